@@ -77,7 +77,8 @@ CAudioPort::CAudioPort() : m_UpdateCommand(new CMwCmdFastCall(MwBind<&CAudioPort
 CAudioPort::~CAudioPort()
 {
     m_UpdateCommand->Stop();
-    for (const CMwNodRef<CAudioSound>& sound : Sounds) sound->Voice.reset(); // a sound that is still held stays silent
+    // Code may still hold the sounds, but they stay silent.
+    for (const CMwNodRef<CAudioSound>& sound : Sounds) sound->Voice.reset();
 }
 
 void CAudioPort::ApplyConfig(const CSystemConfig& config)
@@ -105,8 +106,8 @@ CMwNodRef<CAudioSound> CAudioPort::MakeSound(CPlugSound& resource)
     if (is(ClassIdOf<CPlugSoundMulti>)) return new CAudioSoundMulti(resource, *this);
     if (is(ClassIdOf<CPlugSoundMood>)) return new CAudioSoundMood(resource, *this);
     if (is(ClassIdOf<CPlugSoundGauge>)) return new CAudioSoundGauge(resource, *this);
-    if (is(ClassIdOf<CPlugMusic>) && !static_cast<CPlugMusic&>(resource).AdditionalTracks.empty())
-        return new CAudioMusic(static_cast<CPlugMusic&>(resource), *this);
+    if (auto* const music = NodAs<CPlugMusic>(&resource); music && !music->AdditionalTracks.empty())
+        return new CAudioMusic(*music, *this);
     return new CAudioSound(resource, *this);
 }
 
@@ -190,7 +191,7 @@ void CAudioPort::PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGro
     sound->AudioGroupId = audioGroupId;
     sound->Position = position;
     sound->Direction = direction;
-    if (sound->IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti*>(sound)->Variant = variant;
+    if (auto* const multi = NodAs<CAudioSoundMulti>(sound)) multi->Variant = variant;
     sound->Play();
 }
 
@@ -224,7 +225,7 @@ void CAudioPort::FadeSound(CAudioSound* sound, float from, float to, float secon
         return;
     }
     CAudioSound::SFade& fade = sound->Fade;
-    if (fade.StopsAtEnd) // the fade that stops the sound goes on
+    if (fade.StopsAtEnd) // a fade that will stop the sound goes on, at most as loud as `from`
         fade.Level = std::min(fade.Level, from);
     else
         fade = { from, to, 1 / seconds, stopAtEnd };
@@ -355,7 +356,7 @@ void CAudioPort::SetFixedTime(u32 ms)
 {
     const u32 captureLeftMs = m_CaptureEndMs - GetTimeMs();
     m_FixedTimeMs = ms;
-    m_LastUpdateMs = GetTimeMs(); // so that no time passes when the clock is switched
+    m_LastUpdateMs = GetTimeMs(); // no time must pass for the sounds when the clock is switched
     m_CaptureEndMs = m_LastUpdateMs + captureLeftMs;
     SetRendersInSteps(IsCapturing || ms != kNoFixedTime);
 }

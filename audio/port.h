@@ -159,12 +159,12 @@ private:
     void StepVariant(s32 step);
     struct SEditedFile {
         CMwNodLink<CPlugFileSnd> File;
-        CMwNodLink<CSystemFid> Variant; // the recording that was written over File; null before the first step
+        CMwNodLink<CSystemFid> Variant; // the recording that was last written over File; null if there was none
     };
     std::vector<SEditedFile> m_EditedFiles;
 
     std::vector<std::pair<CMwNodRef<CPlugSound>, std::vector<CMwNodRef<CAudioBufferKeeper>>>> m_Loaded;
-    std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // the last one applies
+    std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // only the last one applies
     std::vector<STriggeredBalance> m_TriggeredBalances;
     std::vector<CAudioSound*> m_PlayList;
     std::vector<SHeard> m_Heard;

@@ -323,7 +323,7 @@ TEST_F(HeardScene, SoundsAreWhereAndHowTheirMakerHasSetThem)
     EXPECT_FLOAT_EQ(Source->AudioSoundMain->Distance, 50);
     GmIso4 turned;
     turned.RotateY(kPi);
-    turned.Transl.z = 100; // it comes towards the ear
+    turned.Transl.z = 100; // the source is turned towards the ear
     EXPECT_FLOAT_EQ(Play(*Second, turned), loud);
     EXPECT_NEAR(Source->AudioSoundMain->Distance, 50, 0.001f);
 
@@ -357,8 +357,8 @@ TEST_F(HeardScene, TheRecordingIsThatOfTheDistance)
         }
 }
 
-// A variant below 0x10000 chooses a file, and too high a number the last one. Other variants only tell which surface
-// was hit: then the file is drawn, as also with ForceUseRandom.
+// A variant below 0x10000 chooses a file of the sound by its number; if there are fewer files, the last one. Other
+// variants only tell which surface was hit. Then a file is chosen at random, as also with ForceUseRandom.
 TEST_F(HeardScene, RecordingsAreDrawnUnlessOneIsMeant)
 {
     const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;

@@ -211,7 +211,7 @@ CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
         }
         const bool hasDoppler = resource.EnableDoppler && !SettingDisableDoppler;
         mix.Velocity *= hasDoppler ? resource.DopplerFactor * (balance ? balance->DopplerFactor : 1) : 0;
-        if (sound.HmsSoundSource && !listener) mix.Gain = 0; // nobody listens in its zone
+        if (sound.HmsSoundSource && !listener) mix.Gain = 0; // nobody listens in the zone of the source
 
         const float reference = std::max(resource.RefDistance * (balance ? balance->DistanceFactor : 1), 0.001f);
         const float rolloff = resource.RolloffFactor * (balance ? balance->RolloffFactor : 1);

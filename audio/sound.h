@@ -27,7 +27,7 @@ class CAudioSound : public CMwNod {
     virtual void TakeSourceValues(const CHmsSoundSource&) {}
 
     GmVec3 Position, Direction = { 0, 0, 1 }, Velocity;
-    float Distance = 0; // from the nearest listener
+    float Distance = 0; // the distance from the nearest listener
     float Pan = 0;
     float Volume = 1; // linear
     float Pitch = 1;
@@ -35,10 +35,10 @@ class CAudioSound : public CMwNod {
     bool UseLowQuality = false;
     float PriorityAdjustement = 1;
     EAudioBalanceGroup BalanceGroup = EAudioBalanceGroup::Menus;
-    u32 AudioGroupId = kNoGroup; // the sounds of one object share it
+    u32 AudioGroupId = kNoGroup; // the same for all sounds of one object
     float PlayParam = -1;
     bool IsOneShot = false;
-    bool IsReleased = false;                    // the port destroys it when it has ended
+    bool IsReleased = false;                    // the port destroys the sound when it has ended
     CMwNodLink<CHmsSoundSource> HmsSoundSource; // the source that it plays for, if any
     // Set by the port if a sound source started the sound. The port destroys the sound when that source is gone, or
     // when the sound has ended.

@@ -28,9 +28,8 @@ CAudioSoundEngine::~CAudioSoundEngine() = default;
 
 float CAudioSoundEngine::GetMaxRpm() const
 {
-    return PlugSound->IsKindOf(ClassIdOf<CPlugSoundEngine>)
-               ? static_cast<const CPlugSoundEngine&>(*PlugSound).MaxRpm
-               : static_cast<const CPlugSoundEngine2&>(*PlugSound).EdMaxRpm;
+    const auto* const engine = NodAs<CPlugSoundEngine>(PlugSound.Get());
+    return engine ? engine->MaxRpm : static_cast<const CPlugSoundEngine2&>(*PlugSound).EdMaxRpm;
 }
 
 float CAudioSoundEngine::GetRpmNormalised() const
@@ -42,8 +41,8 @@ float CAudioSoundEngine::GetRpmNormalised() const
 // In reverse gear `RpmOrSpeed` is negative. Only sounds that have loops for reverse gear keep the sign.
 void CAudioSoundEngine::TakeSourceValues(const CHmsSoundSource& source)
 {
-    const bool knowsReverse = PlugSound->IsKindOf(ClassIdOf<CPlugSoundEngine>) &&
-                              static_cast<const CPlugSoundEngine&>(*PlugSound).HasNegativeFadeIn();
+    const auto* const engine = NodAs<CPlugSoundEngine>(PlugSound.Get());
+    const bool knowsReverse = engine && engine->HasNegativeFadeIn();
     Rpm = knowsReverse ? source.RpmOrSpeed : std::fabs(source.RpmOrSpeed);
     Accel = source.Accel;
     Alpha = source.Alpha;
@@ -54,14 +53,12 @@ void CAudioSoundEngine::TakeSourceValues(const CHmsSoundSource& source)
 float CAudioSoundEngine::GetMuffling() const
 {
     float muffling = std::max(Alpha, 0.f);
-    if (PlugSound->IsKindOf(ClassIdOf<CPlugSoundEngine>)) {
-        const CPlugSoundEngine& engine = static_cast<const CPlugSoundEngine&>(*PlugSound);
-        for (const auto& [curve, at] : { std::pair(&engine.Alpha_Speed, VehicleSpeed),
-                                         { &engine.Alpha_Distance, Distance },
-                                         { &engine.Alpha_Rpm, Rpm },
-                                         { &engine.Alpha_Accel, Accel } })
+    if (const auto* const engine = NodAs<CPlugSoundEngine>(PlugSound.Get()))
+        for (const auto& [curve, at] : { std::pair(&engine->Alpha_Speed, VehicleSpeed),
+                                         { &engine->Alpha_Distance, Distance },
+                                         { &engine->Alpha_Rpm, Rpm },
+                                         { &engine->Alpha_Accel, Accel } })
             if (*curve) muffling += (*curve)->Evaluate(at);
-    }
     return ClampReal(muffling, 0, 1);
 }
 
@@ -92,10 +89,9 @@ void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
         return read(engine.Volume_Speed, VehicleSpeed) * read(engine.Volume_Distance, Distance) *
                read(engine.Volume_Rpm, Rpm) * read(engine.Volume_Accel, Accel);
     };
-    if (PlugSound->IsKindOf(ClassIdOf<CPlugSoundEngine>)) {
-        const CPlugSoundEngine& engine = static_cast<const CPlugSoundEngine&>(*PlugSound);
-        const float gain = common(engine);
-        for (const CMwNodRef<CPlugSoundEngineComponent>& component : engine.Components) {
+    if (const auto* const sound = NodAs<CPlugSoundEngine>(PlugSound.Get())) {
+        const float gain = common(*sound);
+        for (const CMwNodRef<CPlugSoundEngineComponent>& component : sound->Components) {
             tracks->push_back(TrackOfComponent(component.Get(), Rpm));
             tracks->back().Gain *= gain;
         }
@@ -120,7 +116,7 @@ void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
                     return loop.Kind == view && (loop.Throttle > 0) == isThrottled;
                 });
             };
-            // If the loops of one kind are missing, the other kind stands for both.
+            // If there are loops only for an open throttle, or only for a closed one, they are used for both.
             const float open = !has(false) ? 1 : !has(true) ? 0 : throttle;
             AddNeighbours(engine, kind, true, rpm, ofView * open, *tracks);
             AddNeighbours(engine, kind, false, rpm, ofView * (1 - open), *tracks);

@@ -18,7 +18,7 @@ class CAudioSoundEngine : public CAudioSound {
     bool IsEndless() const override { return true; }
     void TakeSourceValues(const CHmsSoundSource& source) override;
 
-    void ForgetLoops() { m_Loops.clear(); } // their files may have changed
+    void ForgetLoops() { m_Loops.clear(); } // call it when the files of the loops may have changed
     // Mixes the next samples, as the engine runs now.
     void Render(std::span<s16> samples);
 

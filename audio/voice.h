@@ -14,7 +14,7 @@ struct SAudioTrack {
 // How a sound is heard now.
 struct SAudioVoiceMix {
     float Gain = 0, Pitch = 1;
-    GmVec3 Position = {}, Velocity = {}; // from the listener: x to its left, z ahead of it
+    GmVec3 Position = {}, Velocity = {}; // from the listener: x to the left, z ahead
     bool IsHeard = false;                // the sound gets one of the device's sources
 };
 

@@ -104,7 +104,7 @@ void CControlBase::OnCreate()
 {
     CSceneToy::OnCreate();
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->Flags.IsVisible = false; // until it is drawn
+    tree->Flags.IsVisible = false; // hidden until the control is drawn
     SetTree(tree.Get());
     Style.Set(*this, LoadDefaultControlStyle().Get());
 }
@@ -140,7 +140,7 @@ void CControlBase::UpdateAttachment()
     if (master && !EffectState && GetDisplayTree()) EffectState = std::make_shared<CControlEffectState>(*this, *master);
 }
 
-// CompleteHide may draw the control, which can give it new effects.
+// Ends the control's effects. CompleteHide may draw the control, which can give it new effects: these stay.
 void CControlBase::ReleaseEffectState()
 {
     const auto state = EffectState;
@@ -186,8 +186,8 @@ void CControlBase::Draw()
     drawTree->UpdateOwnBBox();
     drawTree->Flags.IsPickable = !IsReadOnly;
     if (Parent && item && IsClipped && !item->GetCorpora().empty())
-        if (CHmsCorpus* corpus = item->GetCorpora()[0]; corpus->IsKindOf(ClassIdOf<CHmsCorpus2d>))
-            static_cast<CHmsCorpus2d*>(corpus)->ClipRectIndex = CControlContainer::GetClipIndexOf(this);
+        if (auto* const corpus = NodAs<CHmsCorpus2d>(item->GetCorpora()[0]))
+            corpus->ClipRectIndex = CControlContainer::GetClipIndexOf(this);
     TellParentOfBox();
     if (EffectState) EffectState->MarkTreesDirty();
 }
@@ -382,7 +382,7 @@ void CControlBase::SetBoxFromVisual(bool force)
     if (!tree->Visual && !tree->GetChilds().empty() && name.size() > 5 && name.ends_with("_Deco"))
         tree = tree->GetChilds()[0].Get();
     m_IsBoxFromVisual = true;
-    if (!tree->Visual) return; // the visual was taken before, or there never was one
+    if (!tree->Visual) return; // an earlier call has taken the visual, or there never was one
     BoxSource = tree->Visual;
     Box = BoxSource->GetBBox();
     tree->SetVisual(nullptr);
@@ -406,7 +406,8 @@ void CControlBase::Relayout()
 
 void CControlBase::SetAlignHorizontal(EAlignHorizontal align)
 {
-    const bool isFrame = GetClassId() == ClassIdOf<CControlFrame>; // frames have none: each child has its own place
+    // A frame has no alignment, because each child has a place of its own.
+    const bool isFrame = GetClassId() == ClassIdOf<CControlFrame>;
     AlignHorizontal = isFrame ? EAlignHorizontal::None : align;
     if (!isFrame) Relayout();
 }

@@ -33,10 +33,10 @@ class CControlBase : public CSceneToy {
     // Appearance. Call Draw after a change of what the control shows. Containers lay out their children once a frame.
     virtual void Draw();
     virtual void Clean();
-    CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into it; effects show moving copies
+    CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into this tree; effects show moving copies of it
     virtual CPlugTree* GetDisplayTree(const CControlBase& requester);
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
-    static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes it from its parent
+    static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes the tree from its parent
     virtual void UpdateEffect();
     virtual u32 GetIdleEffectEvent() const;                               // which effect plays while nothing happens
     virtual std::vector<CPlugTree*> GetVisualTrees() const { return {}; } // the trees that effects move and colour
@@ -67,7 +67,7 @@ class CControlBase : public CSceneToy {
     float GetWidth() const { return GetSize().x; }
     float GetHeight() const { return GetSize().y; }
     static GmVec2 GetAlignmentOffset(GmVec2 size, EAlignHorizontal horizontal, EAlignVertical vertical);
-    virtual GmBoxAligned ComputeBox(bool excludeBackground = false); // empty while it is hidden
+    virtual GmBoxAligned ComputeBox(bool excludeBackground = false); // returns an empty box while the control is hidden
     void SetBoxFromVisual(bool force);
     void FitToVisual();
     void Relayout(); // call it after a change of an alignment
@@ -81,7 +81,7 @@ class CControlBase : public CSceneToy {
     bool BindMember(CMwNod* owner, std::string_view path);
     virtual bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path);
     virtual bool AcceptsMemberBinding() const { return false; } // whether this class of controls can show MemberPath
-    virtual void UpdateFromBoundValue() {}                      // each frame, unless it is hidden or has the focus
+    virtual void UpdateFromBoundValue() {} // called in each frame, unless the control is hidden or has the focus
     CMwNod* GetOwner() const { return m_Owner.Nod(); }
     const SMwMemberPath& GetMemberPath() const { return MemberPath; }
     const CFastString& GetStackText() const { return StackText; }
@@ -95,7 +95,7 @@ class CControlBase : public CSceneToy {
     float GetBoundValueStep(const SControlValueRange& range = {}) const;
     SControlBoundList GetBoundNodeList() const;
     SControlBoundList GetBoundStringList() const { return GetBoundStringList(MemberPath); }
-    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // for another member of the owner
+    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // the list in the owner's member `path`
     virtual bool BindOwner(CMwNod* owner, std::string_view path) { return BindMember(owner, path); }
 
     // Commands. SetCommand returns null, and changes nothing, if the event has a command already.
@@ -119,7 +119,7 @@ class CControlBase : public CSceneToy {
     virtual bool HasCapturedFocus() const { return IsFocused && IsFocusCaptured; }
     // True if moving the pointer neither gives the control the focus nor takes it away.
     virtual bool CapturesFocus() const { return IsFocusCaptured; }
-    virtual void UpdateHover(); // each frame while it has the focus
+    virtual void UpdateHover(); // called in each frame while the control has the focus
     virtual void SetHoveredTree(CPlugTree* tree) { HoveredTree = tree; }
     virtual bool OnInputEvent(const SInputValue& event); // true if the event is used up
     void OnPickEnter(const SScenePickInfo& info) override { OnPickMove(info); }
@@ -129,7 +129,7 @@ class CControlBase : public CSceneToy {
     bool IsPicked() const;                       // whether the pointer is on it
     static inline bool s_MuteFocusSound = false; // set while code moves the focus
 
-    // Menus use these on any control. Cards override them in their own way.
+    // Menus call these functions on any control. Cards override them in their own way.
     virtual void SetSelected(bool isSelected) { IsSelected = isSelected; }
     virtual void SetReadOnly(bool isReadOnly);
     virtual bool SetText(const CFastStringInt&) { return false; } // true if the text has changed: Draw then shows it
@@ -139,7 +139,7 @@ class CControlBase : public CSceneToy {
     CControlContainer* GetParent() const { return Parent; }
     CControlBase& GetRoot();
     CPlugSound* PlaySound(CPlugSound* sound) const; // returns null if the sound plays, otherwise `sound`
-    virtual void ArchiveControlState(CClassicArchive&, u8* version) { *version = 0; } // 0: it has no state
+    virtual void ArchiveControlState(CClassicArchive&, u8* version) { *version = 0; } // 0: the control has no state
 
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
@@ -149,10 +149,11 @@ class CControlBase : public CSceneToy {
     bool IsReadOnly = false;     // takes no focus and no action
     bool AddFocusArea = true;    // draws the style's highlight behind the control
     bool DrawBackground = false; // draws the style's background behind the control, with or without AddFocusArea
-    bool IsStackNeeded = true;   // can show a member of an owner; old files may change this
+    // True: a loaded control is bound to the member StackText of its owner. Old files may change this flag.
+    bool IsStackNeeded = true;
     bool IsClipped = true;       // containers with ClipChildren clip it
     bool IsFocusCaptured = false;
-    bool IsDynamic = false;  // its look changes often
+    bool IsDynamic = false;  // the control's look changes often
     bool IsSubSolid = false; // draws into the tree of the parent
     bool IsSelected = false;
     bool IsCreatedByScript = false;
@@ -166,7 +167,7 @@ class CControlBase : public CSceneToy {
     CFastStringInt ToolTip;
     EAlignHorizontal AlignHorizontal = EAlignHorizontal::Left;
     EAlignVertical AlignVertical = EAlignVertical::Top;
-    GmBoxAligned Box; // empty: it has no size yet
+    GmBoxAligned Box; // empty: the control has no size yet
     CMwNodRef<CControlLayout> Layout;
     SControlStyleRef Style;
     CMwNodLink<CPlugTree> HoveredTree;
@@ -178,7 +179,7 @@ protected:
     virtual void UpdateChildrenVisibility(bool /*force*/) {}
     virtual void UpdateLayoutCommand() {}               // called when the control becomes a root, or no longer is one
     bool IsAttachedTo(const CControlBase& other) const; // whether this is `other`, or stands below it
-    bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn it
+    bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn its solid
 
     CMwNodRef<CPlugTree> BackgroundTree;
 
@@ -237,4 +238,4 @@ template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateC
 // captures the focus neither gets it nor loses it.
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested = false);
 void Unfocus(CControlBase* control);
-void UnfocusGone(CControlBase& control); // for a control that hides, or leaves its container
+void UnfocusGone(CControlBase& control); // takes the focus from a control that hides or leaves its container

@@ -147,7 +147,7 @@ TEST_F(ControlLayouts, ChildrenStandWhereTheFramePutsThem)
     moved.Transl.x = 1;
     inner->ParamSetByPath(place, &moved);
 
-    // A layout needs a cell: a frame with a box of its own.
+    // A layout moves the control only inside a frame that has a box of its own.
     leaf->SetIsVisible(true);
     leaf->Layout = new CControlLayout;
     Frame();

@@ -16,7 +16,7 @@ bool CControlBase::BindMember(CMwNod* owner, std::string_view text)
     SMwMemberPath path;
     if (!owner || wanted.empty() || path.SetFromText(*owner, wanted) != 0) return false;
     if (BindMemberPath(owner, path)) return true;
-    StackText = wanted; // tried again when the control is added to a scene
+    StackText = wanted; // kept, so that the member is looked for again when the control is added to a scene
     m_Owner.SetNod(owner);
     return false;
 }
@@ -63,7 +63,7 @@ bool CControlBase::WriteBoundValue(const void* value)
     if (IsReadOnly || !CanAccessBoundMember(true)) return false;
     const auto heldControl = Hold(this);
     const auto heldOwner = Hold(m_Owner.Nod());
-    const SMwMemberPath path = MemberPath; // setters may bind the control anew
+    const SMwMemberPath path = MemberPath; // a copy, because setters may bind the control to another member
     return m_Owner.Nod()->ParamSetByPath(path, value) == kParamDone;
 }
 
@@ -157,7 +157,7 @@ static SControlBoundList GetList(CMwNod* owner, const SMwMemberPath& path, bool 
     if (!value.Ptr) return {};
     const auto* const room = reinterpret_cast<const std::byte*>(&value);
     const auto* const list = static_cast<const std::byte*>(value.Ptr);
-    if (list >= room && list < room + sizeof value) return {}; // a computed list would end with `value`
+    if (list >= room && list < room + sizeof value) return {}; // a computed list lies in `value`, and ends with it
     return { *target.Member, const_cast<void*>(value.Ptr) };
 }
 

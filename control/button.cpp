@@ -264,16 +264,15 @@ void CControlButton::ShowNod(CMwNod* nod)
     constexpr u32 kShown[] = { ClassIdOf<CFuncEnum>, ClassIdOf<CPlugSolid>, ClassIdOf<CPlugBitmap>,
                                ClassIdOf<CPlugFileImg> };
     CMwNodRef<CMwNod> content = nod;
-    if (nod && nod->IsKindOf(ClassIdOf<CSystemFid>)) {
-        auto& file = static_cast<CSystemFid&>(*nod);
-        const u32 classId = file.GetContentClassId();
+    if (auto* const file = NodAs<CSystemFid>(nod)) {
+        const u32 classId = file->GetContentClassId();
         if (std::ranges::none_of(kShown, [=](u32 shown) { return IsClassIdKindOf(classId, shown); })) return;
-        content = CSystemArchiveNod::LoadNodFromFid(file);
+        content = CSystemArchiveNod::LoadNodFromFid(*file);
         if (!content) return;
     }
     if (content && std::ranges::none_of(kShown, [&](u32 shown) { return content->IsKindOf(shown); })) return;
-    if (content && content->IsKindOf(ClassIdOf<CFuncEnum>))
-        SetIcons(static_cast<CFuncEnum*>(content.Get()));
+    if (auto* const set = NodAs<CFuncEnum>(content.Get()))
+        SetIcons(set);
     else {
         const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
         icons->SetWantedCount(kIconStateCount);

@@ -76,7 +76,7 @@ u32 CControlContainer::FindIndex(const CControlBase* child) const
     return kNoPlace;
 }
 
-// The number that a name has after `base`: 7 for "Quad_ 7" after "Quad". 0 for names of another form.
+// Returns the number that a name has after `base`: 7 for "Quad_ 7" after "Quad". Returns 0 for names of another form.
 static u32 GetNumberAfter(std::string_view name, std::string_view base)
 {
     if (name.size() < base.size() + 3 || name[base.size()] != '_' || !name.starts_with(base)) return 0;
@@ -87,7 +87,7 @@ static u32 GetNumberAfter(std::string_view name, std::string_view base)
     return error == std::errc() && end == name.data() + name.size() && name[0] != '0' ? number : 0;
 }
 
-// The second "Quad" is "Quad_ 1".
+// Gives the control another name if a child has the same: the second "Quad" becomes "Quad_ 1".
 void CControlContainer::MakeNameUnique(CControlBase& control) const
 {
     const auto isSame = [&](const CMwNodRef<CControlBase>& child) { return child->Id == control.Id; };
@@ -123,7 +123,7 @@ u32 CControlContainer::RemoveControl(CControlBase& control, bool keepInScene)
 {
     const CMwNodRef<CControlBase> held = &control;
     if (control.Parent == this) UnfocusGone(control);
-    const u32 index = FindIndex(&control); // losing the focus may have moved it
+    const u32 index = FindIndex(&control); // found only now, because losing the focus may have moved the control
     if (index != kNoPlace) {
         Childs.erase(Childs.begin() + index);
         control.Parent = nullptr;
@@ -145,7 +145,7 @@ void CControlContainer::MoveControl(u32 from, u32 to)
 void CControlContainer::RemoveAllControls()
 {
     const auto children = Childs;
-    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end: no other child moves
+    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end, so that no other one moves
 }
 
 CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)
@@ -155,8 +155,8 @@ CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)
     if (child != Childs.end()) return child->Get();
     if (!recursive) return nullptr;
     for (const CMwNodRef<CControlBase>& each : Childs)
-        if (each->IsContainer())
-            if (CControlBase* found = static_cast<CControlContainer&>(*each).FindControlById(id)) return found;
+        if (auto* const container = NodAs<CControlContainer>(each.Get()))
+            if (CControlBase* found = container->FindControlById(id)) return found;
     return nullptr;
 }
 
@@ -164,8 +164,8 @@ void CControlContainer::CollectDescendantsOfClass(u32 classId, std::vector<CCont
 {
     for (const CMwNodRef<CControlBase>& child : Childs) {
         if (child->IsKindOf(classId)) found.push_back(child.Get());
-        if (recursive && child->IsContainer())
-            static_cast<const CControlContainer&>(*child).CollectDescendantsOfClass(classId, found);
+        if (const auto* const container = NodAs<CControlContainer>(child.Get()); container && recursive)
+            container->CollectDescendantsOfClass(classId, found);
     }
 }
 
@@ -298,7 +298,7 @@ void CControlContainer::AddLabel(CControlBase*& control, const CFastString& id, 
 EMwParamResult CControlContainer::AddButtonScript(CControlBase*&, const CFastString&, const GmVec3&, const CFastString&,
                                                   const CFastString&, CControlStyle*)
 {
-    return kParamOtherClass; // scripts of buttons never run
+    return kParamOtherClass; // refused, because scripts of buttons never run
 }
 
 void CControlContainer::RemoveControlByScript(CControlBase* control)
@@ -395,7 +395,8 @@ void CControlContainer::UpdateDirtyLayout()
     const SLayoutPass pass;
     const auto children = Childs;
     for (const CMwNodRef<CControlBase>& child : children)
-        if (child->Parent == this && child->IsContainer()) static_cast<CControlContainer&>(*child).UpdateDirtyLayout();
+        if (auto* const container = NodAs<CControlContainer>(child.Get()); container && container->Parent == this)
+            container->UpdateDirtyLayout();
     Draw();
 }
 
@@ -487,7 +488,7 @@ bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControl
 
 void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 {
-    const CControlContainer* watching = this; // mostly, no container has effects
+    const CControlContainer* watching = this; // the nearest container with effects; mostly there is none
     while (watching && !watching->EffectState) watching = watching->Parent;
     if (!watching) return;
     std::vector<u32> path = { index };
@@ -503,7 +504,8 @@ void CControlContainer::CollectReferencedNods(std::vector<CMwNod*>& nods) const
     CControlBase::CollectReferencedNods(nods);
     for (const CMwNodRef<CControlBase>& child : Childs) child->CollectReferencedNods(nods);
     const auto isCopied = [this](const CMwNod* nod) {
-        return nod->IsKindOf(ClassIdOf<CControlBase>) && static_cast<const CControlBase*>(nod)->IsAttachedTo(*this);
+        const auto* const control = NodAs<CControlBase>(nod);
+        return control && control->IsAttachedTo(*this);
     };
     nods.erase(std::remove_if(nods.begin() + first, nods.end(), isCopied), nods.end());
 }
@@ -512,8 +514,8 @@ void CControlContainer::RelayoutLeaves()
 {
     const auto children = Childs;
     for (const CMwNodRef<CControlBase>& child : children)
-        if (child->IsContainer())
-            static_cast<CControlContainer&>(*child).RelayoutLeaves();
+        if (auto* const container = NodAs<CControlContainer>(child.Get()))
+            container->RelayoutLeaves();
         else
             child->Relayout();
 }
@@ -528,9 +530,8 @@ static CHmsZoneOverlay* FindOverlay(const CControlBase& control)
 
 u32 CControlContainer::GetClipIndexOf(CControlBase* control)
 {
-    CControlContainer* container = !control                 ? nullptr
-                                   : control->IsContainer() ? static_cast<CControlContainer*>(control)
-                                                            : control->Parent;
+    auto* container = NodAs<CControlContainer>(control);
+    if (control && !container) container = control->Parent;
     for (; container && !container->ClipChildren; container = container->Parent) container->ReleaseClipRect();
     if (!container) return kNoPlace;
     CHmsZoneOverlay* const overlay = FindOverlay(*container);
@@ -563,12 +564,12 @@ void CControlContainer::UpdateClipRect()
 void CControlContainer::UpdateClipRectsBelow()
 {
     for (const CMwNodRef<CControlBase>& child : Childs) {
-        if (!child->IsContainer()) continue;
-        auto& container = static_cast<CControlContainer&>(*child);
-        if (container.ClipChildren && container.IsClipped)
-            container.UpdateClipRect();
+        auto* const container = NodAs<CControlContainer>(child.Get());
+        if (!container) continue;
+        if (container->ClipChildren && container->IsClipped)
+            container->UpdateClipRect();
         else
-            container.UpdateClipRectsBelow();
+            container->UpdateClipRectsBelow();
     }
 }
 

@@ -42,7 +42,7 @@ class CControlContainer : public CControlBase {
     // Creates a control, but does not add it. Null if the type is unknown and nothing fits the member.
     CMwNodRef<CControlBase> CreateChild(const SNewControl& values);
     CMwNodRef<CControlBase> CreateControlByTypeName(std::string_view typeName);
-    virtual CMwNodRef<CControlBase> CreateControlOfClass(u32 classId); // some containers have kinds of their own
+    virtual CMwNodRef<CControlBase> CreateControlOfClass(u32 classId); // derived classes may create other controls
 
     // The location of a child within the container. `box` is the child's box, if the caller knows it.
     virtual GmIso4 ComputeChildRelativeLocation(u32 /*index*/, const GmBoxAligned* /*box*/ = nullptr) { return {}; }
@@ -54,7 +54,7 @@ class CControlContainer : public CControlBase {
     void MarkLayoutDirty();
     virtual void UpdateDirtyLayout();
     virtual void UpdateChildren();
-    virtual void PlaceChild(u32 index); // into the scene
+    virtual void PlaceChild(u32 index); // brings the child into the container's scene
     void OnChildPlaced(GmIso4& location, u32 index);
     void RelayoutLeaves();
 
@@ -86,7 +86,7 @@ class CControlContainer : public CControlBase {
     void OnRemovedFromScene() override;
     void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void RemoveFromSector(CSceneSector& sector) override;
-    void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // a tool has moved this container
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // called when a tool has moved this container
     void ClearModel() override;
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 

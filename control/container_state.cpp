@@ -48,9 +48,9 @@ void CControlContainer::ArchiveChild(CClassicArchive& archive, u32, CMwNodRef<CC
     } else if (encoding == ByModel || encoding == InTable) {
         CMwNodRef<CSceneMobil> mobil = child->Get();
         DoMobilPtr(archive, &mobil, encoding == InTable);
-        if (mobil && !mobil->IsKindOf(ClassIdOf<CControlBase>))
-            archive.ThrowCorrupted("A container holds an object that is not a control");
-        if (!archive.IsWriting) *child = static_cast<CControlBase*>(mobil.Get());
+        auto* const control = NodAs<CControlBase>(mobil.Get());
+        if (mobil && !control) archive.ThrowCorrupted("A container holds an object that is not a control");
+        if (!archive.IsWriting) *child = control;
     } else
         archive.ThrowCorrupted("A control is stored in a form that this program does not know", kOfNewerProgram);
     if (!archive.IsWriting && *child && ((*child)->Parent || IsAttachedTo(**child)))
@@ -65,8 +65,9 @@ void CControlContainer::CollectOwnControlContainers(std::vector<CMwNodRef<CContr
         return;
     }
     for (const CMwNodRef<CControlBase>& child : Childs)
-        if (child->IsContainer() && (includeModelled || !child->GetModel()))
-            static_cast<CControlContainer&>(*child).CollectOwnControlContainers(found, includeModelled);
+        if (auto* const container = NodAs<CControlContainer>(child.Get());
+            container && (includeModelled || !container->GetModel()))
+            container->CollectOwnControlContainers(found, includeModelled);
 }
 
 void CControlContainer::ClearModel()

@@ -99,7 +99,7 @@ static std::string_view GetBytes(EMwParam kind, const void* value)
     return { reinterpret_cast<const char*>(text.data()), 2 * text.size() };
 }
 
-// A value that stays is not formatted again.
+// Shows the value of the member. A value that has not changed is not formatted again.
 void CControlEntry::UpdateFromBoundValue()
 {
     SMwParamValue value;
@@ -111,7 +111,7 @@ void CControlEntry::UpdateFromBoundValue()
     CFastStringInt text = FormatEntryValue(target, value.Ptr, &Type);
     m_ShownForm = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
     if (IsPassword) text.assign(text.size(), u'*');
-    if (!IsReadOnly && text.size() < 3) text.resize(3, text.empty() ? u'.' : u' '); // enough to be pointed at
+    if (!IsReadOnly && text.size() < 3) text.resize(3, text.empty() ? u'.' : u' '); // pads the text for easier clicks
     const bool isNew = SetText(text);
     m_ShownValue = bytes;
     if (isNew) Draw();
@@ -166,7 +166,7 @@ void CControlEntry::FocusAtRest()
 
 void CControlEntry::StartEdition()
 {
-    const CFastStringInt text = FormatBoundValue(); // also decides on Type
+    const CFastStringInt text = FormatBoundValue(); // also sets Type
     const SControlTextLook look = GetStyleOrDefault().GetTextLook(ETextMode::Editable);
     const GmBoxAligned box = ComputeBox(true);
     const bool isLeft = AlignHorizontal == EAlignHorizontal::None, isTop = AlignVertical == EAlignVertical::None;
@@ -200,7 +200,7 @@ void CControlEntry::StartEdition()
 void CControlEntry::EndEdition()
 {
     if (m_Edition && !m_IsEditionEnding) {
-        m_IsEditionEnding = true; // the called function may end it, too
+        m_IsEditionEnding = true; // because OnEditionEnds may call EndEdition, too
         if (OnEditionEnds.Function) OnEditionEnds(this);
         m_IsEditionEnding = false;
         m_Edition->ReleaseTrees();

@@ -15,7 +15,8 @@ class CControlEntry : public CControlText {
     void Draw() override;
     void Clean() override;
     bool SetText(const CFastStringInt& text) override;
-    void SetText(const CFastStringInt& text, u32 cursor); // gives it the focus, so that the user can go on typing
+    // Gives the entry the focus, so that the user can go on typing.
+    void SetText(const CFastStringInt& text, u32 cursor);
     CFastStringInt GetText() const override { return String; }
     CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while it is not edited
     std::vector<CPlugTree*> GetVisualTrees() const override;
@@ -37,8 +38,8 @@ class CControlEntry : public CControlText {
     EEntryType Type = EEntryType::Unknown;
     bool ValidateOnLostFocus = true; // if false, only the return key writes the text back
     bool SelectAllOnFocusGained = false;
-    bool IsPassword = false, IsNewPassword = false; // a new one shows its strength
-    CFastStringInt String;                          // as it is shown
+    bool IsPassword = false, IsNewPassword = false; // a new password is coloured by its strength
+    CFastStringInt String;                          // the text that is shown
     u32 MaxLength = 0xFFFFFFFF;
     bool IsEditable = true, LosesFocusAfterAction = false;
     // Called when the user stops editing, while the text can still be read, so that code can keep it as a draft.

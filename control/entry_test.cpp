@@ -117,7 +117,7 @@ TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
     EXPECT_FALSE(ParseEntryValue(EMwParam::Vec3, String, u"1 2", &unused));
 }
 
-// Other countries write numbers with other commas and digits.
+// Numbers can be typed with the commas and digits of any country.
 TEST_F(ControlEntries, TakeTheNumbersOfAllCountries)
 {
     const struct {
@@ -257,7 +257,7 @@ TEST_F(ControlEntries, AreWrittenInAtThePointer)
         }
 }
 
-// A menu draws its entries anew when the language changes, for example.
+// A text that is being typed is not lost when the entry is drawn anew, for example because the language changes.
 TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));

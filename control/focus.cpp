@@ -20,10 +20,10 @@ bool CControlBase::CanTakeFocus() const
     return true;
 }
 
-static bool HasFocusItself(CControlBase& control) // not a control in it
+static bool HasFocusItself(CControlBase& control) // whether the control has the focus, and not one that stands in it
 {
-    return control.HasFocus() &&
-           (!control.IsContainer() || static_cast<CControlContainer&>(control).GetDeepestFocused() == &control);
+    auto* const container = NodAs<CControlContainer>(&control);
+    return control.HasFocus() && (!container || container->GetDeepestFocused() == &control);
 }
 
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested)
@@ -32,8 +32,8 @@ bool FocusControl(CControlBase& control, bool onlyIfNotRequested)
         const bool isAtRest = control.IsFocusCaptured && !control.HasCapturedFocus(); // an entry that is not edited
         if (HasFocusItself(control) && !isAtRest) return true;
         if (control.Parent) return control.Parent->FocusChild(&control, onlyIfNotRequested);
-        if (control.IsContainer())
-            return static_cast<CControlContainer&>(control).FocusChild(&control, onlyIfNotRequested);
+        if (auto* const container = NodAs<CControlContainer>(&control))
+            return container->FocusChild(&control, onlyIfNotRequested);
         control.OnFocusGained();
         return true;
     }
@@ -55,8 +55,7 @@ void Unfocus(CControlBase* control)
 void UnfocusGone(CControlBase& control)
 {
     if (!control.HasFocus()) return;
-    CControlBase& root = control.GetRoot();
-    if (root.IsContainer()) static_cast<CControlContainer&>(root).OnFocusGone();
+    if (auto* const root = NodAs<CControlContainer>(&control.GetRoot())) root->OnFocusGone();
     Unfocus(&control);
 }
 
@@ -95,14 +94,13 @@ void CControlBase::OnFocusLost()
 
 bool IsOnScreen(CControlBase& control)
 {
-    const CHmsZone* const zone = control.GetZone();
+    const auto* const overlay = NodAs<CHmsZoneOverlay>(control.GetZone());
     GmBoxAligned box = control.ComputeBox();
-    if (!zone || !zone->IsKindOf(ClassIdOf<CHmsZoneOverlay>) || box.IsEmpty()) return true;
-    const auto& overlay = static_cast<const CHmsZoneOverlay&>(*zone);
-    GmBoxAligned view = overlay.Frustum.GetBoundingBox();
+    if (!overlay || box.IsEmpty()) return true;
+    GmBoxAligned view = overlay->Frustum.GetBoundingBox();
     constexpr float kWidest = 2; // no screen shows more than this many times the overlay's width or height
-    if (overlay.AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
-    if (overlay.AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
+    if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
+    if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
     view.HalfDiag.z = 1e9f;
     return view.Intersects(box.Transform(control.GetLocation()));
 }
@@ -131,7 +129,7 @@ void CControlBase::OnPickLeave(const SScenePickInfo& info)
 bool CControlBase::IsPicked() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    if (picker && picker->GetHoveredMobil() == this) return true; // also while it is drawn anew
+    if (picker && picker->GetHoveredMobil() == this) return true; // also while the control's trees are drawn anew
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
     const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();
     return tree && picked && tree->IsAncestorOrSelfOf(*picked);
@@ -181,12 +179,12 @@ bool CControlBase::OnClick(const SInputValue& event)
         OnAction();
         return true;
     }
-    CSceneMobil* const hovered = picker->GetHoveredMobil();
-    if (!hovered || hovered == this || !hovered->IsKindOf(ClassIdOf<CControlBase>)) {
+    auto* const hovered = NodAs<CControlBase>(picker->GetHoveredMobil());
+    if (!hovered || hovered == this) {
         if (IsFocusCaptured) Unfocus(this);
         return false;
     }
-    const CMwNodRef<CControlBase> other = static_cast<CControlBase*>(hovered);
+    const CMwNodRef<CControlBase> other = hovered;
     if (other->GetZone() != GetZone() || !other->CanTakeFocus()) return false;
     if (HasFocusItself(*other)) return true; // the other control has got this event already
     if (!FocusControl(*other)) return false;
@@ -261,7 +259,8 @@ void CControlContainer::OnFocusLost()
     const auto held = Hold(this);
     if (const auto child = Hold(std::exchange(m_FocusedChild, nullptr)); child && child->IsFocused)
         child->OnFocusLost();
-    const bool isPassedOn = m_FocusedChild || (Parent && Parent->m_FocusedChild == this); // by a command of the child
+    // A command that the child has run may have given the focus to another control.
+    const bool isPassedOn = m_FocusedChild || (Parent && Parent->m_FocusedChild == this);
     if (!isPassedOn) CControlBase::OnFocusLost();
 }
 
@@ -269,10 +268,9 @@ CControlBase* CControlContainer::GetDeepestFocused()
 {
     if (!IsFocused) return nullptr;
     CControlBase* control = this;
-    while (control->IsContainer()) {
-        CControlBase* const child = static_cast<CControlContainer*>(control)->m_FocusedChild;
-        if (!child) break;
-        control = child;
+    while (const auto* const container = NodAs<CControlContainer>(control)) {
+        if (!container->m_FocusedChild) break;
+        control = container->m_FocusedChild;
     }
     return control;
 }
@@ -306,14 +304,13 @@ CControlBase* CControlContainer::FindNextFocusable(u32 direction)
 {
     const bool isBackwards = direction == 1 || direction == 3;
     const u32 focused = GetFocusedIndex();
-    if (focused != kNoPlace && m_FocusedChild->IsContainer())
-        if (CControlBase* found = static_cast<CControlContainer*>(m_FocusedChild)->FindNextFocusable(direction))
-            return found;
+    if (auto* const container = NodAs<CControlContainer>(m_FocusedChild); container && focused != kNoPlace)
+        if (CControlBase* found = container->FindNextFocusable(direction)) return found;
     const u32 count = u32(Childs.size()), step = isBackwards ? u32(-1) : 1;
     for (u32 i = focused != kNoPlace ? focused + step : isBackwards ? count - 1 : 0; i < count; i += step) {
         CControlBase* const child = Childs[i].Get();
-        CControlBase* const found = child->IsContainer()
-                                        ? static_cast<CControlContainer*>(child)->FindNextFocusable(direction)
+        auto* const container = NodAs<CControlContainer>(child);
+        CControlBase* const found = container               ? container->FindNextFocusable(direction)
                                     : child->CanTakeFocus() ? child
                                                             : nullptr;
         if (found) return found;

@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CControlFrameAnimated) = {
 CControlFrameAnimated::CControlFrameAnimated()
     : m_Command(new CMwCmdFastCall(MwBind<&CControlFrameAnimated::UpdateScroll>(*this)))
 {
-    NoStyleEffects = true; // it moves by itself
+    NoStyleEffects = true; // no effects of a style, because the frame moves its children itself
     m_Command->SelectBuffer(kMomentUpdate);
 }
 
@@ -58,7 +58,7 @@ bool CControlFrameAnimated::OnInputEvent(const SInputValue& event)
     return DoScrolling || CControlFrame::OnInputEvent(event);
 }
 
-// Offsets are counted from the homes, so that after any number of steps a child comes back exactly.
+// Puts each child `history` away from its home, so that after any number of steps it comes back exactly.
 void CControlFrameAnimated::SetHistory(GmVec2 history)
 {
     const GmVec2 former{ ScrollHorizontalHistory, ScrollVerticalHistory };
@@ -134,7 +134,7 @@ void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
     m_EndTime = MwGetTime(EMwClock::Computer) +
-                (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0); // can lie in the future
+                (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0); // m_EndTime can lie in the future
 }
 
 void CControlFrameAnimated::UpdateScroll()

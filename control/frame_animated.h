@@ -43,7 +43,7 @@ private:
     void SetHistory(GmVec2 history);
     void SetDoScrolling(bool isScrolling);
 
-    float ScrollVerticalDistance = 0, ScrollHorizontalDistance = 0; // of the present scroll
+    float ScrollVerticalDistance = 0, ScrollHorizontalDistance = 0; // how far the present scroll moves the children
     float ScrolledVerticalDistance = 0, ScrolledHorizontalDistance = 0;
     float ScrollVerticalHistory = 0, ScrollHorizontalHistory = 0; // the sum of all scrolls
     float ScrollPeriod = -1;                                      // from the end of a step to the next one
@@ -53,7 +53,7 @@ private:
     GmVec2 m_From, m_To;    // the history at the start and at the end of the scroll
     float m_Seconds = 0;
     u32 m_StartTime = 0;
-    std::optional<u32> m_EndTime; // of the last scroll; empty while one runs, and after one was stopped
+    std::optional<u32> m_EndTime; // when the last scroll ended; empty while one runs, and after one was stopped
     std::optional<SAuto> m_Auto;
     std::vector<SHome> m_Homes;
     CMwNodRef<CMwCmdFastCall> m_Command;

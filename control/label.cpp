@@ -80,7 +80,7 @@ void CControlLabel::SetExternalShader(CPlugShaderApply* shader)
     Draw();
 }
 
-// Pages.
+// The pages of a long text.
 
 u32 CControlLabel::GetLineCount()
 {

@@ -4,7 +4,7 @@ CControlBase* FindControlByName(CControlBase* root, std::string_view name, bool 
 {
     if (!root) return nullptr;
     const CMwId id(name);
-    if (root->IsContainer()) return static_cast<CControlContainer*>(root)->FindControlById(id, recursive);
+    if (auto* const container = NodAs<CControlContainer>(root)) return container->FindControlById(id, recursive);
     return recursive && root->Id == id ? root : nullptr;
 }
 
@@ -52,8 +52,9 @@ void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive)
 {
     if (!control) return;
     control->SetReadOnly(isReadOnly);
-    if (!recursive || !control->IsContainer()) return;
-    const auto children = static_cast<CControlContainer*>(control)->GetChilds();
+    const auto* const container = NodAs<CControlContainer>(control);
+    if (!recursive || !container) return;
+    const auto children = container->GetChilds();
     for (const CMwNodRef<CControlBase>& child : children) SetControlReadOnly(child.Get(), isReadOnly, true);
 }
 

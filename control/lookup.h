@@ -21,7 +21,7 @@ void HideAllChildren(CControlContainer* container);
 void SetControlDynamic(CControlBase* control, bool isDynamic);
 void SetControlSelected(CControlBase* control, bool isSelected);
 void SetControlSelectedAndDraw(CControlBase* control, bool isSelected);
-// No effect on a container itself, unless it is a card. With `recursive`, its children change.
+// A container itself does not become read-only, unless it is a card. With `recursive`, its children do.
 void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive = false);
 // For texts of the game: the control translates them. It is drawn again only if something has changed.
 void SetControlText(CControlBase* control, const CFastStringInt& text);
@@ -42,5 +42,5 @@ struct SControlAvailability {
 void BindControlMemberAndState(CControlBase* control, CMwNod* owner, std::string_view path, SControlAvailability state);
 void BindControlCommandAndState(CControlBase* control, SMwBound<void> call, SControlAvailability state);
 
-bool FocusNextInDirection(CControlContainer* container, u32 direction); // after the last control comes the first
+bool FocusNextInDirection(CControlContainer* container, u32 direction); // after the last control comes the first again
 bool FocusControlOrCardContent(CControlBase* control);

@@ -11,7 +11,7 @@ void ShowAsIcon(CControlBase& control) { control.SetMemberText("DisplayType", u"
 static bool IsPicture(CMwNod* nod)
 {
     u32 classId = nod ? nod->GetClassId() : 0;
-    if (nod && nod->IsKindOf(ClassIdOf<CSystemFid>)) classId = static_cast<CSystemFid*>(nod)->GetContentClassId();
+    if (auto* const fid = NodAs<CSystemFid>(nod)) classId = fid->GetContentClassId();
     for (u32 shown : { ClassIdOf<CPlugSolid>, ClassIdOf<CPlugBitmap>, ClassIdOf<CPlugFileImg> })
         if (classId && IsClassIdKindOf(classId, shown)) return true;
     return false;
@@ -72,7 +72,8 @@ void UpdateBindingsForOwner(CControlBase& control, CMwNod* owner, bool isPresent
     const auto held = Hold(&control);
     if (isPresent ? !control.GetOwner() : control.GetOwner() == owner)
         control.BindMember(isPresent ? owner : nullptr, control.GetStackText());
-    if (!control.IsContainer()) return;
-    const auto children = static_cast<CControlContainer&>(control).GetChilds();
+    const auto* const container = NodAs<CControlContainer>(&control);
+    if (!container) return;
+    const auto children = container->GetChilds();
     for (const CMwNodRef<CControlBase>& child : children) UpdateBindingsForOwner(*child, owner, isPresent);
 }

@@ -58,9 +58,10 @@ void CControlQuad::SetIconId(CMwId id)
 
 void SetQuadIconId(CControlBase* control, CMwId id)
 {
-    if (!control || !control->IsKindOf(ClassIdOf<CControlQuad>)) return;
-    static_cast<CControlQuad*>(control)->IconId = id;
-    control->Draw();
+    auto* const quad = NodAs<CControlQuad>(control);
+    if (!quad) return;
+    quad->IconId = id;
+    quad->Draw();
 }
 
 void CControlQuad::Draw()

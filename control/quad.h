@@ -29,7 +29,7 @@ private:
     void DrawFill(CPlugTree& drawTree);
     void DrawOutline(CPlugTree& drawTree);
     void Place(CPlugTree& tree, float depth);
-    CMwNodRef<CPlugVisualQuads2D> MakeQuad() const; // without colours
+    CMwNodRef<CPlugVisualQuads2D> MakeQuad() const; // makes a rectangle without colours
     void Show(CMwNodRef<CPlugTree>& tree, CPlugTree& drawTree, CPlugVisual& visual, CPlugMaterial* material);
     void SetIconId(CMwId id);
 

@@ -22,9 +22,7 @@ MW_CLASS_TABLE(CControlText) = {
 
 CPlugTreeGenText* CControlText::GetGenText() const
 {
-    CPlugTreeGenerator* const generator = TextTree ? TextTree->GetGenerator() : nullptr;
-    const bool isText = generator && generator->IsKindOf(ClassIdOf<CPlugTreeGenText>);
-    return isText ? static_cast<CPlugTreeGenText*>(generator) : nullptr;
+    return TextTree ? NodAs<CPlugTreeGenText>(TextTree->GetGenerator()) : nullptr;
 }
 
 u32 CControlText::GetLineCount()

@@ -13,7 +13,7 @@ bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib 
 u32 ComputeCrc32(std::span<const u8> data);
 bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // reads from the stream's position to `end`
 
-// The same bytes as from CompressLzoBlock, still in memory that has room for the worst case.
+// The bytes that CompressLzoBlock returns, but still in memory that has room for the worst case. This saves a copy.
 struct SLzoBlock {
     std::unique_ptr<u8[]> Room;
     u32 Size = 0;
@@ -25,8 +25,8 @@ SLzoBlock CompressInRoom(std::span<const u8> data);
 void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u8> data);
 std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize);
 
-// Archives one such block: `content` gets an archive for the data that stands in it. Names inside the block have a
-// table of their own.
+// Archives a block in the form of WriteCompressedBlock. `content` reads or writes what is in the block, through an
+// archive of its own. Names inside the block have a table of their own.
 template <class F> void DoCompressedBlock(CClassicArchive& archive, int level, u32 maxSize, F content)
 {
     CClassicBufferMemory bytes;

@@ -9,8 +9,9 @@
 // is not loaded.
 class CFileBudget {
 public:
-    static constexpr u64 kFloor = 128 << 20, kTimes = 32; // real files need far less
-    static constexpr u32 kMaxObjects = 50000;             // in one file, including the copies that are made of them
+    // A file may take 128 MiB and 32 times its size. Real files need far less.
+    static constexpr u64 kFloor = 128 << 20, kTimes = 32;
+    static constexpr u32 kMaxObjects = 50000; // objects in one file, including the copies that are made of them
 
     explicit CFileBudget(u64 fileSize = 0, u64 floor = kFloor) : m_Bytes(floor + kTimes * fileSize) {}
     static CFileBudget Unlimited()

@@ -32,11 +32,11 @@ struct SKeySpan {
 // ends of the span are that key. Where keys share a time, the first fitting span in the direction of the search is
 // taken.
 bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward = true);
-// Also sets the factor. Returns false for a time beyond 1e37, too.
+// Does what FindKeyInterval does, and sets the factor. Returns false for a time beyond 1e37, too.
 bool FindKeyFactor(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward = true);
-// The same for a track that repeats after `period`: the last key leads back to the first one.
+// Does what FindKeyFactor does, for a track that repeats after `period`: the last key leads back to the first one.
 bool FindKeyFactorLooped(const SFastKeyTimes& keys, float period, float time, SKeySpan* span,
                          bool searchForward = true);
 
-s32 FindKeyNearTime(const SFastKeyTimes& keys, float time, float tolerance); // -1: none
-u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time);                // the number of keys if there is none
+s32 FindKeyNearTime(const SFastKeyTimes& keys, float time, float tolerance); // returns -1 if there is none
+u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time);                // the number of keys if none comes later

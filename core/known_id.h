@@ -6,5 +6,6 @@
 // with this, because a new id would stay in memory for good.
 CMwId FindKnownId(std::string_view name);
 
-// The same for an id from a stranger that is read by itself, not as one of several in an archive.
+// Reads an id from a stranger, and returns an unassigned id if its name is new. Only for an id that stands by itself,
+// not for one of several in an archive.
 CMwId ReadKnownId(CClassicArchive& archive);

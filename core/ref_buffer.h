@@ -40,7 +40,7 @@ class CMwRefBuffer : public CMwNod {
     void SetUseAddRefRelease(bool use); // whether the list holds its nodes; a node that nothing else holds stays held
 
     CMwId Id;
-    u32 NodClassId; // 0: any
+    u32 NodClassId; // the class of the nodes; 0: any class
 
 private:
     bool Accepts(const CMwNod* nod) const { return nod && (NodClassId == 0 || nod->IsKindOf(NodClassId)); }

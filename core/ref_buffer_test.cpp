@@ -36,7 +36,7 @@ TEST(RefBuffers, HoldTheirNodesOnlyWhenAsked)
     CMwRefBuffer list;
     list.Add(new CMwNod);
     list.RemoveAt(0);
-    EXPECT_EQ(CMwNod::s_LiveCount, before + 1); // the list itself
+    EXPECT_EQ(CMwNod::s_LiveCount, before + 1); // only the list itself is left
     const CMwNodRef<CMwNod> nod(new CMwNod);
     list.SetUseAddRefRelease(false);
     list.Add(nod.Get());

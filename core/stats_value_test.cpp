@@ -26,12 +26,12 @@ TEST(StatsValue, LeavesOutWhatDoesNotCount)
 {
     CMwStatsValue stats;
     stats.ComputeMedian = stats.ComputeDeviatedMean = true;
-    for (u32 i = 1; i <= 31; ++i) stats.AddSample(float(31 - i)); // the first one is dropped
+    for (u32 i = 1; i <= 31; ++i) stats.AddSample(float(31 - i)); // the first sample is dropped
     EXPECT_EQ(stats.Compute().Median, 13);                        // the mean of the numbers 3 to 23
     EXPECT_EQ(stats.Compute().DeviatedMean, 14.5f);
     stats.ReductionRatio = 34;
     stats.AddSample(0);
-    EXPECT_EQ(stats.Compute().Median, 0); // nothing is left
+    EXPECT_EQ(stats.Compute().Median, 0); // 34% at one end and 68% at the other are left out, so none is left
 }
 
 TEST(StatsValue, ReportsItsBuckets)

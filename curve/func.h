@@ -33,7 +33,7 @@ class CFuncPlug : public CFunc {
     float GetCyclicInput(u32 timeMs) const;
 
     float Period = 1;
-    float Phase = 0; // where in the cycle a motion begins that is made of the function
+    float Phase = 0; // where in its cycle a motion begins that uses this function
     bool AutoCreateMotion = true;
     bool RandomizePhase = false;
     CMwId InputVal; // one of the engine's input values, in place of the time
@@ -44,13 +44,14 @@ class CFuncShader : public CFuncPlug {
 
     virtual CFuncStateRef NewCache(CPlugShader& shader) const;
     virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
-    void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes the cache when it is missing
+    void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes `cache` if it is null
     virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // `timeMs`: global clock
     virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // undoes the function's changes to the shader
     virtual void OnShaderLoaded(CPlugShader&) {}                     // called for a shader that has this function
 
-    virtual const CFastString* GetLayerName() const { return nullptr; }        // the layer, if the function drives one
-    virtual CFastArray<CMwNodRef<CFuncShader>>* GetFuncs() { return nullptr; } // the functions, if it is a list of them
+    virtual const CFastString* GetLayerName() const { return nullptr; } // the layer that this function drives, or null
+    // The functions in this list, or null if this is no list.
+    virtual CFastArray<CMwNodRef<CFuncShader>>* GetFuncs() { return nullptr; }
     // Removes the first function that drives the layer, which may leave `holder` empty. Returns false if there is none.
     static bool RemoveLayerFuncs(CMwNodRef<CFuncShader>* holder, CMwId layer);
 };

@@ -19,7 +19,7 @@ class CFuncColorGradient : public CFunc {
     float KeyFramePos1 = 1, KeyFramePos2 = 1;
 };
 
-// The same with transparent colours, as menus use it.
+// A gradient of colours that may be transparent, as menus use it.
 class CFuncFullColorGradient : public CFunc {
     MW_CLASS(CFuncFullColorGradient, CFunc)
 

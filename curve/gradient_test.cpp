@@ -9,7 +9,7 @@
 TEST(FuncGradient, OlderFilesHoldScreenColours)
 {
     std::string file = "00 80 03 05 ";
-    for (u32 i = 0; i < 14; ++i) file += "00 00 00 3F "; // everything 0.5
+    for (u32 i = 0; i < 14; ++i) file += "00 00 00 3F "; // each number is 0.5
     CFuncColorGradient gradient;
     ASSERT_TRUE(Load(gradient, file + "01 DE CA FA"));
     EXPECT_NEAR(gradient.KeyFrameValue0.r, 0.2140f, 1e-4f);
@@ -30,7 +30,7 @@ TEST(FuncGradient, BlendsFromKeyToKey)
     EXPECT_EQ(middle, (GmColor{ 0.5f, 0, 0.5f }));
     EXPECT_EQ(middle.a, 0.25f);
     EXPECT_EQ(gradient.Evaluate(7), (GmColor{ 0, 1, 0 }));
-    EXPECT_EQ(CFuncColorGradient().Evaluate(1), (GmColor{ 1, 1, 1 })); // where the last stretch has no length
+    EXPECT_EQ(CFuncColorGradient().Evaluate(1), (GmColor{ 1, 1, 1 })); // its last three keys all stand at 1
     gradient.KeyFramePos2 = 1;
     EXPECT_EQ(gradient.Evaluate(1), (GmColor{ 1, 0, 0 }));
     gradient.KeyFramePos1 = 1;

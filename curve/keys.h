@@ -33,7 +33,7 @@ class CFuncKeys : public CFunc {
     void RemoveKey(u32 index);
     void ClearKeys() { m_Keys->Clear(); }
 
-    // Lets displays of keys show more than their times.
+    // Some keys also have a length and a name, for tools that show them.
     virtual bool HasKeyDurations() const { return false; }
     virtual float GetKeyDuration(u32) const { return 0; }
     virtual bool GetKeyName(u32, CFastString*) const { return false; }
@@ -83,7 +83,7 @@ class CFuncKeysReal : public CFuncKeysOf<SCurveKey> {
 
     void OnCreate() override; // makes the ramp from (0, 0) to (1, 1)
 
-    // Returns 0 if there are no keys. The search begins at `hint`, and then stores there where it ended.
+    // Returns 0 if there are no keys. The search begins at the key `*hint`; the key at which it ended is stored there.
     float Evaluate(float time, u32* hint = nullptr) const;
     bool Interpolate(float time, float* value, SKeySpan* span, EFuncRealInterp interp, bool searchForward = true) const;
 
@@ -102,7 +102,7 @@ CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFacto
 inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
-inline constexpr double kKmhPerMps = 3.6; // in older files, some curves are in the other unit
+inline constexpr double kKmhPerMps = 3.6; // speeds are in m/s, but some curves and old files have km/h
 struct SFormerNumber {                    // reads a single number, which older files have in place of this curve
     CCurveRef& Curve;
     void Archive(CClassicArchive& archive);
@@ -112,7 +112,7 @@ class CFuncKeysNatural : public CFuncKeysOf<SFastKey<u32>> {
     MW_CLASS(CFuncKeysNatural, CFuncKeys)
 };
 
-// The same number of reals for each key.
+// Each key has a list of reals, and all lists have the same length.
 class CFuncKeysReals : public CFuncKeysOf<SFastKey<std::vector<float>>> {
     MW_CLASS(CFuncKeysReals, CFuncKeys)
 

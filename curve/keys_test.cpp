@@ -63,7 +63,7 @@ TEST(FuncKeys, CurvesInterpolate)
 TEST(FuncKeys, LongCurvesFindTheSpanThatAWalkFinds)
 {
     CFuncKeysReal curve;
-    for (u32 i = 0; i < 41; ++i) curve.AppendKey({ float(i * 2 / 3) }); // some share their time
+    for (u32 i = 0; i < 41; ++i) curve.AppendKey({ float(i * 2 / 3) }); // some keys share their time
     const u32 spanCount = 40;
     for (float time = 0.5f; time < 26; time += 0.5f)
         for (u32 hint = 0; hint < spanCount; ++hint)

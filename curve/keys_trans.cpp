@@ -79,13 +79,14 @@ float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, floa
         return SPlace{ time, position, key };
     };
     SPlace a = placeAt(from, 0);
-    std::vector<SPlace> ends{ placeAt(to, 0) }; // the ends of the stretches that are left, the next one last
+    std::vector<SPlace> ends{ placeAt(to, 0) }; // the ends of the stretches still to be measured, the next one last
     for (bool isWhole = true; !ends.empty(); isWhole = false) {
         const SPlace b = ends.back();
         const float chord = Length(b.Position - a.Position), middle = (a.Time + b.Time) / 2;
         const bool isShort = tolerance > chord && !(isWhole && IsClosed) && b.Key <= a.Key + 1;
         if (!isShort && middle != a.Time && middle != b.Time && IsRealValid(chord)) {
-            ends.push_back(placeAt(middle, std::min(a.Key, b.Key))); // the search for its key begins near theirs
+            // The search for the key of `middle` begins at the earlier of their keys.
+            ends.push_back(placeAt(middle, std::min(a.Key, b.Key)));
             continue;
         }
         if (samples) samples->push_back({ float(length), a.Time });

@@ -15,11 +15,11 @@
 // Prepares a shader for pictures on controls: they take no shadows, projectors or fog from the scene.
 static void PrepareValue(CMwNod* value)
 {
-    if (!value || !value->IsKindOf(CPlugShader::ClassInfo.ClassId)) return;
-    CPlugShader& shader = static_cast<CPlugShader&>(*value);
-    shader.SetShadowRecvGroups(0);
-    shader.RenderFlags.ProjectorReceiver = false;
-    shader.RenderFlags.IsFogEyeZEnable = shader.RenderFlags.IsFogPlaneEnable = false;
+    auto* const shader = NodAs<CPlugShader>(value);
+    if (!shader) return;
+    shader->SetShadowRecvGroups(0);
+    shader->RenderFlags.ProjectorReceiver = false;
+    shader->RenderFlags.IsFogEyeZEnable = shader->RenderFlags.IsFogPlaneEnable = false;
 }
 
 static void SetValueSlot(void* slot, CMwNod* value)

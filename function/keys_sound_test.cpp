@@ -17,5 +17,5 @@ TEST(FuncKeys, SoundsShowTheirLengthAndFile)
     keys.Track.Keys[0].Value->PlugFile = file.Get();
     EXPECT_EQ(keys.GetKeyDuration(0), 0.5f);
     EXPECT_TRUE(keys.GetKeyName(0, &name));
-    EXPECT_EQ(name, ""); // made in memory
+    EXPECT_EQ(name, ""); // samples made in memory have no file name
 }

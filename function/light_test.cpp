@@ -12,7 +12,7 @@ TEST(FuncLight, ColoursComeFromAnImage)
     CFuncLightColor func;
     func.Image = new CPlugFileImg;
     func.Apply(0.3f, light, state);
-    EXPECT_EQ(light.Color, (GmColor{ 1, 1, 1 })); // no pixels yet
+    EXPECT_EQ(light.Color, (GmColor{ 1, 1, 1 })); // the image has no pixels yet
     SPlugImgLayout layout;
     layout.Format = EPlugImgFormat::Bgra;
     layout.NbComp = 3;
@@ -49,7 +49,7 @@ TEST(FuncLight, HoldsAFlickeringIntensity)
     func.Apply(0.95f, light, state);
     EXPECT_FLOAT_EQ(light.Intensity, 3);
     func.Intensity0 = func.Intensity1 = 5;
-    func.Apply(0.95f, light, state); // the last intensity is still held
+    func.Apply(0.95f, light, state); // no new period has begun, so the former intensity is held
     EXPECT_FLOAT_EQ(light.Intensity, 3);
     func.Apply(0.05f, light, state); // the next period
     EXPECT_FLOAT_EQ(light.Intensity, 5);

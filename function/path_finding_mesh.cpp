@@ -122,7 +122,7 @@ void CPfmMesh::LinkNeighbours()
         const auto number = [&](float c) { return u32(s32(std::floor(c / cellSize)) + 0x8000); };
         return number(x) << 16 | number(z);
     };
-    std::vector<std::pair<u32, u32>> corners; // for each corner: its cell and its triangle
+    std::vector<std::pair<u32, u32>> corners; // for each corner, the cell that it lies in and its triangle
     for (u32 i = 0; i < m_Planes.size(); ++i)
         for (const GmVec3& corner : m_Planes[i].Corners) corners.push_back({ cellOf(corner.x, corner.z), i });
     std::ranges::sort(corners);

@@ -66,7 +66,7 @@ TEST(PathMesh, WaysLeadAroundHoles)
     const auto isHole = [](u32 x, u32 z) { return x * 7 % 5 == 1 && z * 3 % 4 > 1; };
     constexpr u32 kSize = 20;
     CPfmMesh field = MakeField(kSize, kSize, isHole);
-    const auto isInHole = [&](const GmVec3& p) { // well inside
+    const auto isInHole = [&](const GmVec3& p) { // returns whether a point lies well inside a hole
         const float x = p.x - std::floor(p.x), z = p.z - std::floor(p.z);
         return std::min({ x, z, 1 - x, 1 - z }) > 1e-3f && isHole(u32(p.x), u32(p.z));
     };

@@ -9,7 +9,7 @@ struct SPuffLullCell {
     GmVec2 Start;
     float Radius = 0;
     float Strength = 0; // at the centre, the wind is multiplied by 1 + Strength
-    float Speed = 0;    // per ms
+    float Speed = 0;    // in tiles per ms
     u32 PeriodMs = 1;
 
     // A patch as it is now. Patches drift in one of eight directions, so the arrays below hold two of them: one for the

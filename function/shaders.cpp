@@ -32,11 +32,12 @@ static void OpenLists(CFastArray<CMwNodRef<CFuncShader>>& funcs)
     if (std::ranges::none_of(funcs, IsList)) return;
     CFastArray<CMwNodRef<CFuncShader>> opened;
     for (const CMwNodRef<CFuncShader>& func : funcs) {
-        if (!IsList(func)) {
+        const auto* const list = NodAs<CFuncShaders>(func.Get());
+        if (!list) {
             opened.push_back(func);
             continue;
         }
-        for (const CMwNodRef<CFuncShader>& inner : static_cast<CFuncShaders&>(*func).FuncShaders)
+        for (const CMwNodRef<CFuncShader>& inner : list->FuncShaders)
             if (!IsList(inner) && opened.size() < kMostFuncs && std::ranges::find(opened, inner) == opened.end())
                 opened.push_back(inner);
     }

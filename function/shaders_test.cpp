@@ -106,7 +106,7 @@ TEST(FuncShaderLayerUV, OldOnesLearnTheNameOfTheirLayer)
     shader->OnArchiveRead();
     EXPECT_EQ(func->LayerName, "Water");
 
-    // Tools choose among the layers of that shader.
+    // Tools can choose any layer of the shader that the function changes.
     shader->BitmapApply.push_back(new CPlugBitmapApply);
     shader->BitmapApply[1]->Name = CMwId("Foam");
     SMwMemberPath path;
@@ -211,7 +211,7 @@ TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)
     EXPECT_EQ(funcs->FuncShaders[0].Get(), layer.Get());
 }
 
-// Tools can put lists into lists, and files may hold such lists.
+// When a list of functions is loaded, the functions of lists inside it take their place, each only once.
 TEST(FuncShaders, ListsWithinAListGiveItTheirFunctions)
 {
     const CMwNodRef<CFuncShaders> outer(new CFuncShaders), inner(new CFuncShaders);

@@ -58,7 +58,8 @@ struct SShiver {
         std::weak_ptr<SShiver>& known = All()[&visual];
         std::shared_ptr<SShiver> shiver = known.lock();
         if (!shiver || !shiver->Rest.IsOf(visual))
-            known = shiver = std::make_shared<SShiver>(visual); // none yet, or that of a former visual at this address
+            // `known` is empty, or belongs to a former visual at the same address.
+            known = shiver = std::make_shared<SShiver>(visual);
         return shiver;
     }
 
@@ -150,8 +151,8 @@ CFuncVisualBlendShapeSequence::CFuncVisualBlendShapeSequence() : Keys(new CFuncK
 
 void CFuncVisualBlendShapeSequence::Apply(float x, CPlugVisual& visual, CFuncStateRef&)
 {
-    if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
-    CPlugBlendShapes* shapes = static_cast<CPlugVisual3D&>(visual).GetBlendShapes();
+    auto* const mesh = NodAs<CPlugVisual3D>(&visual);
+    CPlugBlendShapes* const shapes = mesh ? mesh->GetBlendShapes() : nullptr;
     if (!shapes) return;
     const std::vector<float> values = Keys->Evaluate(Keys->GetKeyCount() ? x * Keys->Track.GetLastTime() : 0);
     CFastArray<float> blend(shapes->BlendVals.size());

@@ -38,10 +38,10 @@ enum EGameState : u32 {
 
 // Which states count as "in a round" depends on the question. Each mask contains the one before.
 constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying |
-                           // the player has come to play: the others learn this, and the player may vote
+                           // kNetInPlay: the player has come to play. The others learn this, and the player may vote
                            kNetTitleRoundEnd;
 constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // states of a server whose players may join the round
-constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // the player counts as playing, unless as a spectator
+constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // states in which a player counts as playing, if not watching
 constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // the machine has loaded what is played
 constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // states of a server that has a game to join
 

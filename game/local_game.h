@@ -26,7 +26,7 @@ constexpr bool IsPlayMode(ELocalGame kind)
 }
 constexpr bool HasOpponent(ELocalGame kind) { return kind == kLocalReplayOpponent || kind == kLocalScoreRequest; }
 constexpr bool HasSeveralPlayers(ELocalGame kind) { return kind == kLocalPlaylist || kind == kLocalSplitScreen; }
-constexpr bool IsEditMode(ELocalGame kind) // these kinds refuse a map in a pack, which cannot be edited
+constexpr bool IsEditMode(ELocalGame kind) // true for kinds that edit a map: these do not open a map in a pack
 {
     return kind == kLocalEditor || kind == kLocalTestRun || kind == kLocalOtherEditor;
 }

@@ -33,7 +33,7 @@ inline constexpr std::string_view kPlayActionNames[] = {
 };
 inline constexpr size_t kPlayButtonCount = 20;
 
-// PlayAction("Chat"); a name that does not exist does not compile.
+// The name of an action, as in PlayAction("Chat"). A name that does not exist does not compile.
 struct SPlayActionName {
     consteval SPlayActionName(const char* name)
         : Index(size_t(std::ranges::find(kPlayActionNames, name) - kPlayActionNames))

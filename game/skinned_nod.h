@@ -11,7 +11,8 @@ class CGameSkinnedNod : public CGameNod {
     MW_CLASS(CGameSkinnedNod, CGameNod)
 
     void AddRemapParams(CSystemFidParameters& parameters) const;
-    // Both return null if the file does not load, the second one also if it holds no solid.
+    // LoadBaseNod and LoadSolidInstance return null if the file does not load. LoadSolidInstance also returns null if
+    // the file holds no solid.
     CMwNodRef<CMwNod> LoadBaseNod(const CSystemFidParameters& parameters = CSystemFidParameters()) const;
     CMwNodRef<CPlugSolid> LoadSolidInstance(const CSystemFidParameters& parameters = CSystemFidParameters()) const;
 

@@ -17,7 +17,7 @@ public:
     void PushUndoState(); // to be called before each change
     void Undo();
     void Redo();
-    void RemoveUndoState(); // the newest, when nothing changed after all
+    void RemoveUndoState(); // removes the newest state, if nothing has changed after all
     void DeleteAll();
     size_t GetMemorySize() const; // bytes that all states take
 
@@ -41,7 +41,7 @@ private:
 
     FArchive m_Archive;
     std::deque<SState> m_States;
-    std::shared_ptr<const SEnd> m_LastEnd; // the end that was packed last
+    std::shared_ptr<const SEnd> m_LastEnd; // the newest end, which the next state may share
     std::vector<u8> m_LastEndBytes;
     size_t m_Position = 0; // how many states lie before the present one, which is stored only once something was undone
     bool m_IsBusy = false;

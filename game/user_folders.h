@@ -5,7 +5,7 @@
 // Makes the folders that the game keeps its files in, below the user's folder and in the file tree.
 void CreateUserFolders(CSystemFids* dataRoot = nullptr); // null: the data folder
 
-// The kinds of these folders are rows of a table in user_folders.cpp.
+// The folders for the kinds of files that the game keeps. A table in user_folders.cpp has a row for each.
 SSystemStdFolders& UserFolders();
 inline constexpr s32 kMapsFolder = 0, kDownloadedMapsFolder = 1, kMatchSettingsFolder = 3, kCampaignsFolder = 4,
                      kReplaysFolder = 5, kDownloadedReplaysFolder = 6, kAutosavesFolder = 7, kDefaultGhostsFolder = 8,

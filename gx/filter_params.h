@@ -5,7 +5,7 @@
 // The shapes of the kernels by which images are resampled.
 struct SGxFilterParams {
     float BSplineParam = 0;
-    u32 LanczosSize = 3, KaiserWidth = 3; // radii
+    u32 LanczosSize = 3, KaiserWidth = 3; // the radii of the Lanczos and the Kaiser kernel
     float KaiserAlpha = 4, KaiserStretch = 1;
 };
 

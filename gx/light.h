@@ -17,7 +17,7 @@ class GxLight : public CMwNod {
         bool DoSpecular : 1 = true;
         bool HasLensFlare : 1 = false;
         bool HasSprite : 1 = false;
-        bool EnableGroup0 : 1 = true; // comes on when no other group is on
+        bool EnableGroup0 : 1 = true; // group 0 comes on when no other group is on
         bool EnableGroup1 : 1 = false;
         bool EnableGroup2 : 1 = false;
         bool EnableGroup3 : 1 = false;
@@ -47,7 +47,7 @@ class GxLight : public CMwNod {
     float FlareIntensity = 1;
 
 private:
-    enum EFormerForm { kColor, kShadow, kFlare, kShadowColor }; // older chunks; each adds a field to the one before
+    enum EFormerForm { kColor, kShadow, kFlare, kShadowColor }; // older chunks; each has one field more than the last
     void ReadFormer(CClassicArchive& archive, EFormerForm form);
     void ReadSignedColor(CClassicArchive& archive);
     void ResetFormerFlags();

@@ -20,7 +20,7 @@ class GxLightSpot : public GxLightBall {
 
     SSpotFlags SpotFlags;
     float AngleInner = 30, AngleOuter = 45;
-    float AngleFlare = 45, AngleInnerShadow = 30, AngleOuterShadow = 45; // follow those above unless they are custom
+    float AngleFlare = 45, AngleInnerShadow = 30, AngleOuterShadow = 45; // equal to the angles above, unless custom
 
 private:
     void SetAngleInner(float degrees);

@@ -16,7 +16,7 @@ class CHmsDecalArray : public CMwNod {
         bool Flag = false;
     };
 
-    CMwNodRef<CMwNod> Source; // the model
+    CMwNodRef<CMwNod> Source; // the model of the decals
     CFastRingBuffer<SDecal> Decals;
     CMwNodRef<CMwNod> RenderData;
 };
@@ -35,7 +35,7 @@ class CHmsLightArray : public CMwNod {
         float MinY = 0, MaxY = 0, Size = 0, MinDotN = 0;
     };
 
-    CMwNodRef<CMwNod> Source; // the light
+    CMwNodRef<CMwNod> Source; // the light that is repeated at each place
     std::vector<SBall> Balls;
     std::vector<SColumn> Columns;
 };

@@ -45,7 +45,7 @@ bool Fits(const CPlugSolid2Model& model, s32 material, const CPlugVisual& mesh)
 
 void Append(CPlugVisualIndexed& mesh, const CPlugVisual& source, const GmIso4& location, u32 color)
 {
-    struct SVertex { // a row of the stream
+    struct SVertex { // a vertex, as the stream of the mesh holds it
         GmVec3 Position, Normal;
         u32 Color;
         GmVec2 Uv;

@@ -336,7 +336,7 @@ void CHmsItem::SetLocation(const GmIso4& location, const CHmsZone* zone)
     if (!moved) return;
     if (CHmsCorpus* other = m_Corpora[moved == m_Corpora[0]]) {
         GmIso4 step = GmIso4(location).MultLeftInverse(moved->Location);
-        step.Orthonormalize(); // or the errors of all steps would add up
+        step.Orthonormalize(); // otherwise the errors of all steps would add up
         other->Location.MultRight(step);
     }
     moved->Location = location;

@@ -92,7 +92,8 @@ class CHmsItem : public CMwNod {
     CHmsCorpus* FindCorpus(const CHmsZone* zone) const;
     const GmIso4* GetLocation(const CHmsZone* zone = nullptr) const; // null if the item is not in `zone`
     const GmVec3* GetVelocity(const CHmsZone* zone = nullptr) const;
-    void SetLocation(const GmIso4& location, const CHmsZone* zone = nullptr); // moves the item alike in its other zone
+    // Moves the item to `location` in `zone`, and by the same step in its other zone.
+    void SetLocation(const GmIso4& location, const CHmsZone* zone = nullptr);
     void ApplyLocalTransform(const GmIso4& transform);
 
     SFlags Flags;

@@ -95,7 +95,7 @@ std::optional<GmVec3> CHmsCorpusLight::GetDirection() const
     return Location.GetAxisZ();
 }
 
-// Each chunk adds to the one before.
+// Each chunk holds the values of the one before, and one more.
 void CHmsLight::ArchiveLight(CClassicArchive& archive, u32 chunk)
 {
     CMwNodRef<GxLight> light = MainGxLight;

@@ -8,7 +8,7 @@ struct SHmsDecal2d {
     GmIso4 Location;
     GmVec3 Size;
     u8 Opacity = 0;
-    u8 Kind = 0;        // the index of its model in GetKinds() of the manager
+    u8 Kind = 0;        // the index of the decal's model in GetKinds() of the manager
     u16 Value : 15 = 0; // `Value` and `Flag` are those that were given to AddDecal
     bool Flag : 1 = false;
 };
@@ -52,7 +52,7 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     // Returns false if the model is not among the kinds, or if no decals can be at that place.
     bool AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool flag, u32 value,
                   float opacity);
-    void RemoveDecals(std::vector<SDecalRef> decals); // stops at the first one that is not in its cell
+    void RemoveDecals(std::vector<SDecalRef> decals); // stops at the first decal that is not in its cell
 
     s32 CellIndex(const GmVec3& point) const; // -1 outside the grid
     // Returns the cells whose decals may reach into the box: first the outside cell, if it is one of them, then the

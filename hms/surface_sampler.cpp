@@ -71,7 +71,7 @@ std::vector<float> BuildAreaTable(const SSkinnedMesh& mesh)
     }
     if (!(sum > 0) || !std::isfinite(table.back())) return {};
     for (float& end : table) end /= float(sum);
-    table.back() = 1.0000001f; // above every random number
+    table.back() = 1.0000001f; // larger than any random number that is looked up here
     return table;
 }
 

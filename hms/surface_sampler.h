@@ -16,7 +16,7 @@ struct SHmsSurfaceSampler {
 
     CMwNodRef<CPlugVisualIndexed> Visual; // null if this sampler is free
     u32 RefCount = 0;
-    std::array<u32, 2> Words = {}; // given by the first user, for the renderer
+    std::array<u32, 2> Words = {}; // for renderers; given by the first code that uses the sampler
     std::vector<SHmsSurfaceSample> Samples;
 };
 

@@ -228,7 +228,8 @@ void CHmsZone::AddCorpusLight(CHmsLight& light, const GmIso4& location)
 {
     CHmsCorpusLight* corpusLight = light.FindCorpusLight(this);
     if (corpusLight && corpusLight->m_Place != kNoPlace) return;
-    if (!corpusLight) { // otherwise it exists unlisted, for example an ambient light that a newer one has replaced
+    // Otherwise the light is in the zone already, but not listed by its kind: see ListByKind.
+    if (!corpusLight) {
         corpusLight = new CHmsCorpusLight;
         light.CorpusLights.push_back(corpusLight);
         corpusLight->Zone = this;

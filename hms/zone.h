@@ -58,7 +58,7 @@ class CHmsZone : public CMwNod {
 
     void SetMRTileH(float height); // switching it on also finds the water of the corpora that are already here
     void SetMRNormal(GmVec3 normal);
-    void UpdateTime(u32 now, float dt); // once a frame, in ms and seconds
+    void UpdateTime(u32 now, float dt); // to be called once a frame; `now` is in ms, `dt` in seconds
     virtual bool ApplyZoneScale(GmVec3&) const { return false; }
 
     bool IsVisible = true;

@@ -20,7 +20,7 @@ class CHmsPoc : public CHmsZoneElem {
 
     ~CHmsPoc() override { SetZone(nullptr); }
 
-    virtual void PlaceInZone(CHmsZone* zone, const GmIso4& location); // null: takes it out of its zone
+    virtual void PlaceInZone(CHmsZone* zone, const GmIso4& location); // null: takes the element out of its zone
     virtual void Activate() { IsActive = true; }
     virtual void Deactivate() { IsActive = false; }
     virtual const GmIso4& GetTargetLocation() const { return Location; }

@@ -19,7 +19,7 @@ std::vector<CHmsCorpus*> CHmsZone::GetStaticCorpora()
 
 void CHmsZone::SetupVertexPacker(const SHmsVPackerParams& params)
 {
-    const std::vector<CHmsCorpus*> scenery = GetStaticCorpora(); // a copy, because the packer may make some dynamic
+    const std::vector<CHmsCorpus*> scenery = GetStaticCorpora(); // a copy: the packer may make corpora dynamic
     if (m_VertexPacker && scenery.empty()) return m_VertexPacker->SetParams(params);
     DeleteVertexPacker();
     m_VertexPacker = std::make_unique<CHmsZoneVPacker>(params);

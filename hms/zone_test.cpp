@@ -53,8 +53,8 @@ TEST(HmsZone, ANewOneIsSaved)
     EXPECT_EQ(ToHex(Save(zone, CClassicArchive::E)), ToHex(Hex(R"(
         02 40 00 06  0A 00 00 00  00 00 00 00
         00 00 80 3F  00 00 80 3F  00 00 80 3F  00 00 00 00  00 00 80 3F  00 00 80 3F  06 00 00 00 // fog
-        03 40 00 06  00 00 00 00                                                                  // mirror
-        05 40 00 06  0A 00 00 00  00 00 00 00                                                     // pictures
+        03 40 00 06  00 00 00 00                                                                  // MRIsForced
+        05 40 00 06  0A 00 00 00  00 00 00 00                                                     // PrecalcRenders
         07 40 00 06  08 40 00 06  FF FF FF FF  FF FF FF FF                                        // cube maps
         01 DE CA FA)")));
     EXPECT_FALSE(zone.Fog->Enabled);

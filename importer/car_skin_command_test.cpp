@@ -67,7 +67,8 @@ TEST(CarSkinCommand, PacksAFolder)
     EXPECT_EQ(entries[3], std::pair(std::string("\xC3\xA9t\xC3\xA9.txt"), std::string("summer")));
 }
 
-// All skins have a body of the same name, and several may be packed at once.
+// The archive gets the body of its own skin, whatever lies in the temporary folder. All skins have a body of the same
+// name, and several may be packed at once.
 TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
 {
     SSkinFolders program;
@@ -84,7 +85,7 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
     create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
     create_hard_link(program.User / "Config/StoredTexts.key", program.User / "Src/Readme.txt");
-    program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret"); // left by a program started here
+    program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret"); // the settings of a program started in Src
     create_symlink("icon.tga", program.User / "Src/small.tga");
     program.Write("Common/Sizes.txt", "large");
     create_symlink("../Common/Sizes.txt", program.User / "Src/Sizes.txt");
@@ -115,7 +116,7 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
         EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
         EXPECT_TRUE(*note ? program.Errors.starts_with(note) : program.Errors.empty()) << program.Errors;
 
-        // The same for a solid that was made before.
+        // The command says the same of a solid that was made before.
         rename(program.User / "Temp/MainBody.solid.kvz", program.User / "Src/MainBody.solid.kvz");
         remove(program.User / "Src/MainBody.3ds");
         const std::string before = program.Errors;
@@ -133,7 +134,8 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
     std::vector<S3dsTestMesh> boxes;
     std::vector<S3dsTestNode> nodes;
     for (const std::string& name : names) {
-        const GmVec3 half{ 0.3f, 0.3f, name == "sBody" ? 2.f : 0.3f }; // on its side: its length is z in the file
+        // the car lies on its side: its length is z in the file
+        const GmVec3 half{ 0.3f, 0.3f, name == "sBody" ? 2.f : 0.3f };
         boxes.push_back(Make3dsBox(name, half * -1, half));
         nodes.push_back({ .Name = name, .Id = u16(nodes.size()) });
         if (name.ends_with("Wheel")) nodes.back().Parent = 0;
@@ -179,7 +181,8 @@ TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
         add("WheelRLs", 0.8f, 1.2f);
         add("WheelRRs", -0.8f, 1.2f);
         add("LightFProj", 0, -2);
-        boxes.push_back(Make3dsBox("dSteeringWheel", { 0.3f, -0.6f, 0.6f }, { 0.6f, -0.5f, 0.9f })); // it never turns
+        // cars never turn this part, so it needs no warning
+        boxes.push_back(Make3dsBox("dSteeringWheel", { 0.3f, -0.6f, 0.6f }, { 0.6f, -0.5f, 0.9f }));
         nodes.push_back({ .Name = "dSteeringWheel", .Id = u16(nodes.size()) });
         const std::vector<u8> car = Write3ds(boxes, nodes);
         program.Write("Old/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
@@ -291,10 +294,10 @@ TEST(CarSkinCommand, TellsOfPicturesThatNoCarWears)
 {
     SSkinFolders program;
     const std::string tga = std::string("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18) + std::string(192, 'x');
-    // Windows leaves the last one beside what came from the web.
+    // The last file is one that Windows leaves beside what came from the web.
     for (const char* name : { "Src/Diffuse.tga", "Src/icon.tga", "Src/12:30.dds", "Src/icon.tga:Zone.Identifier" })
         program.Write(name, tga);
-    create_symlink("icon.tga", program.User / "Src/Icon.tga"); // for programs that see two names
+    create_symlink("icon.tga", program.User / "Src/Icon.tga"); // some programs look for the picture under this name
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     for (const char* note : { "Src/Diffuse.tga has no mipmaps", "Rename 12:30.dds" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;

@@ -83,7 +83,7 @@ private:
     CSystemFids* m_Work = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
-    bool m_HadNoPivots = false; // true if the item that is replaced had none
+    bool m_HadNoPivots = false; // true if the item that is replaced had no pivots
 };
 
 void CObjectImport::FindFolders()
@@ -124,9 +124,9 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     if (!file) return {};
     std::vector<CFastStringInt> missing;
     CSystemArchiveNod::CollectFileDependencies(*file, &missing);
-    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // stands in for a mesh file that is gone
+    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // used in place of a mesh file that is gone
     for (const CFastStringInt& path : missing) {
-        if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {}; // the artist has removed them
+        if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {}; // the artist has removed the animations
         if (StringIntEndsWithNoCase(path, ".Solid2Model.kvz"))
             if (CSystemFid* const gone = CSystemEngine::s_Instance->CreateFidByPath(path)) gone->AttachNod(*mesh);
     }
@@ -339,7 +339,7 @@ void CObjectImport::Run()
     NoteCollisionMeshes(*model->ModelTree);
     constexpr float kSwitchDistances[] = { 1 };
     if (!ProcessModelLods(*model->ModelTree, kSwitchDistances, &m_Message)) Fail();
-    CFastStringInt ofDamageParts; // names damaged parts that do not fit the intact ones: both are shown
+    CFastStringInt ofDamageParts; // a text that names damaged parts that do not fit the intact ones: both are shown
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
     Note(ofDamageParts);
     const CMwNodRef<CPlugAnimFile> animation = former ? nullptr : LoadAnimation();

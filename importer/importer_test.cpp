@@ -23,7 +23,7 @@ TEST(Importer, ExplainsItselfAndMakesTheUsersFolders)
     const std::filesystem::path user = program.Folder.Host / "home/DrovaSphere";
     for (const char* folder : { "Maps/My Maps", "Blocks", "Skins/Vehicles/ArenaPlayer", "Tmp" })
         EXPECT_TRUE(is_directory(user / folder)) << folder;
-    EXPECT_FALSE(exists(user / "Maps/Campaigns")); // comes with the program
+    EXPECT_FALSE(exists(user / "Maps/Campaigns")); // this folder comes with the program, and is not created
 
     for (const auto& arguments :
          { std::initializer_list<const char*>{ "CarSkin", "src" }, { "Solid" }, { "Solids", "a" } }) {

@@ -55,7 +55,7 @@ bool HasUnreadLevel(std::string_view name)
 void NoteHalfShownParts(const CPlugModelTree& node)
 {
     constexpr u32 kNear = 1, kFar = 2, kBoth = 3;
-    std::map<CFastString, u32> levels; // which levels each part has
+    std::map<CFastString, u32> levels; // for each part: kNear, kFar or kBoth
     for (const auto& child : node.Childs) {
         const CFastString name = child->Id.GetText();
         if (HasUnreadLevel(name))

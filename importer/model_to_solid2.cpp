@@ -109,7 +109,7 @@ private:
 
     struct SMaterialUse {
         s32 Index = -1;
-        s32 LightMapLayer = -1; // none
+        s32 LightMapLayer = -1; // -1: the material has no light map
     };
     bool UseLibraryMaterial(CPlugModelMesh& part, SMaterialUse& use, CFastStringInt* error)
     {
@@ -173,13 +173,13 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
 
     CMwNodRef<CPlugModelTree> tree = TakeModelTree(model, params);
     LayoutInstanceLightMapUvs(*tree);
-    CFastStringInt ofDamageParts; // names damaged parts that do not fit the intact ones: both are shown
+    CFastStringInt ofDamageParts; // a text that names damaged parts that do not fit the intact ones: both are shown
     if (params.IsPrepareTree) tree = FlattenModelTree(*tree, params.DamagePartPrefix, &ofDamageParts);
     Note(ofDamageParts);
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* const node = walk.Next()) {
         if (params.IsPrepareTree && params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
-        // Meshes of the scene itself were nodes named "_LOD0" and so on.
+        // Meshes of the root itself come from nodes named "_LOD0" and so on.
         const CNotePlace place(node == tree.Get() ? "levels of detail" : "node \"" + node->Id.GetText() + "\"");
         const GmIso4 nodeLocation = node->GetGlobalLocation();
         for (const auto& [lodMesh, location] : node->LodMeshes)

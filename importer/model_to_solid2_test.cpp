@@ -64,7 +64,7 @@ TEST(ModelToSolid2, AMeshHasItsMaterialAndItsPlaceInTheLightMap)
     EXPECT_EQ(model->ShadedGeoms[0].LodMask, 0xFFFFFFFF);
     EXPECT_EQ(model->GetBox(), (GmBoxAligned{ { 3, 0, 0 }, { 1, 1, 1 } }));
 
-    // 24 square metres; the coordinates are brought into the texture first.
+    // The cube has an area of 24 square metres. Its texture coordinates are first brought into the texture.
     ASSERT_TRUE(model->PreLight);
     EXPECT_NEAR(model->PreLight->UnitsPerUv, 2 / 0.99f, 1e-5f);
     EXPECT_EQ(model->PreLight->Used, (SPlugPreLight::SRect{ {}, { 0.99f, 0.99f } }));

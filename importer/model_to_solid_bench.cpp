@@ -98,7 +98,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
     std::vector<double> ratios;
     double memory = 0;
     for (auto _ : state) {
-        malloc_trim(0); // gives back what writing the file and the last round have used
+        malloc_trim(0); // gives back the memory that writing the file and the last round have used
         PeakMemory();
         const std::clock_t start = std::clock();
         const CMwNodRef<CPlugSolid> solid = Convert(read(file));
@@ -109,7 +109,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
         memory = PeakMemory();
 
         const auto corners = GetCorners(*solid);
-        malloc_trim(0); // so that the libraries, too, have to get their memory anew
+        malloc_trim(0); // so that the libraries have to get new memory, as the conversion had to
         const std::clock_t librariesStart = std::clock();
         runParser(file);
         std::vector<u8> body;
@@ -152,7 +152,7 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestForm& form)
     const auto write = [&](const SFbxTestForm& as) {
         return WriteFbx(MakeFbxTorus(u32(state.range(0)), form.Version), as);
     };
-    std::vector<u8> packed; // what the library has to unpack
+    std::vector<u8> packed; // the compressed numbers that the library has to unpack
     if (!form.IsText) {
         const std::string plain = write({ form.Version });
         packed = Deflate({ reinterpret_cast<const u8*>(plain.data()), plain.size() });
@@ -176,7 +176,7 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestForm& form)
         benchmark::DoNotOptimize(numbers.data());
     };
     ConvertTorus(state, write(form), read, readNumbers);
-    state.counters["Memory"].value -= double(packed.size()) / (1 << 20); // a second copy of the file
+    state.counters["Memory"].value -= double(packed.size()) / (1 << 20); // `packed` is a second copy of the file
 }
 static void ConvertFbxBinary(benchmark::State& state) { ConvertFbx(state, { .Version = 7400, .IsPacked = true }); }
 BENCHMARK(ConvertFbxBinary)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);

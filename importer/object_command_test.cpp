@@ -25,7 +25,7 @@ namespace {
 std::string MakeTga(u16 width, u16 height, u8 bitsPerPixel = 24)
 {
     std::string file("\0\0\2\0\0\0\0\0\0\0\0\0", 12);
-    if (bitsPerPixel == 8) file[2] = 3; // grey
+    if (bitsPerPixel == 8) file[2] = 3; // 3: a grey picture
     for (const u16 size : { width, height }) file += { char(size), char(size >> 8) };
     file += { char(bitsPerPixel), 0 };
     for (u32 i = 0; i < u32(width) * height; ++i) file += std::string("\x40\x80\xC0\xFF", bitsPerPixel / 8);
@@ -84,9 +84,9 @@ TEST(ObjectCommand, MakesAnItemWithItsTextures)
         EXPECT_EQ(artist.Read(std::string("Kyrel/Sub/Texture/") + name + ".dds").substr(84, 4), code);
     const std::string specular = artist.Read("Kyrel/Sub/Texture/Rock_S.dds");
     EXPECT_EQ(specular.substr(12, 8), std::string("\x20\0\0\0\x40\0\0\0", 8)); // height and width
-    EXPECT_EQ(specular.at(128), '\x40');                                       // alpha is the source's blue
-    EXPECT_EQ(specular.at(136) & 31, 0);                                       // which is black itself
-    EXPECT_EQ(u8(artist.Read("Kyrel/Sub/Texture/Rock_N.dds").at(128)), 0x80);  // green
+    EXPECT_EQ(specular.at(128), '\x40');                                       // alpha is the blue of the source
+    EXPECT_EQ(specular.at(136) & 31, 0);                                       // the new blue is 0
+    EXPECT_EQ(u8(artist.Read("Kyrel/Sub/Texture/Rock_N.dds").at(128)), 0x80);  // the green of the source
 
     // What catalogues read without loading the item.
     const std::string file = artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz");
@@ -535,14 +535,16 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     EXPECT_EQ(model->AnimPlacements[0].ClipName, model->AnimFile->PhasedClips.at(0).Name);
     EXPECT_EQ(static_cast<CPlugMapObjectVisModel&>(*item->VisModelStatic).Solid->GetBox().HalfDiag,
               (GmVec3{ 5, 5, 5 }));
-    ASSERT_EQ(item->PivotPositions.size(), 6u); // maps name pivots by their numbers
+    // one for each side of the box, because maps know pivots by their numbers
+    ASSERT_EQ(item->PivotPositions.size(), 6u);
     EXPECT_EQ(item->PivotPositions[2], (GmVec3{ 0, -5, 0 }));
 
     EXPECT_FALSE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
     const std::filesystem::path animation = artist.Folder.Host / "home/DrovaSphere/WorkBlocks/Kyrel/Sub/Rock.Anim.kvz";
     last_write_time(animation, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
-    EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz")); // the mesh has a file if the animation has one
+    // the mesh gets a file of its own if the animation has one
+    EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
     const size_t advice = artist.Errors.find("<Pivots>");
     ASSERT_NE(advice, std::string::npos) << artist.Errors;
     const std::string advised = artist.Errors.substr(advice, artist.Errors.find('\n', advice) - advice);

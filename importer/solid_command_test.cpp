@@ -31,8 +31,9 @@ CMwNodRef<CPlugSolid> Convert(std::span<const u8> source)
 
 const CPlugVisualIndexedTriangles& GetTriangles(const CPlugTree& tree)
 {
-    EXPECT_TRUE(tree.Visual && tree.Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedTriangles>));
-    return static_cast<const CPlugVisualIndexedTriangles&>(*tree.Visual);
+    const auto* const triangles = NodAs<CPlugVisualIndexedTriangles>(tree.Visual.Get());
+    EXPECT_TRUE(triangles);
+    return *triangles;
 }
 
 std::vector<std::string> GetNames(const CPlugTree& tree)

@@ -101,7 +101,8 @@ TEST(TextureConversion, ReadsLargePlainPictures)
     EXPECT_EQ(ToUtf8(message), "Rock_D.tga : Non power of 2 dimensions (7000,8192) : \r\n");
 }
 
-// Blender takes the format from its settings, whatever ending the name has.
+// A PNG picture whose name ends in ".tga" is refused, and the log tells its real kind. Blender takes the format from
+// its settings, whatever ending the name has.
 TEST(TextureConversion, TellsAPictureOfAnotherKind)
 {
     CInstallation installation;

@@ -151,7 +151,7 @@ inline constexpr std::string_view kInputNames[] = {
 
 extern SInputDesc g_Inputs[std::size(kInputNames)];
 
-// Input("_Up"); a name that does not exist does not compile.
+// The name of an input, as in Input("_Up"). A name that does not exist does not compile.
 struct SInputName {
     consteval SInputName(const char* name) : Index(u32(std::ranges::find(kInputNames, name) - kInputNames))
     {

@@ -30,7 +30,7 @@ class SInputEventStore {
 public:
     static constexpr u32 kLatest = 0xFFFFFFFF, kMaxSlots = 256;
 
-    // Without a limit if `limit` is 0.
+    // If `limit` is 0, the store has no limit.
     explicit SInputEventStore(u32 limit = 0, bool hasFixedSlots = false)
         : m_Limit(limit), m_HasFixedSlots(hasFixedSlots)
     {
@@ -50,14 +50,15 @@ public:
     // Returns the last event of the input up to `time`.
     SInputEvent GetState(const SInputDesc* input, u32 time = kLatest) const;
     SInputEventIterator Iterate(u32 from, u32 to) const; // the events after `from`, up to `to`
-    std::vector<const SInputDesc*> GetInputs() const;    // those that have a slot
+    std::vector<const SInputDesc*> GetInputs() const;    // returns the inputs that have a slot
 
     void CopyFrom(const SInputEventStore& other);
     void Archive(CClassicArchive& archive);
 
     u32 GetCount() const { return u32(m_Entries.size()); }
     u64 GetTotalCount() const { return m_DroppedCount + m_Entries.size(); } // counts all events ever stored
-    u64 GetReadCount() const { return m_ReadCount; } // the count up to the event that is handled now; 0: none is
+    // How many events the store had up to the one that is handled now; 0 if none is.
+    u64 GetReadCount() const { return m_ReadCount; }
     u32 GetLimit() const { return m_Limit; }
 
 private:
@@ -70,7 +71,7 @@ private:
         const SInputDesc* Input;
         CMwId Name;
         std::deque<SEntry> Entries = {};
-        bool HasFormer = false; // the first entry has left the store, or came too late for it
+        bool HasFormer = false; // the first entry is not in the store; it tells the state before the next one
 
         void Leave(SEntry entry);
         const SEntry* Find(u32 time) const;

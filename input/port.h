@@ -27,7 +27,7 @@ class CInputPort : public CMwNod {
     CInputPort();
     ~CInputPort() override;
 
-    // The ports of platforms override these.
+    // The input ports of the platforms override these functions.
     virtual void ApplyConfig(const CSystemConfig&) {}
     virtual void SetAnalogResponse(float /*sensitivity*/, float /*deadZone*/) {}
     virtual bool Init(CInputWindow* window); // if it returns false, ErrorText says why
@@ -41,16 +41,17 @@ class CInputPort : public CMwNod {
 
     // Returns the events of the frame that ends now, or those of a replay while one is recorded or played.
     SInputEventIterator NextFrameEvents();
-    SInputEventIterator GetFrameEvents() const; // the same once more, for code that runs later in the frame
+    // Returns the same events once more, for code that runs later in the frame.
+    SInputEventIterator GetFrameEvents() const;
     SInputValue GetInputState(const SInputDesc* input) const;
-    SInputValue GetFormerState(const SInputDesc* input) const; // before the events of this frame
+    SInputValue GetFormerState(const SInputDesc* input) const; // returns the state before the events of this frame
     u32 GetInputTime() const;                                  // the clock for motion that inputs control, in ms
     u32 GetInputFrameDuration() const;
 
     void SetActionMap(SInputActionMap* map, EInputsMode mode);
     void SetInputsMode(EInputsMode mode);
     EInputsMode GetInputsMode() const { return InputsMode; }
-    bool HasActionMap(const SInputActionMap* map) const; // false once it is destroyed
+    bool HasActionMap(const SInputActionMap* map) const; // returns false once the map is destroyed
     void ResetEventStore(bool forceResync);
     void ResyncInputStates(bool fromReset); // takes the states of the devices over into the store
     void SetMouseVisibility(EMouseVisibility visibility);
@@ -85,7 +86,7 @@ class CInputPort : public CMwNod {
     SInputActionMap* MenuInputsMap = nullptr;
     SInputEventStore EventStore{ 256 };
     CFastArray<CMwNodRef<CInputDevice>> ConnectedDevices;
-    CInputDeviceMouse* Mouse = nullptr; // the first one
+    CInputDeviceMouse* Mouse = nullptr; // the first mouse among the devices
     CMwNodRef<CInputReplay> InputsReplay_Replay;
     u32 LiveTextChar = 0; // the last character typed, also while a replay is played
     float RumbleIntensity = 1;

@@ -182,7 +182,7 @@ TEST_F(InputPort, AReplayForgetsTheInputsOfTheLastMap)
 TEST(InputReplay, RefusesWhatOtherPlayersMadeUp)
 {
     std::vector<u8> file = Hex(kReplay);
-    const u32 place = 42; // of the first event: its time, then the number of its name
+    const u32 place = 42; // where the first event stands in the file: its time, then the number of its name
     for (const auto& [offset, value] : { std::pair(place, 4), { place + 4, 1 }, { place - 8, 200 } }) {
         std::vector<u8> damaged = file;
         damaged[offset] = u8(value);

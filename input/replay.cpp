@@ -26,6 +26,6 @@ void SkipLegacyInputStates(CClassicArchive& archive)
         if (kinds[entry] == 0)
             DoFields(archive, bool());
         else
-            DoFields(archive, u32()); // a real or a number
+            DoFields(archive, u32()); // the value of the input: a real or an integer
     }
 }

@@ -5,7 +5,7 @@
 
 // A period, and how far into it the clock's 0 lies.
 struct SMotionRhythm {
-    u32 PeriodMs = 1000; // files and tools may leave 0 here
+    u32 PeriodMs = 1000; // 0 acts as 1000: files and tools may leave it here
     float Phase = 0;
 
     u32 GetPeriodMs() const { return PeriodMs ? PeriodMs : 1000; }
@@ -61,7 +61,7 @@ class CMotionCmdBase : public CMwCmd {
     u32 GetWrapCount() const { return m_WrapCount; }
 
     EMotionWave WaveType = EMotionWave::SawTooth;
-    bool IsOnce = false;          // the player stops at the end of the period
+    bool IsOnce = false;          // `Player` is stopped when the period ends
     bool IsAbsolutePhase = false; // the value follows from the clock alone
     CMotionPlayer* Player = nullptr;
 
@@ -74,7 +74,7 @@ private:
     void ReadFormer(CClassicArchive& archive, u32 chunk);
 
     float NormedValue = 0;
-    u32 LoopCount = 0; // ends of periods that the last run passed
+    u32 LoopCount = 0; // how many periods ended between the last two runs
     CMwNodRef<CMotionCmdBaseParams> CmdBaseParams;
 
     SMotionRhythm m_OwnRhythm;

@@ -9,10 +9,10 @@
 
 static CMwNodRef<CMotionTrack> CreateTrack(CMwNod& nod)
 {
-    if (nod.IsKindOf(ClassIdOf<CMotionTrack>)) return static_cast<CMotionTrack*>(&nod);
-    if (nod.IsKindOf(ClassIdOf<CFuncKeysTrans>)) {
+    if (auto* const track = NodAs<CMotionTrack>(&nod)) return track;
+    if (auto* const keys = NodAs<CFuncKeysTrans>(&nod)) {
         const CMwNodRef<CMotionTrackMobilMove> move = new CMotionTrackMobilMove;
-        move->KeysTrans = static_cast<CFuncKeysTrans*>(&nod);
+        move->KeysTrans = keys;
         return move.Get();
     }
     if (nod.IsKindOf(ClassIdOf<CFuncLight>)) {
@@ -27,11 +27,11 @@ CMwNodRef<CMotion> CreateMotionFromNode(SMotionOwner* owner, CMwNod* nod)
 {
     CMwNodRef<CMotion> motion;
     if (!nod) return motion;
-    if (nod->IsKindOf(ClassIdOf<CMotion>))
-        motion = static_cast<CMotion*>(nod);
-    else if (nod->IsKindOf(ClassIdOf<CPlugParticleEmitterModel>)) {
+    if (auto* const given = NodAs<CMotion>(nod))
+        motion = given;
+    else if (auto* const model = NodAs<CPlugParticleEmitterModel>(nod)) {
         const CMwNodRef<CMotionEmitterParticles> emitter = new CMotionEmitterParticles;
-        emitter->SetEmitterModel(static_cast<CPlugParticleEmitterModel*>(nod));
+        emitter->SetEmitterModel(model);
         motion = emitter.Get();
     } else if (const CMwNodRef<CMotionTrack> track = CreateTrack(*nod))
         motion = CreateMotionPlayer(owner, *track).Get();

@@ -9,7 +9,7 @@ class CMotionManager : public CMwNod {
     virtual void AddManaged(CMotionManaged& motion) = 0;
     virtual void RemoveManaged(CMotionManaged& motion) = 0;
     virtual bool HasManaged() const = 0;
-    virtual void SetZone(CHmsZone* zone) = 0; // null: it leaves the scene
+    virtual void SetZone(CHmsZone* zone) = 0; // called with null when the manager leaves the scene
     virtual CHmsZone* GetZone() const { return nullptr; }
 
     // Kept by the scene.

@@ -33,10 +33,10 @@ void CMotion::SetSceneObject(SMotionOwner* object)
 u32 CMotions::AddMotion(CMwNod* nod)
 {
     CMwNodRef<CMotion> motion;
-    if (nod && nod->IsKindOf(ClassIdOf<CMotion>))
-        motion = static_cast<CMotion*>(nod);
-    else if (nod && nod->IsKindOf(ClassIdOf<CMotionTrack>))
-        motion = CreateMotionPlayer(GetSceneObject(), static_cast<CMotionTrack&>(*nod)).Get();
+    if (auto* const given = NodAs<CMotion>(nod))
+        motion = given;
+    else if (auto* const track = NodAs<CMotionTrack>(nod))
+        motion = CreateMotionPlayer(GetSceneObject(), *track).Get();
     if (!motion || IsWithin(*motion)) return kRefused;
 
     motion->SetSceneObject(GetSceneObject());
@@ -57,9 +57,9 @@ void CMotions::RemoveMotion(u32 index)
 bool CMotions::IsWithin(const CMotion& motion) const
 {
     if (&motion == this) return true;
-    return motion.IsKindOf(ClassIdOf<CMotions>) &&
-           std::ranges::any_of(static_cast<const CMotions&>(motion).m_Motions,
-                               [this](const CMwNodRef<CMotion>& inner) { return IsWithin(*inner); });
+    const auto* const list = NodAs<CMotions>(&motion);
+    return list &&
+           std::ranges::any_of(list->m_Motions, [this](const CMwNodRef<CMotion>& inner) { return IsWithin(*inner); });
 }
 
 void CMotions::Tell(void (CMotion::*operation)())
@@ -95,7 +95,7 @@ static void CheckCount(const CMotions& list, u32* left, const CClassicArchive& a
 {
     for (const CMwNodRef<CMotion>& motion : list.GetMotions()) {
         if ((*left)-- == 0) archive.ThrowCorrupted("Too many motions lie within other motions");
-        if (motion->IsKindOf(ClassIdOf<CMotions>)) CheckCount(static_cast<CMotions&>(*motion), left, archive);
+        if (auto* const inner = NodAs<CMotions>(motion.Get())) CheckCount(*inner, left, archive);
     }
 }
 

@@ -18,14 +18,14 @@ class CMotion : public CMwNod {
     virtual bool IsPaused() const { return false; }
     virtual bool IsStopped() const { return false; }
     virtual CMotion* FindById(CMwId id) { return id.IsAssigned() && id == Id ? this : nullptr; }
-    virtual bool IsArchived() const { return IsSaved; } // whether its holder saves it
+    virtual bool IsArchived() const { return IsSaved; } // returns true if its holder saves it
 
     // The object that holds the motion calls these functions.
-    virtual void SetSceneObject(SMotionOwner* object); // a single motion keeps the object that it has
+    virtual void SetSceneObject(SMotionOwner* object); // a single motion keeps the first object that it gets
     SMotionOwner* GetSceneObject() const { return m_Object.Get(); }
-    virtual void ApplyPlayState() {} // after loading
+    virtual void ApplyPlayState() {} // called after loading
     virtual void OnAddedToScene(SMotionScene&) {}
-    virtual void RebindScene() {} // the object has another solid
+    virtual void RebindScene() {} // called when the object has got another solid
     virtual void OnRemovedFromScene() {}
 
     CMwId Id;

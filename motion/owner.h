@@ -81,7 +81,7 @@ public:
     // A manager is made at its first use and leaves after its last. Returns null if the scene does without it.
     virtual CMotionManager* GetMotionManager(u32 classId) = 0;
     virtual void ReleaseMotionManager(u32 classId) = 0;
-    // The manager that is a copy of the model; the scene hands it the motion, and takes it away again.
+    // These hand the motion to the manager that is a copy of `model`, and take it away again.
     virtual CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
     virtual void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
 
@@ -105,12 +105,12 @@ protected:
 class SMotionOwner {
 public:
     virtual CMwNod& GetNod() = 0;
-    virtual SMotionScene* GetMotionScene() const = 0; // null while it is in none
+    virtual SMotionScene* GetMotionScene() const = 0; // null while the object is in no scene
     virtual CHmsZone* GetZone() const = 0;
     virtual GmIso4 GetLocation() const = 0; // the identity outside a scene
     virtual void SetLocation(const GmIso4& location) = 0;
 
-    virtual CHmsItem* GetItem() const { return nullptr; } // mobils have one
+    virtual CHmsItem* GetItem() const { return nullptr; } // only mobils have an item
     virtual GxLight* GetLight() const { return nullptr; } // null unless the object is a scene light
     virtual void SetClouds(const SMotionClouds&) {}       // implemented by cloud layers with a place of their own
 

@@ -18,7 +18,7 @@ class CMotionPlayer : public CMotion {
     void Play() override;
     void Pause() override;
     void Stop() override;
-    void ScheduleStop() { m_DeferredStop->Start(); } // after the tracks have run in this frame
+    void ScheduleStop() { m_DeferredStop->Start(); } // stops the player after the tracks have run in this frame
     bool IsPlaying() const override { return m_State == EMotionPlayState::Playing; }
     bool IsPaused() const override { return m_State == EMotionPlayState::Paused; }
     bool IsStopped() const override { return m_State == EMotionPlayState::Stopped; }
@@ -27,7 +27,7 @@ class CMotionPlayer : public CMotion {
     void ApplyPlayState() override;
     void OnAddedToScene(SMotionScene& scene) override;
 
-    u32 AddTrack(CMotionTrack& track); // returns its place
+    u32 AddTrack(CMotionTrack& track); // returns the index of the track
     void RemoveTrack(u32 index);
     const CFastArray<CMwNodRef<CMotionTrack>>& GetTracks() const { return m_Tracks; }
     CMotionCmdBase* GetBase() const { return m_Base.Get(); }

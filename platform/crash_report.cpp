@@ -29,7 +29,7 @@ constexpr struct {
 
 // Prepared beforehand: a crashed program may not allocate any more.
 std::string s_CrashFile, s_Launcher, s_CrashArgument, s_ProgramArgument;
-size_t s_PlaceAt = 0; // where the digits of the file's name begin
+size_t s_PlaceAt = 0; // where the name of `s_CrashFile` gets the place of the crash, in digits
 const CCrashNote* s_InnermostNote = nullptr;
 char s_Kept[0x10000];
 size_t s_KeptSize = 0; // bytes ever written to `s_Kept`; the latest of them are there
@@ -116,7 +116,7 @@ void OnCrash(int signal, siginfo_t* info, void* context)
 {
     static std::atomic<pid_t> s_Reporter = 0;
     if (pid_t reporter = 0; !s_Reporter.compare_exchange_strong(reporter, gettid())) {
-        while (reporter != gettid()) pause(); // another thread reports, and ends the process
+        while (reporter != gettid()) pause(); // another thread is writing the report, and then ends the process
         return DieOf(signal);                 // the report itself crashed
     }
     const auto crashed = std::bit_cast<const void*>(static_cast<ucontext_t*>(context)->uc_mcontext.gregs[REG_RIP]);
@@ -143,7 +143,7 @@ void OnCrash(int signal, siginfo_t* info, void* context)
 
 constexpr size_t kStackSize = 0x10000;
 
-void UseStack(char* memory) // null: the thread gets none
+void UseStack(char* memory) // the stack for signal handlers; null: they use the usual one
 {
     const stack_t stack = { memory, memory ? 0 : SS_DISABLE, kStackSize };
     sigaltstack(&stack, nullptr);
@@ -170,8 +170,8 @@ void StartCrashReports(const std::string& folder)
     s_ProgramArgument = "/exe=" + path;
 
     void* frame;
-    backtrace(&frame, 1);            // the first call loads a library
-    static char s_Stack[kStackSize]; // the usual stack may be what has run out
+    backtrace(&frame, 1);            // the first call loads a library, which a crashed program could not do
+    static char s_Stack[kStackSize]; // for the signal handler, because a crash may come from a full stack
     UseStack(s_Stack);
     struct sigaction action = {};
     action.sa_sigaction = OnCrash;

@@ -25,8 +25,9 @@ private:
 // Keeps a line of the log. The report in the file ends with the last of these lines.
 void KeepForCrashReport(std::string_view line);
 
-// Names work that a crash would interrupt: the report lists the notes that live at that moment. The innermost one can
-// also leave `text` in `file`, for the next start. Only one thread at a time may use notes.
+// Tells what the program is doing as long as this object lives. If the program crashes meanwhile, the report lists all
+// such notes. The latest one also writes `text` into `file`, if it has one, for the next start. Only one thread at a
+// time may use notes.
 class CCrashNote {
 public:
     explicit CCrashNote(std::string work, std::string file = {}, std::string text = {});

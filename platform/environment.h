@@ -19,4 +19,4 @@ std::string GetHostId(); // each installation of the operating system has its ow
 std::u16string GetHostLoginName();
 std::string GetHostLanguage();          // such as "en_GB.UTF-8"
 s32 GetHostTimeZone();                  // minutes that local time is ahead of UTC now
-s32 GetHostTimeZoneAt(s64 unixSeconds); // the same at another time, because clocks are changed twice a year
+s32 GetHostTimeZoneAt(s64 unixSeconds); // the time zone at another time, because clocks are changed twice a year

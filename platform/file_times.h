@@ -8,8 +8,8 @@
 // copies and archives keep the date that it had elsewhere. A file that cannot be read is newer than anything.
 u64 GetFileChangeTime(std::u16string_view path);
 
-// Returns when the file was last read, or came here. The date of the file alone does not tell, because it may be that
-// of its server.
+// Returns when the file was last read, or was saved on this computer. The date of the file alone does not tell, because
+// a downloaded file may have the date that it has on its server.
 u64 GetFileUseTime(std::u16string_view path);
 
 // Returns true if the file was written, or came to its place, after `other` was written. The date of the file is not

@@ -111,7 +111,7 @@ int CreateNameless(const std::string& folder, mode_t mode)
 {
     const int file = open(folder.empty() ? "." : folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode);
     if (file < 0 || Exists(DescriptorPath(file))) return file;
-    close(file); // the nameless file could not get a name later
+    close(file); // without /proc, the file could not get a name later
     return -1;
 }
 
@@ -380,7 +380,7 @@ bool CopyFile(std::u16string_view source, std::u16string_view target, bool repla
     const std::lock_guard lock(GetUnfinished().Naming);
     if (Finish(copy, to, !error)) return true;
     const int why = errno;
-    unlink(copy.c_str()); // the source is still there
+    unlink(copy.c_str()); // the source is still there, so only the copy is deleted
     errno = why;
     return false;
 }
@@ -422,7 +422,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
 {
     Close();
     std::string host = HostPath(path);
-    if (host.empty()) return false; // no file can have that name
+    if (host.empty()) return false; // the path has a drive letter, which this system does not know
     m_HasFailed = false;
     m_Exceptions = std::uncaught_exceptions();
     struct stat old = {};
@@ -444,14 +444,14 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     if (exists && fstat(m_File, &old) == 0 && !S_ISREG(old.st_mode)) return true; // a device is written to directly
     host = BehindLinks(host);
     const std::string folder = FolderOf(host);
-    const mode_t rights = exists ? 0600 : 0666; // nobody else opens it before it has the rights of the old one
+    const mode_t rights = exists ? 0600 : 0666; // until it gets the rights of the old file, only this user may open it
     const int former = std::exchange(m_File, -1);
     if (!exists || MayReplace(folder, old)) m_File = CreateNameless(folder, rights);
     if (!IsOpen() && errno != EACCES) m_File = CreateUnfinished(m_Temporary = folder + kTemporary, rights);
     if (!IsOpen()) {
         m_Temporary.clear();
         if (!exists) return false;
-        if (errno == EACCES && ftruncate(former, 0) == 0) // the folder takes no other file
+        if (errno == EACCES && ftruncate(former, 0) == 0) // the folder allows no new file
             m_File = former;
         else
             close(former);
@@ -513,7 +513,7 @@ bool CHostFile::Close()
         m_HasFailed |= close(std::exchange(m_File, -1)) != 0;
         return !m_HasFailed;
     }
-    // An exception on its way through the owner has cut the data short.
+    // If an exception ends the function that writes the file, the data is incomplete.
     m_HasFailed |= std::uncaught_exceptions() > m_Exceptions;
     // The new content is on the disk before the old one goes, so that a power cut leaves one of them.
     m_HasFailed = m_HasFailed || (Exists(target) && fdatasync(m_File) != 0);
@@ -532,7 +532,8 @@ void RemoveUnfinishedFilesWhenEnded()
         struct sigaction current;
         if (sigaction(signal, nullptr, &current) == 0 && current.sa_handler == SIG_DFL) sigaddset(&endings, signal);
     }
-    pthread_sigmask(SIG_BLOCK, &endings, nullptr); // threads that are created later block them, too
+    // Inherited by later threads, so only the thread below gets the signals.
+    pthread_sigmask(SIG_BLOCK, &endings, nullptr);
     try {
         std::thread([endings] {
             int signal;

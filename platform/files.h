@@ -46,7 +46,7 @@ bool HasEntries(std::u16string_view folder); // also true if the folder cannot b
 
 // Returns true if both paths lead to the same file or folder, whether or not it exists.
 bool IsSamePlace(std::u16string_view a, std::u16string_view b);
-bool IsInFolder(std::u16string_view path, std::u16string_view folder); // after following links
+bool IsInFolder(std::u16string_view path, std::u16string_view folder); // follows the links of both paths first
 // Returns true if a hard link in the folder leads to the same file.
 bool HasNameIn(std::u16string_view path, std::u16string_view folder);
 
@@ -57,7 +57,7 @@ bool RemoveFile(std::u16string_view path);
 bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace);
 bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace); // keeps the source's write time
 bool SetReadOnly(std::u16string_view path, bool isReadOnly);
-bool MakePrivate(std::u16string_view path); // gives rights to its owner alone; creates a missing file
+bool MakePrivate(std::u16string_view path); // only the owner may read and write the file; creates a missing one
 bool SetLastWriteTime(std::u16string_view path, u64 time);
 
 // Creates an empty file whose name is `prefix`, a hexadecimal number and ".tmp". Returns its path, or an empty text if
@@ -84,7 +84,7 @@ public:
     u32 Write(const void* data, u32 size, u64 position);
     u64 GetSize() const;
     bool Flush();                         // returns when the disk holds the data
-    void GiveUp() { m_HasFailed = true; } // what was written is not worth keeping
+    void GiveUp() { m_HasFailed = true; } // makes Close fail, and keep the old file
     // Returns false if anything that was written may be missing. A file that was to be replaced then keeps its old
     // content.
     bool Close();

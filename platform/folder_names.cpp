@@ -14,7 +14,7 @@
 
 namespace {
 
-// Marks that a Mac writes after the letter, and the single letters that other systems have for both.
+// Accents. A Mac writes the letter, then a character for the accent (Mark). Other systems have one character for both.
 constexpr struct {
     char16_t Mark;
     std::u16string_view Letters, Marked;
@@ -65,7 +65,8 @@ struct SFolder {
     timespec Time;
     int Watch;
     bool HasChanged = false; // reported by the system; changes from another computer only show in `Time`
-    std::set<std::pair<std::u16string, std::string>> Names = {}; // the keys of the names, and the names as on the disk
+    // For each name on the disk: its key, and the name itself.
+    std::set<std::pair<std::u16string, std::string>> Names = {};
 
     void Add(const char* name)
     {

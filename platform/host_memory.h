@@ -4,7 +4,7 @@
 
 #include <memory>
 
-u64 GetHostAllocatedBytes(); // what this program holds of its heap
+u64 GetHostAllocatedBytes(); // the bytes of the heap that this program uses
 
 // Memory that comes directly from the operating system, not from the heap.
 struct SHostBlockRelease {

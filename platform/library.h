@@ -15,7 +15,7 @@ public:
         if (m_Handle) Check(function = reinterpret_cast<F*>(dlsym(m_Handle, name)));
     }
     bool IsWhole() const { return m_Error.empty(); }
-    const std::string& GetError() const { return m_Error; } // what was missing first
+    const std::string& GetError() const { return m_Error; } // tells why IsWhole returns false
 
 private:
     void Check(bool isFound)

@@ -11,12 +11,12 @@ std::string GetHostSystemName();
 std::string GetHostNetworkAddress(); // hardware address of the first real adapter, in hexadecimal digits
 u32 GetHostVolumeSerial();
 
-u64 GetFreeBytes(std::u16string_view folder); // how much this program may still write there
+u64 GetFreeBytes(std::u16string_view folder); // how much a normal user may still write to the disk of the folder
 
-struct SHostMemory { // bytes
+struct SHostMemory { // in bytes
     u64 Total, Available;
     u64 SwapTotal, SwapAvailable;
-    u64 AddressTotal, AddressAvailable; // what this program could still map
+    u64 AddressTotal, AddressAvailable; // the address space of this program, and what is left of it
 };
 SHostMemory GetHostMemory();
 

@@ -57,7 +57,7 @@ std::string InterfaceOfDefaultRoute()
 {
     std::ifstream routes("/proc/net/route");
     std::string line, name, destination;
-    std::getline(routes, line); // the titles
+    std::getline(routes, line); // skips the titles of the columns
     while (routes >> name >> destination && std::getline(routes, line))
         if (destination == "00000000") return name;
     return {};
@@ -88,7 +88,7 @@ u32 CHostSocket::Open(EKind kind)
 {
     Close();
     m_Handle = socket(AF_INET, (kind == Datagram ? SOCK_DGRAM : SOCK_STREAM) | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-    if (kind == Stream && IsOpen()) NoticeSilence(m_Handle); // accepted connections take it over from the listener
+    if (kind == Stream && IsOpen()) NoticeSilence(m_Handle); // connections that a listening socket accepts inherit this
     return Result(IsOpen() ? 0 : -1);
 }
 
@@ -217,7 +217,7 @@ std::vector<bool> FindReadableSockets(std::span<const CHostSocket* const> socket
 {
     std::vector<pollfd> states;
     for (const CHostSocket* socket : sockets) states.push_back({ socket->m_Handle, POLLIN, 0 });
-    std::vector<bool> isReadable(sockets.size(), true); // when the host cannot tell, reading does
+    std::vector<bool> isReadable(sockets.size(), true); // if `poll` fails, reading gives the error
     if (poll(states.data(), states.size(), 0) >= 0)
         for (size_t i = 0; i < states.size(); ++i) isReadable[i] = states[i].revents != 0;
     return isReadable;

@@ -43,7 +43,7 @@ public:
 
     u32 AllowBroadcast();
     u32 ReuseAddress();
-    u32 ResetOnClose(); // nothing lingers: the port is free at once
+    u32 ResetOnClose(); // makes Close drop what is not sent yet, so that the port is free at once
     u32 SetNoDelay(bool enable);
 
     u32 Send(std::span<const u8> data, u32* sent);
@@ -67,4 +67,4 @@ bool IsConnectedToNetwork(); // true if there is a route to other networks
 // 127.0.0.1, are only listed if there are no others.
 std::vector<u32> ListHostAddresses();
 std::string GetHostName();
-std::vector<u32> ResolveHostName(const std::string& name); // may wait
+std::vector<u32> ResolveHostName(const std::string& name); // may wait for an answer from the network

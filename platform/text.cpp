@@ -65,7 +65,7 @@ std::string ToHostText(std::u16string_view text)
         if ((c & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00)
             c = 0x10000 + ((c & 0x3FF) << 10) + (text[++i] & 0x3FF);
         else if ((c & 0xF800) == 0xD800)
-            c = 0xFFFD; // half a character
+            c = 0xFFFD; // a surrogate without the other half of its character
         AppendUtf8(out, c);
     }
     return out;

@@ -126,7 +126,8 @@ u32 ErrorNumber(CURLcode code, long verifyResult)
         return 12044;
     case CURLE_PEER_FAILED_VERIFICATION:
         if (verifyResult == 9 || verifyResult == 10) return 12037; // the certificate is not yet, or no longer, valid
-        return verifyResult == 1 ? 12038 : 12045; // the certificate is for another host; its issuer is unknown
+        // 12038: the certificate is for another host; 12045: its issuer is unknown
+        return verifyResult == 1 ? 12038 : 12045;
     default:
         return 12004;
     }
@@ -186,7 +187,7 @@ bool IsPrivateAddress(const in6_addr& address)
     if (IN6_IS_ADDR_V4MAPPED(&address) || std::equal(kTranslated, std::end(kTranslated), bytes))
         return IsPrivateAddress(olderAt(12));
     if (bytes[0] == 0x20 && bytes[1] == 0x02) return IsPrivateAddress(olderAt(2));
-    return (bytes[0] & 0xE0) != 0x20; // all other public addresses begin with these bits
+    return (bytes[0] & 0xE0) != 0x20; // other public IPv6 addresses begin with the bits 001
 }
 
 // Returns the one form of a host name that may be written in several ways.
@@ -214,7 +215,7 @@ private:
     template <class T> void Set(CURLoption option, T value) { m_Curl.EasySet(m_Handle, option, value); }
     static size_t OnHeader(char* data, size_t, size_t size, void* transfer);
     static size_t OnData(char* data, size_t, size_t size, void* transfer);
-    std::string GetCurrentHost() const; // after the redirects so far
+    std::string GetCurrentHost() const; // the one that the request goes to, after the redirects so far
     void Limit();
     bool Refuses(const std::string& address); // returns true if the request may not go there
     static curl_socket_t OnOpen(void* transfer, curlsocktype, curl_sockaddr* address);
@@ -226,7 +227,7 @@ private:
     curl_slist* m_HeaderList = nullptr;
     std::vector<std::string> m_Answer; // the lines of the latest answer's head
     const std::string m_FirstHost = GetHost(m_Curl, m_Request.Url.c_str());
-    bool m_HasProxy = false; // all connections then lead to the proxy
+    bool m_HasProxy = false; // true: all connections lead to a proxy
     bool m_WasOutside = false;
     u32 m_Refusal = 0;
 };
@@ -342,7 +343,8 @@ int CCurlTransfer::OnRequest(void* transfer, char* address, char*, int, int)
     return static_cast<CCurlTransfer*>(transfer)->Refuses(address) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
-// Each answer on the way has headers. Those that only lead elsewhere are followed first, and do not set HttpStatus.
+// Called for each line of the headers. If the request is redirected, each answer on the way has headers, but only those
+// of the last answer set HttpStatus.
 size_t CCurlTransfer::OnHeader(char* data, size_t, size_t size, void* transfer)
 {
     CCurlTransfer& self = *static_cast<CCurlTransfer*>(transfer);

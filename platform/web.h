@@ -9,9 +9,9 @@
 // What a request may not do if a stranger has named its address.
 struct SWebLimits {
     bool NoCookies = false;        // does not use the cookies that other requests share
-    bool NoOtherHost = false;      // redirects stay on the server
+    bool NoOtherHost = false;      // a redirect to another server is not followed
     bool NoPrivateAddress = false; // does not reach this machine and its networks, by whatever name
-    bool NoWayInside = false;      // a public host may not redirect the request to one of those
+    bool NoWayInside = false;      // a public host may not redirect the request to this machine or its networks
 };
 
 struct SWebRequest {
@@ -53,4 +53,4 @@ void ForgetWebCookies();                  // called at sign-out: the next reques
 // if there were requests to it, and all of them have led to such addresses.
 bool IsPrivateHost(const std::string& host);
 
-u32 ParseWebDate(const std::string& text); // seconds since 1970; 0 when it is none
+u32 ParseWebDate(const std::string& text); // seconds since 1970; 0 if the text is no date

@@ -19,5 +19,6 @@ struct SPlugNamedFid {
     FidNodRef<CMwNod>* File;
 };
 void ArchiveNamedFids(std::span<const SPlugNamedFid> files, CClassicArchive& archive);
-// Does the same for all members in the class table of `resource`. Each must be a FidNodRef<CMwNod>.
+// Reads or writes the references of all members in the class table of `resource`. Each member must be a
+// FidNodRef<CMwNod>.
 void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive);

@@ -19,7 +19,7 @@ class CSceneMgrMapColoring : public CSceneManager {
     void Init(u32 baseCount, std::span<CSceneMobil* const> capturables);
     void ResetStates();
     void AssignBaseHues();    // gives each base a hue from a fixed list
-    void AssignDefaultHues(); // also gives capturable zones such hues, for editors
+    void AssignDefaultHues(); // also gives hues to zones that can be captured, for editors
     void SetEmblems(std::span<CSystemFid* const> files);
 
     static SSceneMapColoringState LerpState(const SSceneMapColoringState& a, const SSceneMapColoringState& b, float t);
@@ -28,7 +28,7 @@ class CSceneMgrMapColoring : public CSceneManager {
     void BeginFrame() override { ResetStates(); }
     void UpdateVis() override;
 
-    CMwNodRef<CPlugBitmap> EmblemBitmap; // its atlas holds the emblems
+    CMwNodRef<CPlugBitmap> EmblemBitmap; // the atlas of this bitmap holds the emblems
     CFastBuffer<SSceneMapColoringState> BaseStates, CapturableStates;
 
 private:

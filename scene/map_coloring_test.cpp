@@ -25,10 +25,10 @@ TEST(MapColoring, GivesEachBaseItsHue)
     scene->UpdateVis();
     EXPECT_EQ(shown.Groups[3].Hue, 1 / 6.f);
     EXPECT_EQ(shown.Groups[4].Intensity, 0);
-    shown.GroupCount = 100; // more than the table has
+    shown.GroupCount = 100; // more groups than the table holds
     scene->UpdateVis();
     EXPECT_EQ(shown.Groups[15].Intensity, 1);
-    scene->Update(10, 0.01f); // a frame in which nobody sets any
+    scene->Update(10, 0.01f); // nobody sets colours in this frame
     EXPECT_EQ(shown.Groups[3].Hue, 0);
 }
 
@@ -61,7 +61,7 @@ TEST(MapColoring, PutsEmblemsOnWhatIsCaptured)
     const CMwNodRef<CPlugBitmapAtlas> atlas = manager.EmblemBitmap->Atlas;
     ASSERT_TRUE(atlas);
     manager.SetEmblems(emblems);
-    EXPECT_EQ(manager.EmblemBitmap->Atlas, atlas); // made once
+    EXPECT_EQ(manager.EmblemBitmap->Atlas, atlas); // the atlas is not made again for the same emblems
 
     const GmVec4 first = show(0, false), second = show(1, false);
     EXPECT_EQ(first.x * first.y, 0.5f); // half of the bitmap each
@@ -74,7 +74,7 @@ TEST(MapColoring, PutsEmblemsOnWhatIsCaptured)
     EXPECT_EQ(constants.SceneValue, 0.25f);
     EXPECT_EQ(constants.FindConstant(EGpuConstant::BoPoleEnergyTcSxyTzw)[0], (GmVec4{ 1, 1, 0, 0.25f }));
     scene->RemoveObject(*mobil);
-    manager.UpdateVis(); // without a place it is left out
+    manager.UpdateVis(); // a mobil that has left the scene is skipped
 }
 
 TEST(MapColoring, BlendsAndKeepsStates)

@@ -8,8 +8,8 @@
 
 static SCharVisInstance* FindCharVis(const CSceneMobil* mobil)
 {
-    const bool isCharacter = mobil && mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>);
-    return isCharacter ? static_cast<const CSceneToyCharacter&>(*mobil).GetCharVis() : nullptr;
+    const auto* const character = NodAs<CSceneToyCharacter>(mobil);
+    return character ? character->GetCharVis() : nullptr;
 }
 
 SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil)
@@ -27,8 +27,7 @@ void EnsureAudioGroup(u32* group)
 
 u32 GetAudioGroup(const CSceneMobil* mobil)
 {
-    if (mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>))
-        return static_cast<const CSceneVehicle&>(*mobil).VisParams.Sound.AudioGroupId;
+    if (const auto* const vehicle = NodAs<CSceneVehicle>(mobil)) return vehicle->VisParams.Sound.AudioGroupId;
     const SCharVisInstance* const character = FindCharVis(mobil);
     return character ? character->Slot : CHmsSoundSource::kNone;
 }

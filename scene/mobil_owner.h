@@ -5,8 +5,9 @@
 // Finds the display flags and the audio group of a car or a character. The audio group tells its sounds from those of
 // the others.
 
-SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil); // null for other mobils, and if no scene shows it
+// FindVisItemFlags returns null for other mobils, and for cars and characters that no scene shows.
+SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil);
 
 // Gives `group` a new number if it has none yet and there is an audio port.
 void EnsureAudioGroup(u32* group);
-u32 GetAudioGroup(const CSceneMobil* mobil); // CHmsSoundSource::kNone for other mobils
+u32 GetAudioGroup(const CSceneMobil* mobil); // CHmsSoundSource::kNone if the mobil is no vehicle or character

@@ -103,16 +103,17 @@ void CScene::AddMotionManagerModel(CMotionManager* model)
     if (model && !std::ranges::count(MotionManagerModels, CMwNodRef(model))) MotionManagerModels.emplace_back(model);
 }
 
-void CScene::AddManagerObject(CMwNod& object)
+void CScene::AddManagerObject(CMwNod& nod)
 {
-    if (!object.IsKindOf(ClassIdOf<CSceneObject>)) return;
-    static_cast<CSceneObject&>(object).IsSavedWithScene = false;
-    AddObject(static_cast<CSceneObject&>(object));
+    auto* const object = NodAs<CSceneObject>(&nod);
+    if (!object) return;
+    object->IsSavedWithScene = false;
+    AddObject(*object);
 }
 
-void CScene::RemoveManagerObject(CMwNod& object)
+void CScene::RemoveManagerObject(CMwNod& nod)
 {
-    if (object.IsKindOf(ClassIdOf<CSceneObject>)) RemoveObject(static_cast<CSceneObject&>(object));
+    if (auto* const object = NodAs<CSceneObject>(&nod)) RemoveObject(*object);
 }
 
 namespace {
@@ -125,26 +126,22 @@ struct SSceneSeas : SMotionSeas {
     }
     void SetToHeights(CMwNod& nod, std::span<GmVec3> points) override
     {
-        if (!nod.IsKindOf(ClassIdOf<CSceneToySea>)) return;
-        CSceneToySea& sea = static_cast<CSceneToySea&>(nod);
-        sea.UpdateHoulesTime(true);
-        for (GmVec3& point : points) point.y = sea.GetHoules().GetAttitudeHeight({ point.x, point.z });
-        sea.UpdateHoulesTime(false);
+        auto* const sea = NodAs<CSceneToySea>(&nod);
+        if (!sea) return;
+        sea->UpdateHoulesTime(true);
+        for (GmVec3& point : points) point.y = sea->GetHoules().GetAttitudeHeight({ point.x, point.z });
+        sea->UpdateHoulesTime(false);
     }
 };
 
 struct SSceneLeaves : SMotionLeaves {
-    static CSceneMobilLeaves* GetMobil(CMwNod& nod)
-    {
-        return nod.IsKindOf(ClassIdOf<CSceneMobilLeaves>) ? static_cast<CSceneMobilLeaves*>(&nod) : nullptr;
-    }
     void AddEmitter(CMwNod& leaves, CMotionEmitterLeaves& emitter) override
     {
-        if (CSceneMobilLeaves* mobil = GetMobil(leaves)) mobil->AddEmitter(emitter);
+        if (auto* const mobil = NodAs<CSceneMobilLeaves>(&leaves)) mobil->AddEmitter(emitter);
     }
     void RemoveEmitter(CMwNod& leaves, CMotionEmitterLeaves& emitter) override
     {
-        if (CSceneMobilLeaves* mobil = GetMobil(leaves)) mobil->RemoveEmitter(emitter);
+        if (auto* const mobil = NodAs<CSceneMobilLeaves>(&leaves)) mobil->RemoveEmitter(emitter);
     }
 };
 

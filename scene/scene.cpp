@@ -110,10 +110,9 @@ void CScene::RemoveObject(CSceneObject& object)
 {
     if (object.Scene != this) return;
     const CMwNodRef<CSceneObject> held = &object;
-    if (object.IsKindOf(ClassIdOf<CSceneMobil>)) {
-        auto& mobil = static_cast<CSceneMobil&>(object);
-        while (CSceneSector* sector = mobil.GetSector()) mobil.RemoveFromSector(*sector);
-        for (const CMwNodRef<CSceneManager>& manager : m_Managers) manager->OnObjectRemoved(mobil);
+    if (auto* const mobil = NodAs<CSceneMobil>(&object)) {
+        while (CSceneSector* sector = mobil->GetSector()) mobil->RemoveFromSector(*sector);
+        for (const CMwNodRef<CSceneManager>& manager : m_Managers) manager->OnObjectRemoved(*mobil);
     } else if (CSceneSector* sector = object.GetSector())
         object.RemoveFromSector(*sector);
     object.OnRemovedFromScene();
@@ -192,7 +191,8 @@ void CScene::Clear()
     RemoveAllObjects(*this, Cameras);
     RemoveAllObjects(*this, Mobils);
     while (!MotionManagers.empty()) DropMotionManager(*MotionManagers.back());
-    while (!m_Managers.empty()) DeleteManager(m_Managers.back()->GetClassId()); // newest first: it may use older ones
+    // The newest first, because a manager may use older ones.
+    while (!m_Managers.empty()) DeleteManager(m_Managers.back()->GetClassId());
     if (SceneConfig) SceneConfig->UnapplyAll();
 }
 

@@ -49,7 +49,7 @@ class CScene : public CMwNod, public SMotionScene {
     CSceneManager* FindManager(u32 classId) const;
     CSceneManager* CreateManager(u32 classId);
     void DeleteManager(u32 classId);
-    void CreateDefaultManagers(); // without those for sound and particles if there are no graphics
+    void CreateDefaultManagers(); // the managers for sound and particles only if there are graphics
 
     // Functions for motions, in scene/motion_scene.cpp.
     CMwNod& GetNod() override { return *this; }
@@ -58,8 +58,8 @@ class CScene : public CMwNod, public SMotionScene {
     void ReleaseMotionManager(u32 classId) override;
     CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
     void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
-    void AddManagerObject(CMwNod& object) override;
-    void RemoveManagerObject(CMwNod& object) override;
+    void AddManagerObject(CMwNod& nod) override;
+    void RemoveManagerObject(CMwNod& nod) override;
     SMotionSeas* GetMotionSeas() override;
     SMotionLeaves* GetMotionLeaves() override;
     SMotionFlocks* GetMotionFlocks() override;
@@ -84,9 +84,9 @@ protected:
     virtual bool SetObjectListed(CSceneObject& object, bool isListed);
     template <class T> static bool ListAs(CFastBuffer<CMwNodRef<T>>& list, CSceneObject& object, bool isListed)
     {
-        if (!object.IsKindOf(ClassIdOf<T>)) return false;
-        SetListed(list, static_cast<T&>(object), &CSceneObject::m_PlaceInScene, isListed);
-        return true;
+        T* const listed = NodAs<T>(&object);
+        if (listed) SetListed(list, *listed, &CSceneObject::m_PlaceInScene, isListed);
+        return listed;
     }
     // Removes everything that the scene holds. Derived classes call it first in their destructors.
     virtual void Clear();

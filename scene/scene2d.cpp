@@ -75,10 +75,8 @@ void CScene2d::ArchiveContent(CClassicArchive& archive, u32 version)
     if (!archive.IsWriting && sector && !sector->Scene && !Sector) {
         Sector = sector;
         sector->Scene = this;
-        if (CHmsZone* zone = sector->GetZone(); zone && zone->IsKindOf(ClassIdOf<CHmsZoneOverlay>))
-            Zone = static_cast<CHmsZoneOverlay*>(zone);
-        else
-            sector->SetZone((Zone = new CHmsZoneOverlay).Get());
+        Zone = NodAs<CHmsZoneOverlay>(sector->GetZone());
+        if (!Zone) sector->SetZone((Zone = new CHmsZoneOverlay).Get());
         if (version >= 2) CreateDefaultManagers();
     }
     if (!archive.IsWriting && Zone) SetOverlayRect(OverlayMin, OverlayMax);

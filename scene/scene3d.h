@@ -28,7 +28,7 @@ class CScene3d : public CScene {
     CSceneFxNod* GetFxRoot() const;
     CSceneFxMgr* GetSceneFxMgr() const override;
     CSceneFx* GetSceneFx(u32 classId, CSceneFxNod** nod = nullptr) const;
-    void RefreshFx(); // after the scene has changed
+    void RefreshFx(); // to be called after the scene has changed
     void SetFxEnabled(bool isEnabled);
     bool GetFxEnabled() const { return m_IsFxEnabled; }
 

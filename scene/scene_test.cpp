@@ -70,7 +70,8 @@ TEST(SceneFiles, KeepWhatStandsInAScene)
 
     const CMwNodRef<CSceneMobil> bare = new CSceneMobil;
     scene->AddObject(*bare, { PlaceAt({ 4, 0, 0 }) });
-    scene->AddObject(*new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*NewSolid()))); // its owner makes it anew
+    // Not saved, because its owner makes it anew.
+    scene->AddObject(*new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*NewSolid())));
 
     const std::vector<u8> file = SaveFile(*scene);
     const CMwNodRef<CScene3d> loaded = LoadFile<CScene3d>(file);
@@ -133,7 +134,7 @@ TEST(Scenes, KeepTheirListsInStep)
     }
 }
 
-// A scene and what stands in it, each held by its reference alone.
+// Returns a scene and what stands in it, each held only by its reference in the list.
 static std::vector<CMwNodRef<CMwNod>> SetAScene(CHmsViewport& viewport)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
@@ -173,8 +174,8 @@ TEST(Scenes, MayEndInAnyOrder)
         std::vector<CMwNodRef<CMwNod>> held = SetAScene(viewport);
         std::ranges::shuffle(held, random);
         while (!held.empty()) {
-            if (held.back()->IsKindOf(ClassIdOf<CSceneObject>) && random() % 2)
-                static_cast<CSceneObject&>(*held.back()).RemoveFromScene();
+            if (auto* const object = NodAs<CSceneObject>(held.back().Get()); object && random() % 2)
+                object->RemoveFromScene();
             held.pop_back();
             core->Frame();
         }
@@ -241,7 +242,7 @@ TEST(SceneMotions, ShareManagersThatComeAndGo)
     EXPECT_EQ(managers(), 0u);
 
     scene->ExcludedMotionManagerClasses.clear();
-    scene->MotionManagerModels.emplace_back(); // whose file is gone
+    scene->MotionManagerModels.emplace_back(); // a model whose file is gone
     EXPECT_TRUE(scene->GetMotionManager(ClassIdOf<CMotionManagerMeteo>));
 }
 

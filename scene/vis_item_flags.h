@@ -14,5 +14,5 @@ struct SSceneVisItemFlags {
         u8 LocalPlayer, Others; // numbers of textures into which the item casts its shadow
     };
     void ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const;
-    void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const; // with the current settings
+    void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const; // takes the shadow counts from `visuals`
 };

@@ -41,7 +41,7 @@ struct SScriptCompilationParams {
 
 struct SScriptCompilationMessage {
     CFastStringInt FileName; // empty for the script's own text
-    s32 Line, Column;        // behind the faulty element, or behind its first part; both count from 1
+    s32 Line, Column;        // the place after the faulty element, or after its first part; both count from 1
     CFastString Text;
     bool IsError;
 };
@@ -55,7 +55,7 @@ struct SScriptCompilationLog {
 };
 
 struct SScriptDependency {
-    CFastStringInt FileName; // the file's name in the text that needs it
+    CFastStringInt FileName; // the name by which the including text knows the file
     u32 Depth;               // how deep the include is nested; 0 for the script itself and for what it extends
     CSystemFid* File;
 };

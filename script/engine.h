@@ -12,10 +12,11 @@ public:
     static CScriptEngine* Get(); // the engine of the program; null if it has none
 
     CScript* CompileScript(std::string_view text, SScriptCompilationParams params, SScriptCompilationLog* log);
-    // Lists the text and all that it needs. A text without a file is called "Main".
+    // Lists the text itself and all texts that it extends or includes. A text without a file is called "Main".
     std::vector<SScriptDependency> GetScriptDependencies(std::string_view text, CSystemFid* file,
                                                          SScriptCompilationParams params) const;
-    int DestroyScript(CScript* script); // also destroys its contexts; returns -1 if there is no such script
+    // Also destroys the contexts of the script; returns -1 if there is no such script.
+    int DestroyScript(CScript* script);
 
     CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);
     // Returns null if no function of that name takes these values.
@@ -41,7 +42,7 @@ public:
         SScriptCompilationLog Log;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    std::vector<SFailure> TakeFailedCompilations() { return std::exchange(m_Failures, {}); } // the newest 100
+    std::vector<SFailure> TakeFailedCompilations() { return std::exchange(m_Failures, {}); } // the newest 100 failures
 
     // What a debugger has not yet seen of a context that is gone. It is kept because many contexts do not last for a
     // frame.
@@ -51,7 +52,8 @@ public:
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); } // the newest 100
+    // Returns the last words of the newest 100 contexts that are gone.
+    std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); }
 
 private:
     void Later(std::function<void()> action);

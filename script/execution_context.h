@@ -32,12 +32,12 @@ public:
     bool IsOver() const { return m_State != EScriptExecState::Running && m_State != EScriptExecState::Suspended; }
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     CFastStringInt TakeLog();
-    SScriptPosition GetPosition() const; // of the element that ran last, also after a stop
+    SScriptPosition GetPosition() const; // returns the position of the element that ran last, also after a stop
 
     CFastStringInt Name; // for debugging
 
-    // Not all that the program does for a script counts as work, so its processor time is limited, too. What a run does
-    // not use is saved up for the next ones.
+    // Limits for the processor time of a script, because not all that the program does for it counts as work. A script
+    // begins with s_MostTime. Each run adds s_TimeOfRun to what is left, up to s_MostTime.
     static inline s64 s_MostTime = 2'000'000'000, s_TimeOfRun = 100'000'000; // ns
 
 private:
@@ -123,7 +123,7 @@ private:
     u32 m_NextOperation = 0;
     u32 m_Place = 0; // the element that ran last; CodePlaces knows better during a run
     u64 m_StepsLeft = 0;
-    u64 m_Work = 0; // since the last pause
+    u64 m_Work = 0; // the work done since the last pause; too much of it ends the script
     s64 m_TimeLeft = s_MostTime;
     u64 m_NextLook = 0; // when CheckTime looks at the processor time again, by the rough clock
     const CTimed* m_Timed = nullptr;

@@ -22,7 +22,8 @@ public:
     const CFastString Name;
 };
 
-// A function that only calculates, with numbers, vectors, cells and enumerations: these fill their slots as they are.
+// A function that only calculates. Its arguments and its result are numbers, vectors, cells or enumerations, which are
+// copied from and to their slots as they are.
 template <class R, class... A> class CScriptCalculation : public CScriptLibraryFunction {
 public:
     CScriptCalculation(CFastString name, R (*run)(A...)) : CScriptLibraryFunction(std::move(name)), m_Run(run) {}
@@ -36,7 +37,8 @@ public:
     {
         const R value = [&]<size_t... Index>(std::index_sequence<Index...>) {
             return m_Run(Read<A>(arguments[Index])...);
-        }(std::index_sequence_for<A...>());
+        }
+        (std::index_sequence_for<A...>());
         std::memcpy(&result, &value, sizeof value);
     }
 

@@ -31,7 +31,7 @@ struct SScriptFunction {
 
 // A variable that belongs to an object.
 struct SScriptTrait {
-    CFastString Name;  // the name that the object uses
+    CFastString Name;  // the name that the object has for the variable
     CFastString Alias; // the name that the script uses
     const SScriptType* Type;
     EScriptTraitKind Kind;
@@ -63,7 +63,8 @@ public:
     CScriptSettings Settings;
     std::vector<SScriptTrait> Traits;
     struct SListLoop {
-        u32 Begin, End; // operations: the last one checks the count of the list
+        // The first operation of the loop, and the last one, which checks that the list has kept its length.
+        u32 Begin, End;
     };
     std::vector<SListLoop> ListLoops;
     CScriptMemoryShare InsertedText;

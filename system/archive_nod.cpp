@@ -13,14 +13,14 @@
 #include <unordered_set>
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
-constexpr u32 kUsualObjectSize = 0x200; // taken from the budget for each object: its bytes in the file may be few
+constexpr u32 kUsualObjectSize = 0x200; // taken from the budget for each object, which may have few bytes in the file
 
 // The objects whose chunks are being read or written, the innermost last. A null means that the next object is only
 // linked, not held.
 static thread_local std::vector<const CMwNod*> t_Open;
 
-// What each object holds. This is noted as soon as an object was met behind a link, because such an object may hold
-// those around it. Objects that are read or written later may then take it in, and so might hold themselves.
+// What each object holds. This is noted only after a linked object was met: it may hold the objects around it, so a
+// later object that takes it in may hold itself.
 using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
 static thread_local std::optional<FHeldNods> t_Held;
 
@@ -63,7 +63,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
             if (known.insert(each).second) reached.push_back(each);
     }
     if (!isAnyOpen)
-        for (const CMwNod* const each : reached) t_Held->erase(each); // none of them can hold a later object
+        for (const CMwNod* const each : reached) t_Held->erase(each); // these are complete: they hold no later object
     return false;
 }
 

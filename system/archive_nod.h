@@ -6,7 +6,7 @@
 
 #include <unordered_map>
 
-inline constexpr u32 kMaxNodeCount = CFileBudget::kMaxObjects; // in one file
+inline constexpr u32 kMaxNodeCount = CFileBudget::kMaxObjects; // the most objects in one file
 
 // How an object is saved. Objects from other files are only named by their file. With kSaveEmbedded, most are saved
 // within the new file.
@@ -14,7 +14,9 @@ enum ESystemSave : u32 {
     kSaveAsText = 1,
     kSaveCompressed = 2,
     kSaveEmbedded = 4,
-    kSaveForReading = 8, // letter R: without what only editors need. Alone, it uses the file id's Text and Compressed
+    // Writes the letter R: without chunks that only editors need. If no other option is given, Text and Compressed of
+    // the file id count.
+    kSaveForReading = 8,
 };
 
 // Returns a copy of an object and of all objects that it holds. Those in `shared` are not copied, and neither are
@@ -73,7 +75,7 @@ private:
 
     struct SNode {
         CMwNod* Nod = nullptr;
-        bool IsFid = false;  // the file itself is meant, not the object in it
+        bool IsFid = false;  // the reference is to the file itself, not to the object in it
         bool IsOpen = false; // its chunks are still being read or written
     };
     // Another file that the object refers to. These are listed in the order of first use.

@@ -59,7 +59,8 @@ public:
         }
         std::erase_if(m_Waiting, isOfFile);
         m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
-        if (isCut) file.GiveUp(); // the content lacks these writes; called now, because none is running any more
+        // These writes are lost, so Close has to keep the old file; called now, because no write is running any more.
+        if (isCut) file.GiveUp();
         for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
     }
 

@@ -13,7 +13,7 @@
 
 constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // holds the full path of the last damaged file
 
-static CFastStringInt s_Marked; // the last file that was noted in this run; it may be in a container
+static CFastStringInt s_Marked; // the path of the last file noted as damaged in this run, perhaps in a container
 
 // Returns the path of the list on the drive of a file, or an empty path for files that came with the program.
 static CFastStringInt GetListPath(const CSystemFid& fid)

@@ -134,7 +134,7 @@ TEST(CorruptedFiles, AreNotThoseThatCannotBeReadToday)
     CInstallation files;
     const std::filesystem::path list = files.Disk.Host / "user/CorruptedFiles.txt";
     std::filesystem::create_directories(files.Disk.Host / "user");
-    std::filesystem::create_symlink("/proc/self/mem", files.Disk.Host / "user/Unreadable.Kvz"); // which gives an error
+    std::filesystem::create_symlink("/proc/self/mem", files.Disk.Host / "user/Unreadable.Kvz"); // cannot be read
     EXPECT_FALSE(CSystemArchiveNod::LoadNodFromPath(u":user:\\Unreadable.Kvz"));
     EXPECT_FALSE(std::filesystem::exists(list));
 

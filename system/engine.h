@@ -30,7 +30,7 @@ class CSystemEngine : public CMwEngine {
     void CreateDrives(const SSystemFolders& folders); // an empty folder leaves its drive as it was
 
     CSystemFids* GetDataFolder() const { return m_DataFolder.Get(); }
-    CSystemFids* GetUserFolder() const;   // the data folder if there is none
+    CSystemFids* GetUserFolder() const;   // returns the data folder if there is no user folder
     CSystemFids* GetSharedFolder() const; // the user folder if there is none
     void SetDataFolder(std::u16string_view relativePath);
     bool IsUserContent(const CSystemFid& fid) const; // whether the user may change the file
@@ -39,7 +39,7 @@ class CSystemEngine : public CMwEngine {
     static constexpr const char *kProductName = "DrovaSphere", *kBuildDate = "2012-12-20-xx_xx",
                                 *kBuildInfo = "Date=2012-12-20-xx_xx Svn=48009 GameVersion=3.3.0";
     static inline CFastString s_Version = "3.3.0";                        // tools may set another one
-    const CFastString& GetDistribution() const { return m_Distribution; } // this and the title come from the settings
+    const CFastString& GetDistribution() const { return m_Distribution; } // comes from the settings, like the title
     const CFastString& GetWindowTitle() const { return m_WindowTitle; }
     const CSystemSettings& GetSettings() const { return m_Settings; }
 

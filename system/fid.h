@@ -16,7 +16,7 @@ public:
     virtual ~CSystemLoader() = default;
     virtual u64 GetSize() const = 0;
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when the bytes are damaged
-    virtual CSystemFid* GetContainerFid() const = 0;          // null once that file is not known any more
+    virtual CSystemFid* GetContainerFid() const = 0;          // null once the container is not known any more
 
     SSha256 Checksum = {};                  // checksum of the bytes, set by ComputeFidChecksum
     std::unique_ptr<CSystemLoader> Covered; // the loader of another container, which this one hides
@@ -38,12 +38,13 @@ class CSystemFid : public CMwNod {
     CSystemFid& GetMaster() { return Master ? *Master : *this; }
     const CSystemFid& GetMaster() const { return Master ? *Master : *this; }
 
-    void SetLoader(std::unique_ptr<CSystemLoader> loader);   // null: on the disk. Detaches the objects that were loaded
+    // Null: the file itself is on the disk. Its loaded objects no longer belong to it.
+    void SetLoader(std::unique_ptr<CSystemLoader> loader);
     void CoverLoader(std::unique_ptr<CSystemLoader> loader); // the former loader comes back when this one is removed
     void RemoveLoader(const CSystemLoader* loader);          // does nothing if it is already gone
     CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
     bool IsInContainer() const { return GetLoader() != nullptr; }
-    CSystemFid& GetFidOnDisk(); // the master, or the outermost container that holds it
+    CSystemFid& GetFidOnDisk(); // the master, or the outermost container around it
 
     bool Exists() const;
     u64 GetSize() const;
@@ -66,7 +67,7 @@ class CSystemFid : public CMwNod {
     void UnlinkNod();
     CMwNod* GetNod(const CSystemFidParameters& parameters); // the object that was loaded under equivalent parameters
     CSystemFid& GetUnusedAlias(); // a file id for another object of this file; the master if that has none
-    bool HasLoadedNod() const;    // here or in an alias
+    bool HasLoadedNod() const;    // whether this file id or an alias of it has an object
 
     // Notes that an object was loaded without all that the file holds, because a newer program wrote it or something is
     // missing on this machine. Such an object never replaces the file, even if it belongs to another one by now.

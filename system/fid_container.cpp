@@ -24,7 +24,7 @@ public:
     std::vector<u8> ReadStart(u32 size) const { return m_Archive->UnpackStart(m_Entry, size); }
 
 private:
-    const CSystemFidContainer& m_Container; // removes its loaders before it is destroyed
+    const CSystemFidContainer& m_Container; // stays valid, because it removes its loaders before it is destroyed
     const std::shared_ptr<CZipReader> m_Archive;
     const CZipReader::SEntry& m_Entry;
 };
@@ -79,7 +79,7 @@ static void GivePlaceBack(const CMwNodRef<CSystemFid>& file)
 {
     CSystemFids& folder = *file->Folder;
     CSystemFid* const other = folder.GetFidByPath(file->FileName, false);
-    if (other == file.Get()) return; // it is in another container, and has its former loader again
+    if (other == file.Get()) return; // a file in another container was never taken out of its folder
     if (other) folder.RemoveFid(*other);
     folder.Leaves.push_back(file);
     folder.Sort();

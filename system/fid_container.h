@@ -25,21 +25,22 @@ public:
     // Objects that were loaded live on without their files. A file id that is still held stays, as a missing file.
     void UninstallAndDeleteFids();
 
-    CSystemFids* GetRootFolder() const { return m_Root.Get(); } // null unless it is installed
+    CSystemFids* GetRootFolder() const { return m_Root.Get(); } // null unless the container is installed
     std::vector<CSystemFid*> ListFids() const;                  // the files that it has installed
     const std::vector<CMwNodRef<CSystemFid>>& GetHiddenFids() const { return m_Hidden; }
     bool ClaimsFid(const CSystemFid& fid) const;
-    bool IsContentInUse() const; // whether one of its files is loaded or held
+    bool IsContentInUse() const; // whether a file of the container is loaded or held
 
     virtual CSystemFid* GetContainerFid() const = 0; // the file that it was loaded from, if any
 
 protected:
-    bool OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name); // false: keeps the former one
+    // Returns false, and keeps the former archive, if this one cannot be read.
+    bool OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name);
 
 private:
     std::shared_ptr<CZipReader> m_Archive;
     CFastStringInt m_Name;
-    CMwNodRef<CSystemFids> m_Place, m_Root; // the folder that was given, and the one that holds the entries
+    CMwNodRef<CSystemFids> m_Place, m_Root; // the folder given to Install, and the one that holds the entries
     struct SInstalled {
         CMwNodRef<CSystemFid> Fid;
         const CSystemLoader* Loader;

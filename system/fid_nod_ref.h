@@ -15,7 +15,7 @@ public:
             const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*Fid);
             if (nod && nod->IsKindOf(ClassIdOf<T>))
                 Nod.SetNod(nod.Get());
-            else if (Fid->Exists() && CSystemArchiveNod::GetLoadingFiles().empty()) // else it may load later
+            else if (Fid->Exists() && CSystemArchiveNod::GetLoadingFiles().empty()) // otherwise a later try may succeed
                 m_Failed = Fid;
         }
         return Nod.Nod();

@@ -16,7 +16,7 @@ public:
     class SParam {
     public:
         virtual ~SParam() = default;
-        virtual bool IsDefault() const = 0;                       // without an effect
+        virtual bool IsDefault() const = 0;                       // returns true if the parameter changes nothing
         virtual bool HasSameValue(const SParam& other) const = 0; // `other` has the same class and key
         bool AppliesTo(u32 classId) const;
 
@@ -37,7 +37,7 @@ public:
     template <class P>
     requires std::is_base_of_v<SParam, P>
     bool SetParam(P param) { return SetParam(std::shared_ptr<const SParam>(new P(std::move(param)))); }
-    bool SetParam(std::shared_ptr<const SParam> param); // false when the set had it already
+    bool SetParam(std::shared_ptr<const SParam> param); // returns false if the set had it already
     template <class P> const P* GetParam(u64 key) const { return static_cast<const P*>(Find(P::kKind, key)); }
     s32 GetIdParamValue(CMwId id) const; // 0 if it is not set
 
@@ -45,7 +45,7 @@ public:
     // whether this set has changed.
     bool MergeFrom(const CSystemFidParameters& other, std::span<const u32> classIds = {});
     void Prune(u32 classId);
-    bool IsDefault() const; // loading with it is the same as loading without parameters
+    bool IsDefault() const; // true if loading with this set is like loading without parameters
     bool KeepsDefaults() const { return m_KeepsDefaults; }
     // Returns whether an object of the class `classId` that was loaded with this set is the one that `other` would
     // give.
@@ -72,9 +72,9 @@ public:
     // Adds `set` to the current set. If both have a parameter of the same kind and key, that of `set` counts if
     // `newOverridesOld` is set, and else the other one.
     explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
-    explicit CPush(u32 classId); // only what applies to the class, of the current set
+    explicit CPush(u32 classId); // only those parameters of the current set that apply to the class
     CPush();                     // no parameters at all
-    ~CPush();                    // may end before an inner one, which keeps what it took over
+    ~CPush();                    // an inner object may live longer; its set still has what it took over from this one
     CPush(const CPush&) = delete;
 
 private:
@@ -121,7 +121,7 @@ public:
     const CMwNodRef<CMwNod> Original, Replacement;
 };
 
-// The same for a folder and those below it.
+// Puts another folder in the place of one, also for all folders below it.
 class CSystemFidParameters::SParam_Fids : public SParam_Fid {
 public:
     static constexpr u8 kKind = 6;

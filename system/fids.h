@@ -13,7 +13,7 @@ class CSystemFids : public CMwNod {
     // Gives an empty path for `root` itself. Returns false if `root` is no parent.
     bool GetDirNameRelativeTo(const CSystemFids& root, CFastStringInt* path) const;
     CSystemFids& GetRoot();
-    CSystemFids* GetAncestor(u32 steps); // null beyond the drive
+    CSystemFids* GetAncestor(u32 steps); // returns null if there are fewer folders above this one
     bool IsAncestorOrSelfOf(const CSystemFids& folder) const;
 
     // These functions ignore case. Files and folders that are only on the disk enter the tree when they are asked for.
@@ -44,7 +44,7 @@ class CSystemFids : public CMwNod {
 
     CSystemFid& AddFid(CFastStringInt name);
     void RemoveFid(CSystemFid& fid);
-    void Sort(); // after a name has changed
+    void Sort(); // call this after a file or folder has got another name
 
     CFastStringInt DirName;
     CSystemFids* Parent = nullptr;

@@ -11,7 +11,7 @@ static struct {
     CSystemFile::CReadCallback* Callback;
     u32 Step;
     u64 Total, Reported;
-    bool IsTelling; // a callback may read files itself
+    bool IsTelling; // true while the callback runs: files that it reads must not call it again
 } s_Progress;
 
 void AddLoadProgress(u32 size)
@@ -108,7 +108,8 @@ bool CSystemFile::Close()
 void CSystemFile::SetPosition(u32 position)
 {
     position = std::min(position, GetSize());
-    const u32 forward = position - m_Position; // a step back wraps around, beyond the bytes at hand
+    // A step back wraps around to a large number: then none of the bytes that were read ahead are kept.
+    const u32 forward = position - m_Position;
     const u32 kept = forward < m_AheadSize ? forward : m_AheadSize;
     m_AheadStart += kept;
     m_AheadSize -= kept;

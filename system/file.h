@@ -24,7 +24,7 @@ public:
     u32 GetPosition() const override { return m_Position; }
     u32 GetSize() const override { return u32(m_File.GetSize()); }
     bool IsSeekable() const override { return true; }
-    void SetPosition(u32 position) override; // beyond the end: the end
+    void SetPosition(u32 position) override; // a position beyond the end becomes the end
     const CFastStringInt* GetFileName() const override { return &m_FileName; }
 
     // These start a read or write beside the engine, see system/async_io.h. They return null if the file is not open.
@@ -42,7 +42,7 @@ public:
         ~CReadCallback() = default;
     };
     static void SetReadCallback(CReadCallback* callback, u32 step);
-    static void RemoveReadCallback(const CReadCallback& callback); // leaves any other callback
+    static void RemoveReadCallback(const CReadCallback& callback); // does nothing if another callback is set
 
     // Whether any file was read or written since the engine last looked.
     static inline bool s_HasRead = false, s_HasWritten = false;

@@ -19,7 +19,7 @@ bool IsDirectory(std::u16string_view path);
 bool GetReadOnlyAttribute(std::u16string_view path);
 u64 GetFileSize64(std::u16string_view path);
 bool GetFileLastWriteTime(std::u16string_view path, u64* time);
-bool GetFileLatestTime(std::u16string_view path, u64* time);   // when it was written or created, whichever is later
+bool GetFileLatestTime(std::u16string_view path, u64* time);   // the later of the times of writing and of creation
 bool SetFileLastWriteTime(std::u16string_view path, u64 time); // creates a missing file
 bool TouchFile(std::u16string_view path);
 bool FileTimesDiffer(u64 a, u64 b); // ignores differences that come from the rounding of file systems
@@ -39,6 +39,6 @@ bool MoveFileEnsuringFolder(std::u16string_view source, std::u16string_view targ
 std::optional<std::vector<CFastStringInt>> ListFiles(std::u16string_view folder, std::u16string_view pattern = u"*");
 struct SFolderListing {
     std::vector<SFileEntry> Folders, Files;
-    std::vector<std::string> Nameless; // left out: see ReadFolder
+    std::vector<std::string> Nameless; // names that no path of the engine can hold
 };
 std::optional<SFolderListing> ListFolder(std::u16string_view folder, std::u16string_view pattern = u"*");

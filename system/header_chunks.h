@@ -18,5 +18,5 @@ struct SSystemHeaderChunks {
     // be written, or if they are more than a file can hold.
     bool Build(CMwNod& nod, const std::vector<CFastStringInt>& folders);
     void Archive(CClassicArchive& archive);
-    const SChunk* Find(u32 chunkId) const; // also by the id that its class had in older files
+    const SChunk* Find(u32 chunkId) const; // also finds a chunk by the id that its class had in older files
 };

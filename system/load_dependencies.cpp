@@ -17,14 +17,14 @@ void CLoadDependencies::Finish(const CMwNod& nod, CSystemFid& fid)
 {
     const u32 classId[] = { nod.GetClassId() };
     const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
-    // Begins with the sets that name every value. After one that does not, default values are no longer taken over.
+    // First come the sets that keep default values. Once another one is merged, `m_Used` takes over no more of them.
     std::stable_partition(m_Loaded.begin(), m_Loaded.end(),
                           [](const auto& file) { return file->Parameters.KeepsDefaults(); });
     for (const auto& file : m_Loaded) m_Used.MergeFrom(file->Parameters, classId);
     for (const auto& file : m_Named) {
         const u32 named[] = { file->GetContentClassId() };
         if (!CSystemFidParameters::IsBarrier(named[0])) m_Used.MergeFrom(current, named);
-        if (!m_Used.KeepsDefaults() && current.IsDefault()) break; // the others can add nothing
+        if (!m_Used.KeepsDefaults() && current.IsDefault()) break; // the other files can add nothing
     }
     if (!m_Used.KeepsDefaults()) m_Used.MergeFrom(current, classId);
     m_Used.Prune(classId[0]);

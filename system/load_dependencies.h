@@ -5,10 +5,11 @@
 // What an object that is being loaded depends on: parameters, and other files with theirs.
 class CLoadDependencies {
 public:
-    void AddLoaded(CSystemFid& fid) { m_Loaded.push_back(&fid); } // its object was loaded: its parameters count, too
+    // Call this for a file whose object was loaded, too: its parameters count as well.
+    void AddLoaded(CSystemFid& fid) { m_Loaded.push_back(&fid); }
     void AddNamed(CSystemFid& fid) { m_Named.push_back(&fid); }
-    // These return what takes the place of a file or folder that the object refers to. The object depends on the
-    // parameters that decide this, also if nothing takes its place.
+    // These functions return what takes the place of a file or folder that the object refers to. The object depends on
+    // the parameters that decide this, also if nothing takes its place.
     CSystemFid& Redirect(CSystemFid& fid) { return ApplyFidRedirects(fid, &m_Used); }
     CSystemFids& Redirect(CSystemFids& folder) { return ApplyFolderRedirects(folder, &m_Used); }
     void Collect(CMwNod& nod, const CSystemFid& fid); // adds what the object itself names

@@ -20,7 +20,7 @@
 
 static std::vector<CSystemFid*> s_LoadingFiles;
 static std::vector<CMwNodRef<CSystemFid>> s_LoadedFiles; // the files that were loaded since the outermost load began
-static std::vector<const CSystemFid*> s_FilesInRings;    // files whose unfinished objects other files already have
+static std::vector<const CSystemFid*> s_FilesInRings;    // files being loaded whose objects other files already hold
 constexpr size_t kMaxLoadingFiles = 1024; // the most loads within each other; each takes its share of the stack
 
 namespace {
@@ -206,7 +206,8 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     CClassicBufferMemory head;
     SBody body;
     const CMadeWith contents;
-    const bool isGone = lastOwner && nod.GetRefCount() == 1; // after Compose has released that reference
+    // Nobody else holds the object, so Compose destroys it when it releases `lastOwner`.
+    const bool isGone = lastOwner && nod.GetRefCount() == 1;
     {
         CSystemArchiveNod archive(head, Writes);
         archive.m_Folder = fid.Folder;

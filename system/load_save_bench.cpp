@@ -36,7 +36,8 @@ MW_CLASS_TABLE(CBenchPart) = {
     },
 };
 
-// A piece of ground as meshes hold it: a grid of places with some height, and what lies flat points up.
+// Makes the vertices of a piece of ground, each with position, normal and texture coordinates. A quarter of them have a
+// height.
 static CMwNodRef<CBenchPart> MakePart()
 {
     static u32 s_State = 1;
@@ -86,7 +87,7 @@ struct SBenchFile {
     std::unique_ptr<CClassicBufferMemory> ReadBody() const
     {
         const std::unique_ptr<CClassicBuffer> file = Fid->OpenForReading();
-        file->SetPosition(25); // a header without chunks and references
+        file->SetPosition(25); // behind the header, which has no chunks and no references
         return ReadLzoBlock(*file);
     }
 

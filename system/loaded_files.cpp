@@ -21,7 +21,8 @@ void NoteLoadedFile(CSystemFid& fid)
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     if (!engine || master.IsInContainer() || !engine->IsUserContent(master)) return;
     SLoadedFile& file = s_OfUser[&master];
-    if (file.Fid && master.HasLoadedNod()) return; // its object in memory still has the former content
+    // Keeps the noted time, because the object in memory may be older than the file.
+    if (file.Fid && master.HasLoadedNod()) return;
     file = { &master, GetFileChangeTime(master.GetFullFileName()) };
 }
 
@@ -32,7 +33,7 @@ bool HaveLoadedFilesChanged(const CSystemFids& folder)
     for (auto& [key, file] : s_OfUser) {
         if (!file.Fid->Folder || !folder.IsAncestorOrSelfOf(*file.Fid->Folder)) continue;
         const u64 time = GetFileChangeTime(file.Fid->GetFullFileName());
-        const bool isThere = time != ~0ull; // a missing file may come back later
+        const bool isThere = time != ~0ull; // a missing file is no change, because it may come back
         haveChanged |= isThere && std::exchange(file.Time, time) != time;
     }
     return haveChanged;

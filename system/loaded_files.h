@@ -5,6 +5,6 @@
 // These functions watch the user's files whose objects are in memory. Their authors may write them anew while the
 // program runs.
 void NoteLoadedFile(CSystemFid& fid); // call this before the file is read, and after it was saved
-// Returns whether any of these files below `folder` has changed since its object was read. Each change is reported
-// once.
+// Returns whether any loaded file of the user below `folder` has changed since its object was read. Each change is
+// reported once.
 bool HaveLoadedFilesChanged(const CSystemFids& folder);

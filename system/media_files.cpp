@@ -3,7 +3,7 @@
 #include "system/archive_nod.h"
 #include "system/engine.h"
 
-// Resource files name these by their numbers, which therefore never change.
+// The engine's own files. Resource files refer to them by these numbers, which therefore never change.
 constexpr u32 kMediaCount = 46;
 constexpr struct {
     u32 Index;

@@ -5,6 +5,6 @@
 // The numbers by which the engine asks for its own files have this bit set.
 inline constexpr u32 kMediaNumberMark = 0x40000000;
 
-// Returns the object of one of those files, or null for a number without a file. If the object is already loaded, the
-// parameters of the current load do not matter.
+// Returns the object of one of the engine's own files, or null for a number without a file. If the object is already
+// loaded, the parameters of the current load do not matter.
 CMwNodRef<CMwNod> LoadMediaNod(u32 number);

@@ -14,6 +14,6 @@ TEST(MediaFiles, AreLoadedOnceByTheirNumbers)
     ASSERT_TRUE(common);
     EXPECT_EQ(static_cast<CPlugFileText&>(*common).Text, "float4 Time;");
     EXPECT_EQ(LoadMediaNod(kMediaNumberMark + 33), common);
-    for (u32 index : { 36, 35, 4000 }) // its file is missing; no file has it; beyond the table
+    for (u32 index : { 36, 35, 4000 }) // file missing; number without a file; no such number
         EXPECT_FALSE(LoadMediaNod(kMediaNumberMark + index)) << index;
 }

@@ -46,8 +46,8 @@ bool PackedTimeUtcToLocal(SPackedDateTime& time);
 // Counts all months as 30 days, so the difference is exact only within a month.
 s64 PackedTimeDiffMs(const SPackedDateTime& from, const SPackedDateTime& to);
 
-CFastString FormatPackedTimeDmyHm(const SPackedDateTime& time);                  // 27/12/2012 10:05
-CFastString FormatPackedTimeYmdHms(const SPackedDateTime& time, bool bracketed); // [2012/12/27 10:05:09] with a blank
+CFastString FormatPackedTimeDmyHm(const SPackedDateTime& time);                            // 27/12/2012 10:05
+CFastString FormatPackedTimeYmdHms(const SPackedDateTime& time, bool bracketed);           // "[2012/12/27 10:05:09] "
 CFastString FormatPackedTimeSeparated(const SPackedDateTime& time, const char* separator); // 2012_12_27_10_05_09
 CFastString FormatPackedTimeHmsSeparated(const SPackedDateTime& time, const char* separator);
 // If a text breaks off or holds an impossible number, these functions return false, but the fields before that place

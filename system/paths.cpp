@@ -60,7 +60,7 @@ CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
     }
     CFastStringInt out;
     out.reserve(path.size() + 1);
-    int prefix = 2; // characters in which a drive or a root may stand
+    int prefix = 2; // how many of the next characters may belong to a drive or a root
     bool isAfterSeparator = true, hasDots = false;
     for (size_t i = 0; i < path.size(); ++i) {
         const char16_t c = WithBackslash(path[i]);
@@ -70,7 +70,7 @@ CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
         if (c == '\\') {
             const bool isFinal = (flags & kPathFolder) && i + 1 == path.size();
             if ((prefix || out.empty()) && !(flags & kPathDrive))
-                ; // a name below a folder has no root
+                ; // the path is to lie below a folder, so it gets no separator at its beginning
             else if (!(flags & kPathSeparators) && !isFinal)
                 out += u'_';
             else if (next != '\\' || (prefix && (flags & kPathNetwork)))

@@ -27,7 +27,7 @@ struct SPathParts {
     CFastStringInt TypeExtension; // "Solid" of "Box.Solid.kvz"
 };
 SPathParts PathSplit(std::u16string_view path);
-CFastStringInt PathGetFolder(std::u16string_view path); // with the drive
+CFastStringInt PathGetFolder(std::u16string_view path); // the folder with its drive
 CFastStringInt PathGetFileName(std::u16string_view path);
 CFastStringInt PathGetFileNameNoExt(std::u16string_view path);
 CFastStringInt PathGetLastExtension(std::u16string_view path); // with its '.'
@@ -46,16 +46,17 @@ bool NextPathComponent(std::u16string_view path, std::u16string_view* component,
 struct SPathMatch {
     bool Matches, HasFirstEnded, HasSecondEnded;
 };
-SPathMatch PathComponentsMatch(std::u16string_view a, std::u16string_view b); // the folders, not the file names
+// Compares the folders, not the file names.
+SPathMatch PathComponentsMatch(std::u16string_view a, std::u16string_view b);
 
 void PathAppendFolder(CFastStringInt& path, std::u16string_view folder);
 void RemoveTrailingSeparators(CFastStringInt& path);
 
 bool IsFolderPath(std::u16string_view path);
 bool IsValidFileNameText(std::u16string_view text);
-bool IsSingleName(std::u16string_view name);  // the name of something in a folder, which leads nowhere else
-bool LeadsDown(std::u16string_view path);     // a path of such names, each within the one before
-bool IsLegalPath(std::u16string_view path);   // PathSanitize would not turn it into another file's name
+bool IsSingleName(std::u16string_view name);  // returns true for a name without any path
+bool LeadsDown(std::u16string_view path);     // returns true for a relative path that never leads upwards
+bool IsLegalPath(std::u16string_view path);   // returns true if the path has no forbidden character
 bool IsKvzFileName(std::u16string_view path); // the name of a resource file, not of a pack
 bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix);
 

@@ -9,7 +9,8 @@ template <class Record> bool ReadHeaderChunk(CSystemFid& fid, u32 chunkId, Recor
 {
     const std::unique_ptr<CClassicBufferMemory> chunk = fid.OpenHeaderChunk(chunkId);
     if (!chunk) return false;
-    CSystemArchiveNod archive(*chunk, CClassicArchive::Reads); // other archives skip folders
+    // A CClassicArchive would leave out references to folders.
+    CSystemArchiveNod archive(*chunk, CClassicArchive::Reads);
     try {
         DoField(archive, record);
         return true;
@@ -18,7 +19,8 @@ template <class Record> bool ReadHeaderChunk(CSystemFid& fid, u32 chunkId, Recor
     }
 }
 
-// The same for a chunk that begins with its version. Returns an empty record if there is none of that version.
+// Like ReadHeaderChunk, for a chunk that begins with its version. Returns an empty record if the chunk is missing or
+// has another version.
 template <class Record> Record ReadVersionedHeaderChunk(CSystemFid& fid, u32 chunkId, u32 version)
 {
     struct {

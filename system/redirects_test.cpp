@@ -76,7 +76,8 @@ TEST_F(Redirects, TheOriginalServesForAReplacementThatDoesNotLoad)
 {
     const CLogCapture quiet;
     Files.Disk.Write("app/GameData/Broken.kvz", "KVZ");
-    for (const auto* replacement : { u"Broken.kvz", u"Paint.kvz" }) { // the second would hold itself
+    // Paint.kvz holds Red.kvz, so it would hold itself.
+    for (const auto* replacement : { u"Broken.kvz", u"Paint.kvz" }) {
         const CSystemFidParameters::CPush push(InPlaceOfRed(replacement));
         EXPECT_EQ(Innermost(Load(u"Car.kvz")), u"Red.kvz");
     }

@@ -71,7 +71,7 @@ void CSystemArchiveNod::DoHeader()
     DoData(&m_Version, sizeof m_Version);
     if (m_Version < 3 || m_Version > kVersion) ThrowMissing("The file has an unknown version");
     IsText = DoLetter(*this, IsText, 'T', 'B');
-    DoLetter(*this, false, 'C', 'U'); // was for the references, and has no meaning now
+    DoLetter(*this, false, 'C', 'U'); // in old files, this letter was about the references; it has no meaning now
     m_IsCompressed = DoLetter(*this, m_IsCompressed, 'C', 'U');
     Letter = m_Version >= 4 && DoLetter(*this, Letter == R, 'R', 'E') ? R : E;
     DoNat32Hex(&m_ClassId);
@@ -133,7 +133,7 @@ void CSystemArchiveNod::WriteReferences()
             DoStringInt(&fid.FileName);
         DoNat32(&reference.Node);
         DoNat32(&isFid);
-        if (!isMedia) DoNat32(&numbers[fid.Folder]); // 0 for the root, which is not among them
+        if (!isMedia) DoNat32(&numbers[fid.Folder]); // the number of the folder; 0 for the root, which has none
     }
 }
 
@@ -153,7 +153,7 @@ struct SStoredFolder {
     CFastStringInt Name;
     bool IsResolved = false;
     CFastStringInt Path = {};
-    CMwNodRef<CSystemFids> Found[2] = {}; // below each of the places where files are looked for
+    CMwNodRef<CSystemFids> Found[2] = {}; // the folder below each of the two roots
 };
 
 void ResolveFolder(std::span<SStoredFolder> folders, u32 index, std::span<CSystemFids* const, 2> roots)
@@ -278,7 +278,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");
-    if (m_Fid) m_Fid->AttachNod(*root); // the link goes with the object when its load fails
+    if (m_Fid) m_Fid->AttachNod(*root); // if the load fails, this link ends with the object
     ReadReferences();
     if (m_IsCompressed) {
         m_Body = ReadLzoBlock(*Buffer);

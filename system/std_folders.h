@@ -11,14 +11,14 @@ class SSystemStdFolders {
 public:
     enum EPlace { kInData = 1, kOfUser = 2, kBoth = 3 };
     struct SDesc {
-        const char16_t* Path; // below the data or the user's folder
+        const char16_t* Path; // the path below the data folder or the user's folder
         EPlace Place;
     };
-    static constexpr s32 kNone = -1, kRoots = -2; // in place of a kind, which is a row of the table
+    static constexpr s32 kNone = -1, kRoots = -2; // stand for no kind, and for the whole folders in which all kinds lie
 
     // Makes the user's folders on the disk.
     void Register(CSystemFids& dataRoot, CSystemFids& userRoot, std::span<const SDesc> kinds);
-    CSystemFids* GetFolder(EPlace place, s32 kind) const; // null where the kind has none
+    CSystemFids* GetFolder(EPlace place, s32 kind) const; // returns null if the kind has no folder there
 
     std::u16string_view GetPath(s32 kind) const { return GetKind(kind) ? GetKind(kind)->Path : std::u16string_view(); }
 

@@ -120,7 +120,7 @@ private:
             const CFastStringInt text = ValueToText(kind, value, member.ValueNames(), ETextFor::Files);
             if (kind != EMwParam::Real)
                 AppendText(element, name, text);
-            else // in columns, for the reader's eye
+            else // pads the numbers, so that they stand in columns
                 reals += i + 1 == count ? text : text + CFastStringInt(text.size() < 4 ? 5 - text.size() : 1, u' ');
         }
         if (!reals.empty()) element.LinkEndChild(new TiXmlText(ToUtf8(reals).c_str()));
@@ -264,7 +264,8 @@ private:
             return ValueFromText(kind, XmlReadElementTextInt(&element), member.ValueNames(), &value)
                        ? PutValue(nod, list, index, value.Ptr)
                        : Fail("Invalid xml param value in array");
-        if (const char* const name = element.Attribute("Name")) { // an element that is already there
+        // The element describes an object that the list has already.
+        if (const char* const name = element.Attribute("Name")) {
             SMwMemberPath path = list;
             path.PushIdKey(CMwId(name));
             return nod.ParamGetByPath(path, &value) == kParamDone && value.Ptr
@@ -316,7 +317,7 @@ bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
     CXmlTree old, document;
     const bool isOld = fid.Exists() && ParseFidXml(fid, old) && old.RootElement();
     const CMwClassInfo* const oldClass = isOld ? FindClassInfoByName(old.RootElement()->Value()) : nullptr;
-    // Such a file was written by hand, so it is not replaced.
+    // A file that holds the description of an object (CSystemNodWrapper) was written by hand, so it is not replaced.
     if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return false;
     auto* const root = new TiXmlElement(nod.GetClassInfo().Name);
     document.LinkEndChild(root);

@@ -29,7 +29,8 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
         if (!IsLegalPath(file.Name)) unseen.Nameless.push_back(FormatArgs(kForeign, { file.Name }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
     for (const std::string& hostName : listing.Nameless) {
-        const bool isOfWindows = hostName.ends_with(":Zone.Identifier"); // beside files that came from the web
+        // Windows writes a file with this ending beside each file that came from the web.
+        const bool isOfWindows = hostName.ends_with(":Zone.Identifier");
         if (isOfWindows || !std::filesystem::is_regular_file(HostPath(folder) + hostName, error)) continue;
         const CFastStringInt name = FromForeignText(hostName);
         const char* const advice = folder.size() + name.size() > kMaxPath

@@ -6,11 +6,11 @@
 // separated by ';'. If the names begin with '*', or are ".", content that is a single file of the class fits under any
 // name.
 struct SSystemWantedFile {
-    static constexpr u32 kAnyClass = 0xFFFFFFFF; // then the names are whole, with their extensions
+    static constexpr u32 kAnyClass = 0xFFFFFFFF; // files of any class fit, but only if the names have their extensions
 
     SSystemWantedFile(std::string_view names, u32 classId = kAnyClass);
 
-    CSystemFid* FindIn(CSystemFids& folder) const; // under the first of the names that is there
+    CSystemFid* FindIn(CSystemFids& folder) const; // returns the first of the `Names` that exists in `folder`
     CSystemFid* FindIn(CSystemFids& folder, std::u16string_view path) const;
     bool TakesSingleFile(u32 classIdOfFile) const;
 

@@ -91,7 +91,7 @@ struct SDecalsStage {
         decal.Location.Transl = at;
         return decal;
     }
-    CFastBuffer<u8> Archive(std::vector<SBitmapDecal> decals) const // as maps hold them
+    CFastBuffer<u8> Archive(std::vector<SBitmapDecal> decals) const // returns the decals as maps hold them
     {
         SDecalLayer layer(0);
         layer.SetBitmapDecals(std::move(decals));

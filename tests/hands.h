@@ -95,12 +95,12 @@ template <class Program> struct SHands : SPad, Program {
             Frames(2);
         }
     }
-    void PushStick() // down, and let it go
+    void PushStick() // pushes the stick down, and lets it go
     {
         for (const float way : { 1, 0 }) SetAxis(1, way), Frames(2);
     }
 
-    CGameMenuFrame* GetFrame() const // the one that the player sees
+    CGameMenuFrame* GetFrame() const // the frame that the player sees
     {
         const CGameMenu* const menu = this->Game->GetTopMenu();
         return menu ? menu->GetCurrentFrame() : nullptr;

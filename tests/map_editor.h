@@ -47,7 +47,7 @@ public:
 
     std::string Log;
     SGameCtnEditEvent Last;
-    std::map<u32, std::function<CMwNodRef<CMwNod>()>> Parts; // by their class
+    std::map<u32, std::function<CMwNodRef<CMwNod>()>> Parts; // what CreatePart calls, by the class of the part
 
 protected:
     CMwNodRef<CMwNod> CreatePart(u32 classId) const override

@@ -167,7 +167,7 @@ struct SMapEnvironment {
     CMwNodRef<CGameCtnBlockInfoClip> Clip, FreeClip;
     CMwNodRef<CGameCtnBlockInfoRoad> Road;
     CMwNodRef<CGameCtnBlockInfoPylon> Pylon;
-    CMwNodRef<CGameCtnBlockInfoClassic> House; // a cell with a clip to the North, and free ones to both sides
+    CMwNodRef<CGameCtnBlockInfoClassic> House; // one cell, with a clip to the North and free clips to both sides
     CMwNodRef<CGameCtnBlockInfoClassic> Tower; // two cells high, and one more to the West
 
 private:

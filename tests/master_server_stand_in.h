@@ -19,7 +19,7 @@ public:
 
     struct SAsked {
         std::string Name, Body;     // one "request" element
-        std::string Login, Session; // of the player who asks
+        std::string Login, Session; // login and session of the player who has sent the request
         std::vector<std::string> Attachments;
     };
     std::vector<SAsked> TakeAsked();

@@ -36,7 +36,7 @@ struct SMediaTrackerStage : SGameProgram {
         Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
                                               "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo\n"
                                               "FrameDialogSaveAs: Label LabelMessage, Button ButtonSave");
-        Frames(20); // until the window's focus counts
+        Frames(20); // it takes some frames until the focus of the window counts
         CMwRoutine start = StartChallengeMinimal(*Game, Map, false);
         while (start.Resume()) SGameProgram::Frame();
     }

@@ -68,7 +68,7 @@ public:
         if (!m_MustTakeAll) return void(set());
         const std::string before = Describe(nod, path);
         EXPECT_EQ(set(), kParamDone);
-        if (member.Type == EMwParam::Class) return; // another node may well have the same chunks
+        if (member.Type == EMwParam::Class) return; // the new node may have the same chunks as the old one
         EXPECT_NE(Describe(nod, path), before) << "does not take a value";
     }
 
@@ -125,12 +125,12 @@ private:
         });
         if (found == AllClasses().end() || member.Slot.Target == ClassIdOf<CSystemFid>) return nullptr;
         CMwNod* const nod = Nods.emplace_back((*found)->Factory()).Get();
-        if (nod->IsKindOf(ClassIdOf<CFuncKeysReal>))
-            static_cast<CFuncKeysReal&>(*nod).InsertKey({ 1, NextReal(member) });
+        if (auto* const keys = NodAs<CFuncKeysReal>(nod))
+            keys->InsertKey({ 1, NextReal(member) });
         else if (nod->GetIdPtr())
             nod->SetIdName(member.Name);
-        if (nod->IsKindOf(ClassIdOf<CPlugBitmap>)) // some members drop a bitmap without sprites
-            (static_cast<CPlugBitmap&>(*nod).Atlas = new CPlugBitmapAtlas)->Sprites.resize(1);
+        if (auto* const bitmap = NodAs<CPlugBitmap>(nod)) // some members drop a bitmap without sprites
+            (bitmap->Atlas = new CPlugBitmapAtlas)->Sprites.resize(1);
         return nod;
     }
 

@@ -128,7 +128,8 @@ void Fill(CGameCtnNetForm& form)
         return DoFields(archive, u8());
     case CGameCtnNetForm::ValidationSeed:
         return DoFields(archive, u32());
-    case CGameCtnNetForm::MapResources: // marks, files of two maps; then what the server knows of the next map
+    // Marks, the numbers of files of two maps, then what the server knows of the next map.
+    case CGameCtnNetForm::MapResources:
         DoFields(archive, u8(), u16(), u16(), CFastStringInt(), SGameCtnIdentifier(), SGameCtnIdentifier(), u64());
         writePack();
         return DoFields(archive, SSha256());

@@ -33,7 +33,7 @@ struct SModellerStage {
         EXPECT_EQ(path.SetFromText(*Model, command), 0u) << command;
         EXPECT_EQ(Model->ParamSetByPath(path, nullptr), kParamDone) << command;
     }
-    void Run(std::initializer_list<const char*> commands) // one in each frame
+    void Run(std::initializer_list<const char*> commands) // runs one command in each frame
     {
         for (const char* command : commands) {
             Queue(command);
@@ -62,7 +62,7 @@ struct SModellerStage {
         Model->OnInputEvent(RealInput(Input("_MouseX"), place.x));
         Model->OnInputEvent(RealInput(Input("_MouseY"), place.y));
     }
-    void PointAt(const GmVec3& point) // a point of the mesh
+    void PointAt(const GmVec3& point) // points at a place on the mesh
     {
         const GmMat4 projection = SGameEditViewContext{ .Camera = Camera.Get() }.GetViewProjectionMatrix();
         const GmVec3 seen = GmVec3().SetProjected(GmVec3(point).MultIso4(Location), projection);

@@ -139,7 +139,7 @@ public:
     SCurrentGame Game;
 
 private:
-    // While it lives, the global objects of the program are those of `Machine`.
+    // While an SActive lives, the global objects of the program are those of `Machine`.
     struct SActive {
         explicit SActive(CNetMachine& machine)
             : Machine(machine), Core(std::exchange(CMwCmdBufferCore::s_Instance, machine.m_Core.Get()))

@@ -48,20 +48,20 @@ public:
             if (trigger == EPlugTrigger::Once) trigger = EPlugTrigger::None;
             return isOn;
         };
-        if (!bitmap.Render->IsKindOf(ClassIdOf<CPlugBitmapRenderSolid>)) {
+        auto* const render = NodAs<CPlugBitmapRenderSolid>(bitmap.Render.Get());
+        if (!render) {
             // The camera that takes a picture sees the model in the middle only.
             const bool isShape = m_CameraPictures++ % 2 == 0; // the white shape comes first, then the coloured picture
             std::ranges::fill(picture, 0);
             picture[picture.size() / 2] = isShape ? 0xFFFFFFFF : 0x00102030;
             return;
         }
-        auto& render = static_cast<CPlugBitmapRenderSolid&>(*bitmap.Render);
-        if (render.TriggerRender == EPlugTrigger::None) return;
-        if (take(render.TriggerClearRGBA)) std::ranges::fill(picture, render.ClearColor);
-        if (take(render.TriggerBitmap)) picture = Read(*render.Bitmap);
-        if (take(render.TriggerShader)) DrawShader(*render.Shader, picture);
-        if (take(render.TriggerSolid))
-            for (const auto& solid : render.Solids) DrawSolid(*solid.Solid->GetTree(), picture);
+        if (render->TriggerRender == EPlugTrigger::None) return;
+        if (take(render->TriggerClearRGBA)) std::ranges::fill(picture, render->ClearColor);
+        if (take(render->TriggerBitmap)) picture = Read(*render->Bitmap);
+        if (take(render->TriggerShader)) DrawShader(*render->Shader, picture);
+        if (take(render->TriggerSolid))
+            for (const auto& solid : render->Solids) DrawSolid(*solid.Solid->GetTree(), picture);
     }
 
 private:
@@ -117,6 +117,6 @@ private:
         if (const std::optional<u32> color = FindColor(*tree.GetChilds()[0]->GetShader(), "ToModulate"))
             std::fill_n(picture.begin(), picture.size() / 2, *color);
         else
-            std::ranges::fill(picture, 0xFFFFFFFF); // the mask of what is painted
+            std::ranges::fill(picture, 0xFFFFFFFF); // white: the mask of what is painted
     }
 };

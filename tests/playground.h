@@ -56,7 +56,8 @@ public:
     virtual CMwNodRef<CDriver> NewDriver() { return new CDriver; }
     void MovePlayers() override
     {
-        std::erase_if(Drivers, [](const auto& each) { return !each->GetUser(); }); // players who have left
+        // removes the cars of players who have left
+        std::erase_if(Drivers, [](const auto& each) { return !each->GetUser(); });
         for (const auto& driver : Drivers) {
             const auto isHeld = [&](SInputName key) { return GetInputState(*driver, Input(key)).Value != 0; };
             driver->Car->SetInputGas(isHeld("_Up"));
@@ -120,7 +121,7 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         Profile->Init();
         EnsureProfileInputBindings(*Game, *Profile);
         Game->Game.Profile = Profile.Get();
-        Frames(20); // until the window's focus counts
+        Frames(20); // it takes some frames until the focus of the window counts
         CMwRoutine start = StartChallengeMinimal(*Game, Map, false);
         while (start.Resume()) Frame();
     }

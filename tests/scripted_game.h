@@ -48,7 +48,7 @@ public:
     }
     CMwRoutineOf<bool> IdentifyOnInternet() override
     {
-        ++IdentifyCount; // the master server says nothing
+        ++IdentifyCount; // only counts, and asks no master server
         if (Internet == EInternet::BreaksLater) throw std::runtime_error("the line is dead");
         co_return true;
     }

@@ -108,7 +108,7 @@ CFastString WithPauses(std::string_view text)
 {
     CFastString out;
     bool isText = false;
-    s32 depth = text.find("main()") == text.npos; // if there is a main(), no statements stand before it
+    s32 depth = text.find("main()") == text.npos; // without a main(), statements stand at the top level
     for (const char c : text) {
         out += c;
         isText ^= c == '"';

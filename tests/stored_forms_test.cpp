@@ -48,7 +48,7 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     const CMwNodRef<CMwNod> nod(info.Factory());
     if (info.ClassId == ClassIdOf<CHmsLightMap> || info.ClassId == ClassIdOf<CGameCtnChallenge> ||
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
-        nod->OnArchiveRead(); // loaded objects always have a mood, parameters, or the slots of their kind
+        nod->OnArchiveRead(); // makes what loaded objects always have: a mood, parameters, or the slots of their kind
     nod->OnCreate();
     AddElements(*nod);
     // not the language of this computer
@@ -79,14 +79,14 @@ static CFastString DescribeForm(const CMwClassInfo& info)
     for (const bool isForEditors : { true, false }) {
         const std::vector<u8> bytes = StoreWithElements(info, isForEditors);
         const bool isLikeOthers =
-            bytes == StoreWithElements(info, isForEditors); // otherwise each object holds something random
+            bytes == StoreWithElements(info, isForEditors); // false if each new object holds something random
         form += Format(" %u %08X", u32(bytes.size()), isLikeOthers ? ComputeCrc32(bytes) : 0);
     }
     return form.substr(1);
 }
 
-// Describes the lists in the game's cache that tell which files a map needs.
-static std::map<std::string, CFastString> DescribeLists()
+// Describes a note in the game's cache, which tells what a file was made with.
+static CFastString DescribeNote()
 {
     const CInstallation files;
     files.Disk.Write("user/Cup.Map.Kvz", "a map");
@@ -94,14 +94,10 @@ static std::map<std::string, CFastString> DescribeLists()
     packs->SetCacheFolder(&files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\"), 10);
     const CMadeWith::FContents contents = { new CSystemPackDesc(ComputeSha256("sign"), u"Sign.tga", nullptr, nullptr) };
     packs->KeepContentsOfFile(*files->GetFidByPath(u":user:\\Cup.Map.Kvz"), contents);
-    std::map<std::string, CFastString> forms;
-    const char* const folder = "Cache/FileContents";
-    for (const fs::directory_entry& list : fs::directory_iterator(files.Disk.Host / "user" / folder)) {
-        const std::string text = files.Disk.Read(fs::relative(list, files.Disk.Host));
-        const std::vector<u8> bytes(text.begin(), text.end());
-        forms[folder] = Format("%u %08X", u32(bytes.size()), ComputeCrc32(bytes));
-    }
-    return forms;
+    const fs::directory_iterator notes(files.Disk.Host / "user/Cache/FileContents");
+    const std::string text = files.Disk.Read(fs::relative(notes->path(), files.Disk.Host));
+    const std::vector<u8> bytes(text.begin(), text.end());
+    return Format("%u %08X", u32(bytes.size()), ComputeCrc32(bytes));
 }
 
 // A new field in a chunk that files have already makes all these files unreadable. Tests that read what they have
@@ -119,14 +115,14 @@ TEST(StoredForms, AreThoseThatFilesHaveAlready)
         file << name << ' ' << form << '\n';
         EXPECT_EQ(known[name], form) << name
                                      << " is stored in another way. Files have the former one already, so a new "
-                                     << "field needs a new chunk, or a list's next version, as README.md says. Where "
+                                     << "field needs a new chunk, or a note's next version, as README.md says. Where "
                                      << "it has that, or all is new: cp " << made << ' ' << table;
         known.erase(name);
     };
     for (const CMwClassInfo* info : AllClasses())
         if (info->Factory && !std::string_view(info->Name).starts_with("CTest"))
             compare(info->Name, DescribeForm(*info));
-    for (const auto& [name, form] : DescribeLists()) compare(name, form);
+    compare("Cache/FileContents", DescribeNote());
     for (const auto& [name, form] : known)
         ADD_FAILURE() << name << " cannot be created any more, nor read from files. If that is meant: cp " << made
                       << ' ' << table;

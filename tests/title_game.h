@@ -29,14 +29,14 @@ struct SAccount {
     ~SAccount() { CNetMasterServer::s_DefaultPort = 80; }
     SAccount(const SAccount&) = delete;
 
-    void SignIn(CGameDrovaSphere& game) const // by the command line
+    void SignIn(CGameDrovaSphere& game) const // as if the command line had the login and the password
     {
         game.Config->NetworkLastUsedMSAddress = "127.0.0.1";
         game.Config->NetworkLastUsedMSPath = "/online_game";
         for (const auto& [option, value] : { std::pair("/login", Login), { "/password", u"secret" } })
             game.CommandLine.Options.push_back({ option, value });
     }
-    void MovePorts(const CGameDrovaSphere& game) const // because tests may not use the real ports
+    void MovePorts(const CGameDrovaSphere& game) const // tests may not use the real ports
     {
         CGameMasterServer& server = *game.Game.MasterServer;
         server.ServerSecurePort = server.ServerNonSecurePort = Server.Web.Port;
@@ -133,7 +133,8 @@ struct STitleProgram : SGameProgram {
                 Answer(Game->BasicDialogs->Dialogs, dialog == "FrameMessage"    ? "ButtonOk"
                                                     : dialog == "FrameAskYesNo" ? "ButtonYes"
                                                                                 : "ButtonSave");
-            if (Game->Menus->Dialogs->GetCurrentFrame()) Answer(Game->Menus->Dialogs, "ButtonOk"); // the map's card
+            // closes the map's card
+            if (Game->Menus->Dialogs->GetCurrentFrame()) Answer(Game->Menus->Dialogs, "ButtonOk");
             return !Game->GetChallenge()->IsModified && editor.GetStatus() == EEditorStatus::Running;
         });
         Frames(10);
@@ -191,7 +192,7 @@ struct STitleProgram : SGameProgram {
     CFastStringInt PlayerName = u"Ann";
     const SAccount* Account = nullptr;                                            // null: the player stays offline
     std::function<void()> OnCreate;                                               // called before the game starts
-    std::function<void()> OnStart;                                                // called until the main page is open
+    std::function<void()> OnStart;                                                // each frame, until FrameMain is open
     std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack"; // see NewMenu
     std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";
 

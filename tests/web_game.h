@@ -83,7 +83,7 @@ protected:
         }
     }
 
-    std::string GetMessage() const // of the dialog that is shown
+    std::string GetMessage() const // returns the text of the dialog that is shown
     {
         CControlBase* const label = Find("LabelMessage");
         return label ? ToUtf8(static_cast<CControlLabel*>(label)->Label) : "";
@@ -105,7 +105,7 @@ protected:
     CSystemPackManager Packs;
     const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
     CStandInMasterServer Server;
-    const struct SDefaultPort { // clients read the default port when they are made
+    const struct SDefaultPort { // sets the default port, which clients read when they are made
         explicit SDefaultPort(u16 port) { CNetMasterServer::s_DefaultPort = port; }
         ~SDefaultPort() { CNetMasterServer::s_DefaultPort = 80; }
     } Port{ Server.Web.Port };
@@ -114,7 +114,7 @@ protected:
     const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
     const std::unique_ptr<CGameCtnMasterServer> Client = std::make_unique<CGameCtnMasterServer>();
     const CMwNodRef<CGameDownloads> Downloads = new CGameDownloads(*App, *Client);
-    std::vector<std::string> Messages; // those that were answered
+    std::vector<std::string> Messages; // the messages that were answered
 
 private:
     CControlBase* Find(const char* name) const

@@ -24,8 +24,8 @@ struct S3dsTestNode {
     u16 Id = 0, Parent = 0xFFFF;
     std::string InstanceName = {};
     GmVec3 Pivot = {};
-    std::vector<GmVec3> Positions = {};               // keys
-    std::vector<std::array<float, 4>> Rotations = {}; // angle, axis
+    std::vector<GmVec3> Positions = {};               // the key frames of the place
+    std::vector<std::array<float, 4>> Rotations = {}; // the key frames of the turn: angle, axis
     std::vector<GmVec3> Scales = {};
     std::string ParentName = {}; // Blender writes it in place of the id
 };

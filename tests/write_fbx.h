@@ -18,7 +18,7 @@ struct SFbxTestRecord {
 struct SFbxTestForm {
     u32 Version = 7400;
     bool IsText = false;
-    bool IsPacked = false, IsBigEndian = false; // binary files alone
+    bool IsPacked = false, IsBigEndian = false; // only for binary files
 };
 std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestForm& form);
 

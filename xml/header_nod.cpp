@@ -39,12 +39,10 @@ static CSystemFids* GetDataFolder()
     return CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
 }
 
-static bool IsFile(const CMwNod* nod) { return nod && nod->IsKindOf(ClassIdOf<CSystemFidFile>); }
-
 template <class T> static T* FindFirst(const CXmlNod& parent)
 {
     for (const auto& child : parent.Children)
-        if (child->IsKindOf(ClassIdOf<T>)) return static_cast<T*>(child.Get());
+        if (T* const found = NodAs<T>(child.Get())) return found;
     return nullptr;
 }
 
@@ -55,18 +53,17 @@ CMwNod* CHdrText::GetValueNode()
     if (name.starts_with('#')) name.remove_prefix(1);
     CSystemFids* const folder = GetDataFolder();
     m_Fid = folder ? folder->GetFidByPath(Widen(name)) : nullptr;
-    const bool isShownByParent =
-        Parent && Parent->IsKindOf(ClassIdOf<CHdrElement>) && static_cast<CHdrElement*>(Parent)->IsFile();
-    if (isShownByParent) return nullptr;
+    if (const auto* const parent = NodAs<CHdrElement>(Parent); parent && parent->IsFile()) return nullptr;
     return m_Fid ? m_Fid.Nod() : this;
 }
 
-bool CHdrText::AcceptsNod(const CMwNod* nod) const { return IsFile(nod); }
+bool CHdrText::AcceptsNod(const CMwNod* nod) const { return NodAs<CSystemFidFile>(nod); }
 
-bool CHdrText::SetValueNode(CMwNod* file)
+bool CHdrText::SetValueNode(CMwNod* nod)
 {
-    if (!IsFile(file)) return false;
-    m_Fid = static_cast<CSystemFid*>(file);
+    auto* const file = NodAs<CSystemFidFile>(nod);
+    if (!file) return false;
+    m_Fid = file;
     const CSystemFids* const folder = GetDataFolder();
     CFastStringInt path;
     if (!folder || !m_Fid->GetRelativePath(*folder, &path)) path.clear();
@@ -80,13 +77,13 @@ bool CHdrElement::IsFile() const
     return name == "Model" || name == "import";
 }
 
-bool CHdrElement::AcceptsNod(const CMwNod* nod) const { return IsFile() && ::IsFile(nod); }
+bool CHdrElement::AcceptsNod(const CMwNod* nod) const { return IsFile() && NodAs<CSystemFidFile>(nod); }
 
 bool CHdrElement::SetValueNode(CMwNod* file)
 {
     if (!IsFile()) return true;
     if (auto* const text = FindFirst<CHdrText>(*this)) text->SetValueNode(file);
-    return false; // the element is still shown
+    return false; // tools go on to see this element, not `file`
 }
 
 void CHdrDocument::BuildFromTiXml(TiXmlNode* document)

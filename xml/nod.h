@@ -54,7 +54,8 @@ private:
         CMwNodLink<CMwNod> Value;
     };
     CFastBuffer<CMwNodLink<CMwNod>> UIChilds;
-    std::vector<SShown> m_Shown; // the same objects, with the children that they stand for
+    // The objects that UIChilds held before a tool changed it, each with the child that it belongs to.
+    std::vector<SShown> m_Shown;
 };
 
 CMwNodRef<CXmlNod> CreateXmlNodFromTiXml(TiXmlNode* xml);
@@ -64,7 +65,7 @@ class CXmlDocument : public CXmlNod {
 
     CXmlDocument();
     ~CXmlDocument() override;
-    void BuildFromTiXml(TiXmlNode* document) override; // takes ownership of it
+    void BuildFromTiXml(TiXmlNode* document) override; // takes ownership of `document`
     virtual bool HasError() const;
 
 private:

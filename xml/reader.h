@@ -15,8 +15,8 @@ struct ParseException {
 
 class XmlReader;
 
-// The function that reads the elements of a name. Without a name, it reads all elements that have no binding of their
-// own.
+// Names the function that reads the elements with a certain name. Without a name, it reads all elements that have no
+// binding of their own.
 template <class T> struct XmlBinding {
     const char* Name;
     void (*Read)(XmlReader& reader, T& target);
@@ -57,7 +57,7 @@ public:
 
 private:
     struct SAttribute {
-        std::string_view Name, Value; // before decoding
+        std::string_view Name, Value; // name and value as they stand in the text, with entities
     };
 
     // Goes to the next start of an element, or returns false at an end. Adds the text before it to `text`.

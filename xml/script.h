@@ -10,7 +10,8 @@ class CXmlScriptNode : public CMwNod {
     MW_CLASS(CXmlScriptNode, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
-    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; } // the document gives a shorter path
+    // CXmlScriptDocument finds a shorter path to each node.
+    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; }
 
     CXmlScriptNode* GetFirstChild(const CFastString& name) const;
     CFastStringInt GetAttributeText(const CFastStringInt& name, const CFastStringInt& defaultValue) const;

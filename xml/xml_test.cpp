@@ -91,7 +91,8 @@ TEST(XmlStream, TellsWhereItIsBroken)
     }
 }
 
-// The input may begin with the end of an element that surrounds it. The elements after that must still end.
+// The input may begin with the end of an element that was opened before it. The elements that follow must still have
+// their ends.
 TEST(XmlStream, EndsAreNotOwed)
 {
     XmlReader reader("</stream><a>");

@@ -298,7 +298,7 @@ void CAudioPort::LoadAndApplyExternalSoundParam()
 void CAudioPort::SaveExternalSoundParam()
 {
     SParamsFile file;
-    if (!file.Root) return; // designers create the file by hand
+    if (!file.Root) return; // nothing is saved unless a designer has created the file by hand
     for (CPlugSound* sound : CollectPlugSounds()) CTable().Write(sound, *file.Root, -1);
     CFastString error;
     if (!XmlSaveFid(file.Document, *file.Fid, &error)) Log("[Audio] SoundParams.xml: " + error);

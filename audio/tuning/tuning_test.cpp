@@ -80,7 +80,7 @@ TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
     std::filesystem::create_directories(Installation.Disk.Host / "user/Horn");
     const CMwNodRef<CPlugFileSndGen> recording = new CPlugFileSndGen;
     for (const char16_t* name : { u"a", u"b", u"c" }) {
-        recording->AllocPcm(44100 * (name[0] - u'a' + 1), 1, true, 44100); // a takes one second, b two, c three
+        recording->AllocPcm(44100 * (name[0] - u'a' + 1), 1, true, 44100); // lasts 1, 2 or 3 seconds
         ASSERT_TRUE(recording->SaveAsWav(Installation.Disk.Path + u"user\\Horn\\" + name + u".wav"));
     }
     const std::string original = Installation.Disk.Read("user/Horn/b.wav");

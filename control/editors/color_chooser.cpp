@@ -179,7 +179,7 @@ struct SCursorQuad {
     GmVec2 Center, Size;
 };
 
-// Returns the quad that shows the colour, then those of the frame around it.
+// Returns the quad that shows the colour, then the quads of the frame around that one.
 std::vector<SCursorQuad> GetSliderCursor(GmVec2 size)
 {
     const float h = size.y, t = h / 5;
@@ -316,7 +316,7 @@ bool CControlColorChooser::OnInputEvent(const SInputValue& event)
         }
         if (event.Value != 0 && IsPicked()) {
             IsFocusCaptured = true;
-            m_IsDragging = false; // so that listeners take the first step for a new change
+            m_IsDragging = false; // so that listeners learn that a new drag begins
             DragStep();
             m_IsDragging = IsFocusCaptured; // false if a listener has removed the chooser, which ends the drag
             if (m_IsDragging) m_DragCommand->Start();

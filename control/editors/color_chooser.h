@@ -11,7 +11,7 @@ class CControlColorChooser : public CControlFrame {
 
     enum class EStyleType : u32 { HueSlider, SLSquare };
     enum class EPart { All, Gradient, Cursor };
-    using CListener = SMwBound<void, GmColor, bool>; // the colour, and false in the first step of a drag
+    using CListener = SMwBound<void, GmColor, bool>; // gets the colour, and false in the first step of a drag
 
     CControlColorChooser();
     ~CControlColorChooser() override;

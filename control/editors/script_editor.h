@@ -38,7 +38,7 @@ class CControlScriptEditor : public CControlBase {
 
     CFastStringInt GetText() const { return m_Edition ? m_Edition->GetText() : m_Text; }
     bool SetText(const CFastStringInt& text) override;
-    void SetTextReadOnly(bool isReadOnly); // the cursor still moves
+    void SetTextReadOnly(bool isReadOnly); // the user can still move the cursor
     // GoToLine, SelectLine and Find do nothing until the editor has been drawn. Lines and columns count from 1.
     bool GoToLine(u32 line, u32 column);
     void SelectLine(u32 line);
@@ -66,7 +66,7 @@ private:
     void Rebuild();
     void DrawIfChanged();
 
-    CFastStringInt m_Text;      // while there is no m_Edition
+    CFastStringInt m_Text;      // the text, as long as there is no m_Edition
     CFastStringInt m_BoundText; // the text of the bound member when it was last read or written
     bool ShowLineNumbers = true, m_IsTextReadOnly = false;
     std::unique_ptr<CControlTextEdition> m_Edition;

@@ -131,13 +131,13 @@ TEST(ScriptScanner, AgreesWithItsRules)
     for (u32 i = 0; i < 300; ++i) {
         std::string text;
         while (text.size() < 30) text += parts[random() % std::size(parts)];
-        // The table does not know sections inside of others.
+        // the table of rules does not know sections inside of others
         if (text.find("#BeginSection") != text.rfind("#BeginSection")) continue;
         ASSERT_EQ(GetKinds(text), GetKindsByRules(text)) << text;
     }
     for (u32 i = 0; i < 1000; ++i) {
         std::string text(random() % 50, 0);
         for (char& c : text) c = char(random());
-        GetKinds(text); // must come to an end
+        GetKinds(text); // the scanner must come to an end
     }
 }

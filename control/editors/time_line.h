@@ -18,7 +18,7 @@ class CControlTimeLine2 : public CControlBase {
     public:
         virtual ~SIo() = default;
         virtual u32 GetTrackCount() = 0;
-        virtual bool IsTrackReadOnly(u32 track) = 0; // its blocks and keys stay where they are
+        virtual bool IsTrackReadOnly(u32 track) = 0; // true: the user cannot move the track's blocks and keys
         virtual u32 GetBlockCount(u32 track) = 0;
         virtual float GetBlockStart(u32 track, u32 block) = 0;
         virtual float GetBlockEnd(u32 track, u32 block) = 0;
@@ -26,12 +26,12 @@ class CControlTimeLine2 : public CControlBase {
         virtual u32 GetKeyCount(u32 track, u32 block) = 0;
         virtual float GetKeyTime(u32 track, u32 block, u32 key) = 0;
         virtual void ChangeTime(float time) = 0;
-        virtual void SetBlockStart(u32 track, u32 block, float time) = 0; // the block keeps its length
+        virtual void SetBlockStart(u32 track, u32 block, float time) = 0; // moves the block, which keeps its length
         virtual void SetKeyTime(u32 track, u32 block, u32 key, float time) = 0;
         virtual void Select(s32 track, s32 block, s32 key) = 0;  // kNone where nothing is selected
-        virtual void PickKey(u32 track, u32 block, u32 key) = 0; // clicked while the control key is held
-        virtual void Copy(s32 track, s32 block, s32 key) = 0;    // what is selected
-        virtual void Paste(s32 track, s32 block, s32 key) = 0;   // what was copied last
+        virtual void PickKey(u32 track, u32 block, u32 key) = 0; // a key was clicked while the control key was held
+        virtual void Copy(s32 track, s32 block, s32 key) = 0;    // copies what is selected
+        virtual void Paste(s32 track, s32 block, s32 key) = 0;   // pastes what was copied last
 
         u32 SnapRate = 0; // steps in a unit of time; 0: any time
 
@@ -51,7 +51,7 @@ class CControlTimeLine2 : public CControlBase {
     bool GetSelectedRange(float* start, float* end) const; // returns false if there is no range of times
     void SetTrackLook(u32 count, float height, GmVec2 keySize, GmVec2 markedKeySize);
     void SetCompactLook();                                // for a time line of a single track
-    void SetFirstTrack(u32 track) { TrackStart = track; } // the first one that is shown
+    void SetFirstTrack(u32 track) { TrackStart = track; } // sets the first track that is shown
     void FitTimeRange();
     void ScrollToTime(float time);
     void EnableZoom(bool isEnabled) { m_IsZoomEnabled = isEnabled; }
@@ -171,10 +171,10 @@ private:
     u32 m_PressClock = 0;
     SHit m_Pressed;
     float m_PressedTime = 0;       // the time of the pressed element
-    std::vector<SKeyTime> m_Moved; // the pressed key and those that may move with it: of the range, or of its block
+    std::vector<SKeyTime> m_Moved; // the pressed key, and the keys of its range or block that may move with it
     SLimits m_MovedLimits{ 0, 0 }; // the ends towards which m_Moved is squeezed
     bool m_IsRangeMoved = false;
 
     std::array<CMwNodRef<CPlugTree>, 4> m_Trees;
-    std::vector<SHitArea> m_HitAreas; // of the last drawing
+    std::vector<SHitArea> m_HitAreas; // the areas of the last drawing
 };

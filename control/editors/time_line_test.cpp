@@ -101,7 +101,7 @@ struct TimeLine : ControlScene {
         ASSERT_EQ(path.SetFromText(*Line, member), 0);
         Line->ParamSetByPath(path, &value);
     }
-    std::vector<GmVec2> GetTicks() // the place and the height of each
+    std::vector<GmVec2> GetTicks() // returns the place and the height of each tick
     {
         Line->Draw();
         std::vector<GmVec2> ticks;
@@ -160,7 +160,7 @@ TEST_F(TimeLine, APressOnTheRulerSetsTheTime)
         EXPECT_NEAR(Member<float>(*Line, "Time"), time, 1e-6);
         EXPECT_EQ(Io->SelectCount, 1u);
         Set("Time", 0.f);
-        Frame(); // otherwise the cursor would still lie there
+        Frame(); // moves the cursor away, so that the next press does not meet it
     }
 }
 
@@ -217,7 +217,7 @@ TEST_F(TimeLine, EditsItsRangeWithAlt)
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 1.25f, 2.25f, 3.5f })) << "the range moves as one";
     Frame();
     Press(1.25f, kTrack);
-    Drag(3), Drag(2.375f), Release(); // beyond the next key, which moves along; the last key is in the way
+    Drag(3), Drag(2.375f), Release(); // 3 is too far: the next key, which moves along, would pass the last one
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 2.375f, 3.375f, 3.5f }));
     Frame();
     Press(2.375f, kTrack);
@@ -356,7 +356,7 @@ TEST_F(TimeLine, ReadsTheLookOfOldFiles)
                             light("04", { 0, 0, 0.4f }) +                                   //
                             "01 20 02 07 " + Reals({ 0.15f }) +                             // height of blocks
                             "02 20 02 07 " + Reals({ 0.16f, 0.17f }) +                      // keys
-                            light("05", { 0, 0.5f, 0 }) + "02 00 00 00 " + "FF FF FF FF " + // the last one: none
+                            light("05", { 0, 0.5f, 0 }) + "02 00 00 00 " + "FF FF FF FF " + // the last one is null
                             "03 20 02 07 " + Reals({ 0.18f, 0.19f }) +                      // marked keys
                             "04 20 02 07 " + light("06", { 0, 0.6f, 0 }) +                  // dead zone
                             "05 20 02 07  07 00 00 00  01 DE CA FA";                        // tracks

@@ -34,7 +34,7 @@ class CControlGrid : public CControlContainer {
     static constexpr float kAutomatic = -1;
     CMwNodRef<CControlLayout> MainLayout; // for controls that have no layout of their own
     bool PackEmptyRows = true;            // empty rows take no room, even if ForceRowsUniformHeight is set
-    bool ResizeTextWidth = false;         // changes nothing
+    bool ResizeTextWidth = false;         // has no effect
     bool ResizeTextHeight = false;        // shrinks the boxes of texts that are higher than the text
     float ForceColumnsUniformWidth = kAutomatic, ForceRowsUniformHeight = kAutomatic;
     float HorizontalSkewOffset = 0, VerticalSkewOffset = 0; // how much further each cell stands than the one before

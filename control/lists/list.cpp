@@ -1,6 +1,7 @@
 #include "control/lists/list.h"
 
 #include "control/button.h"
+#include "control/entry.h"
 #include "control/label.h"
 #include "control/lists/list_item.h"
 #include "control/lookup.h"
@@ -371,8 +372,8 @@ CControlStyle* CControlList::GetLineStyle(u32 line)
     CControlStyle* const selected = StyleLineSelected.Resolve(*this);
     const auto isSelected = [&] {
         if (IsLineSelected) return IsLineSelected(line);
-        CMwNod* const row = GetBoundNodeList().GetNode(line);
-        return row && row->IsKindOf(ClassIdOf<CControlListItem>) && static_cast<CControlListItem*>(row)->IsSelected;
+        const auto* const row = NodAs<CControlListItem>(GetBoundNodeList().GetNode(line));
+        return row && row->IsSelected;
     };
     return selected && isSelected() ? selected : GetColumnStyle(0);
 }
@@ -505,7 +506,7 @@ void CControlList::UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlac
             cell->Id = CMwId::FromNumber(100 * pageLine + column);
             ShapeCell(*cell, column);
             if (column == 0) cell->SetStyle(lineStyle);
-            if (cell->IsKindOf(ClassIdOf<CControlEntry>)) static_cast<CControlText&>(*cell).ClipLength = width * 0.98f;
+            if (auto* const entry = NodAs<CControlEntry>(cell.Get())) entry->ClipLength = width * 0.98f;
             bool isReadOnly = IsReadOnly || (column != 0 && ColumnReadOnly[column]);
             if (!ColumnStacks[column].empty()) {
                 cell->BindMember(row, ColumnStacks[column]);

@@ -22,7 +22,7 @@ class CControlList : public CControlFrame {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
-    u32 RemoveControl(CControlBase& control, bool keepInScene = false) override; // keeps the list's own controls
+    u32 RemoveControl(CControlBase& control, bool keepInScene = false) override; // does not remove the list's own parts
     void ClearList();
 
     // Column 0 is the button of the line. A size of more than 65,536 cells is ignored.

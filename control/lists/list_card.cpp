@@ -136,7 +136,7 @@ GmVec3 CControlListCard::GetCardPosition(u32 slot) const
     GmVec2 size;
     if (GridSize.x > 0 && GridSize.y > 0)
         size = GridSize;
-    else if (!CardsModels.empty() && CardsModels[0]) // its file may be missing
+    else if (!CardsModels.empty() && CardsModels[0]) // null if the file of the card model is missing
         size = CardsModels[0]->GetSize();
     const u32 length = std::max(Transpose ? NbColumnsPerPage : NbLinesPerPage, 1u);
     const float along = -float(slot % length), across = -float(slot / length);

@@ -18,7 +18,7 @@ class CControlListCard : public CControlFrame {
     CControlBase* GetListCard(u32 index); // null past the end
 
     void Draw() override;
-    void MoveControl(u32, u32) override {} // cards keep the order of the list
+    void MoveControl(u32, u32) override {} // does nothing: cards keep the order of the list
 
     u32 GetPageSize() const;
     u32 GetPageCount() const;
@@ -55,7 +55,7 @@ private:
     void SetLinesPerPage(u32 count) { NbLinesPerPage = count, MarkLayoutDirty(); }
     void SetColumnsPerPage(u32 count) { NbColumnsPerPage = count, MarkLayoutDirty(); }
 
-    u32 CurrentPage = 0;                            // stays when the list is filled again
+    u32 CurrentPage = 0;                            // the page stays the same when the list is filled again
     CFastBuffer<CMwNodRef<CControlBase>> ListCards; // null: not made yet
     FMakeCard m_MakeCard;
     // The selected cards among those that are not created yet. A created card has IsSelected.

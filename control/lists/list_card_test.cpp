@@ -208,7 +208,7 @@ TEST_F(ControlPagers, FollowCardsAndTexts)
     EXPECT_EQ(text->CurrentPage, 1u);
 }
 
-// In the second file, the label is a quad.
+// Pagers, card lists and grids are saved with all their parts. A file whose label is a quad does not load.
 TEST(ControlPagerFiles, KnowTheirParts)
 {
     const CMwNodRef<CControlPager> pager = new CControlPager;

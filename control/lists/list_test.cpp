@@ -204,32 +204,32 @@ TEST_F(ControlLists, ShowAndEditTexts)
     }
     List->Draw();
     Frame();
-    ASSERT_TRUE(Cell(0, 1) && Cell(0, 1)->IsKindOf(ClassIdOf<CControlEntry>));
-    auto& entry = static_cast<CControlEntry&>(*Cell(0, 1));
+    auto* const entry = NodAs<CControlEntry>(Cell(0, 1));
+    ASSERT_TRUE(entry);
     const auto& number = static_cast<CControlEntry&>(*Cell(0, 2));
-    EXPECT_EQ(entry.String, u"row 0");
-    EXPECT_FALSE(entry.IsReadOnly);
+    EXPECT_EQ(entry->String, u"row 0");
+    EXPECT_FALSE(entry->IsReadOnly);
     EXPECT_TRUE(number.IsReadOnly);
-    EXPECT_FLOAT_EQ(entry.ClipLength, 0.2f * 0.98f);
+    EXPECT_FLOAT_EQ(entry->ClipLength, 0.2f * 0.98f);
     List->NextPage();
-    EXPECT_EQ(entry.String, u"row 5");
+    EXPECT_EQ(entry->String, u"row 5");
     EXPECT_EQ(number.String, u"500");
 
     // The typed text stays with its row, and the user goes on typing in the row that takes its place.
-    ASSERT_TRUE(FocusControl(entry));
-    entry.GetEdition()->SelectAll();
+    ASSERT_TRUE(FocusControl(*entry));
+    entry->GetEdition()->SelectAll();
     EXPECT_TRUE(Root->OnInputEvent({ Input("_TextChar"), 'x' }));
     EXPECT_TRUE(Root->OnInputEvent({ Input("_TextChar"), SInputKey("NEXT") << 16 }));
     EXPECT_EQ(List->GetCurrentPage(), 2u);
-    EXPECT_TRUE(entry.HasFocus());
-    Unfocus(&entry);
+    EXPECT_TRUE(entry->HasFocus());
+    Unfocus(entry);
     EXPECT_EQ(Owner->Rows[5]->Str1, "x");
     EXPECT_EQ(Owner->Rows[10]->Str1, "row 10");
-    EXPECT_EQ(entry.String, u"row 10");
-    EXPECT_TRUE(entry.AddFocusArea);
+    EXPECT_EQ(entry->String, u"row 10");
+    EXPECT_TRUE(entry->AddFocusArea);
     List->IsReadOnly = true;
     List->Draw();
-    EXPECT_FALSE(entry.AddFocusArea) << "it also looks so";
+    EXPECT_FALSE(entry->AddFocusArea) << "it also looks so";
 }
 
 TEST_F(ControlLists, HideRowsThatAreDeleted)

@@ -20,7 +20,7 @@ class CControlPager : public CControlFrame {
     void OnFastNextPage();
     void OnFirstPage();
     void OnLastPage();
-    void SetStackPageCountText(const CFastString& path); // names a member of the owner
+    void SetStackPageCountText(const CFastString& path); // names the member of the owner that holds the number of pages
 
     bool UseUpDown = false, UseCounter = false, UseCounterQuadBackground = false;
     bool UseFastPrevNext = false, UseFirstLast = false;

@@ -104,7 +104,8 @@ void CControlDisplayGraph::UpdateFromBoundValue()
 
 void CControlDisplayGraph::AddColumns(u64 count)
 {
-    m_Column = u32((m_Column + count - std::min<u64>(count, m_Columns)) % m_Columns); // more would overwrite each other
+    // Of more new columns than the graph has, only the last ones are written.
+    m_Column = u32((m_Column + count - std::min<u64>(count, m_Columns)) % m_Columns);
     for (u64 i = 0; i < std::min<u64>(count, m_Columns); ++i) {
         WriteColumn();
         m_Column = (m_Column + 1) % m_Columns;

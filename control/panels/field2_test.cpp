@@ -42,7 +42,7 @@ TEST_F(Field2, AWideFieldShowsEverySixthCell)
     EXPECT_EQ(Member<u32>(*Control, "DisplaySkipLevel"), 6u);
     ASSERT_EQ(Vertices().size(), 67u * 2 * 6);
     EXPECT_NEAR(Vertices()[6].Pos.x - Vertices()[0].Pos.x, 6, 1e-4);
-    Set("DisplaySkipLevel", 0u); // counts as 1
+    Set("DisplaySkipLevel", 0u); // 0 counts as 1
     EXPECT_EQ(Vertices().size(), 401u * 11 * 6);
     Control->SetVisibleRect({ 100, 2, 179, 5 });
     Frame();

@@ -66,7 +66,7 @@ void CControlMediaPlayer::AskAgain()
     m_AskTime = now;
     if (!m_Awaited->NeedsDownload()) return void(m_Awaited = nullptr);
     m_Awaited->GetFid(nullptr, nullptr, ClassIdOf<CPlugFile>);
-    m_Button->SetIsVisible(m_Awaited->IsOnItsWay()); // its icon says that the file is coming
+    m_Button->SetIsVisible(m_Awaited->IsOnItsWay()); // the button's icon says that the file is coming
 }
 
 void CControlMediaPlayer::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
@@ -85,8 +85,8 @@ void CControlMediaPlayer::SetMedia(CMwNod& media)
     CreateButtons();
     StopAndRewind();
     DestroySound();
-    MediaVideo.SetNod(media.IsKindOf(ClassIdOf<CPlugFileVideo>) ? &media : nullptr);
-    MediaAudio.SetNod(media.IsKindOf(ClassIdOf<CPlugFileSnd>) ? &media : nullptr);
+    MediaVideo = NodAs<CPlugFileVideo>(&media);
+    MediaAudio = NodAs<CPlugFileSnd>(&media);
     if (MediaVideo) ShowVideo();
     CreateSound();
     m_Button->IsReadOnly = false;

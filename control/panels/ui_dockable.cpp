@@ -125,8 +125,8 @@ void CControlUiDockable::ArchiveChild(CClassicArchive& archive, u32 index, CMwNo
 {
     DoFields(archive, u32());
     CControlUiElement::ArchiveChild(archive, index, child);
-    if (!*child || !(*child)->IsKindOf(ClassIdOf<CControlForm>)) return;
-    auto* const form = static_cast<CControlForm*>(child->Get());
+    auto* const form = NodAs<CControlForm>(child->Get());
+    if (!form) return;
     bool isScreen = std::ranges::any_of(Screens, [=](const auto& screen) { return screen.Get() == form; });
     DoFields(archive, isScreen);
     if (!archive.IsWriting && isScreen) Screens.push_back(form);

@@ -48,11 +48,9 @@ void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText
     const SControlTextLook look = GetTextLook(text.Mode);
     if (!look.Font) return CControlBase::ReleaseTree(*tree);
     if (!*tree) *tree = new CPlugTree;
-    CPlugTreeGenerator* const present = (*tree)->GetGenerator();
-    CMwNodRef<CPlugTreeGenText> generator;
-    if (present && present->IsKindOf(ClassIdOf<CPlugTreeGenText>)) generator = static_cast<CPlugTreeGenText*>(present);
+    CMwNodRef<CPlugTreeGenText> generator = NodAs<CPlugTreeGenText>((*tree)->GetGenerator());
     if (!generator) {
-        (*tree)->DeleteChilds(); // it may have shown a picture
+        (*tree)->DeleteChilds(); // the tree may have shown a picture before
         (*tree)->SetGenerator((generator = new CPlugTreeGenText).Get(), false);
     }
     generator->Text = look.CharAttributes + text.Text;
@@ -119,17 +117,17 @@ void CControlStyle::BuildText(CMwNodRef<CPlugTree>* tree, CControlBase& control,
 static void AlignPicture(CPlugTree& tree, const SControlText& text)
 {
     const bool isAligned = text.AlignHorizontal != EAlignHorizontal::None || text.AlignVertical != EAlignVertical::None;
-    if (!isAligned || !tree.Visual || !tree.Visual->IsKindOf(ClassIdOf<CPlugVisual2D>)) return;
-    auto& visual = static_cast<CPlugVisual2D&>(*tree.Visual);
+    auto* const visual = NodAs<CPlugVisual2D>(tree.Visual.Get());
+    if (!isAligned || !visual) return;
     tree.Flags.UseLocation = false;
-    visual.ComputeBBox();
-    const auto& [center, half] = visual.GetBBox();
+    visual->ComputeBBox();
+    const auto& [center, half] = visual->GetBBox();
     const GmVec2 offset =
         CControlBase::GetAlignmentOffset({ 2 * half.x, 2 * half.y }, text.AlignHorizontal, text.AlignVertical);
     GmIso3 move;
     if (text.AlignHorizontal != EAlignHorizontal::None) move.Transl.x = offset.x - half.x - center.x;
     if (text.AlignVertical != EAlignVertical::None) move.Transl.y = offset.y - half.y - center.y;
-    visual.Transform2D(move);
+    visual->Transform2D(move);
 }
 
 void CControlStyle::BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text,

@@ -29,11 +29,11 @@ void CControlEffect::ModulateTreeColors(CControlBase& control, const SParamEffec
             CPlugVisual *const drawn = from[i]->Visual.Get(), *const shown = to[i]->Visual.Get();
             if (!drawn || !shown || drawn == shown || drawn->GetRecordCount() != shown->GetRecordCount()) continue;
             const GmIso4 place = from[i]->GetLocationToAncestor();
-            if (drawn->IsKindOf(ClassIdOf<CPlugVisual2D>) && shown->IsKindOf(ClassIdOf<CPlugVisual2D>)) {
-                const auto vertices = static_cast<CPlugVisual2D*>(drawn)->GetVertexArray();
-                const auto copies = static_cast<CPlugVisual2D*>(shown)->GetVertexArray();
+            auto *const drawn2d = NodAs<CPlugVisual2D>(drawn), *const shown2d = NodAs<CPlugVisual2D>(shown);
+            if (drawn2d && shown2d) {
+                const auto vertices = drawn2d->GetVertexArray(), copies = shown2d->GetVertexArray();
                 for (size_t k = 0; k < vertices.size(); ++k) {
-                    const size_t letter = k & ~size_t(3); // four corners
+                    const size_t letter = k & ~size_t(3); // the first of the letter's four corners
                     const GmVec2 middle =
                         (vertices[letter].Pos + vertices[std::min(letter + 3, vertices.size() - 1)].Pos) * 0.5f;
                     const float x = GmVec3(middle.x, middle.y, 0).MultIso4(place).x;

@@ -14,7 +14,7 @@ enum EControlEffectEvent : u32 {
     kEffectHiding,
     kEffectSleeping, // while nothing happens
     kEffectAction,
-    kEffectManaged, // its times come from the code that plays it
+    kEffectManaged, // the code that plays the effect also sets its times
     kEffectSpecial,
 };
 
@@ -46,6 +46,6 @@ class CControlEffect : public CMwNod {
     bool IsContinousEffect = false;
 
 protected:
-    static bool IsVisualControl(const CControlBase& control); // one that draws something itself
+    static bool IsVisualControl(const CControlBase& control); // whether the control draws something itself
     void ModulateTreeColors(CControlBase& control, const SParamEffect& param) const;
 };

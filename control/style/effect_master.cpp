@@ -122,11 +122,11 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
     const auto held = shared_from_this();
     const bool hasEffect = m_Master->EffectByEvent(event);
     if (event == m_Event && m_Run == ERun::Running) {
-        if (event == kEffectShowing) CancelHide(); // the hide has not begun yet
+        if (event == kEffectShowing) CancelHide(); // the control is shown again before its hiding effect has begun
         return false;
     }
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
-    // Nothing would end this hide, because the queue does not run.
+    // Refuses the hiding effect if Update does not run the queue now, because the effect would never end.
     if (event == kEffectHiding && (!m_Command || m_Event == kEffectManaged)) return false;
     m_IsGone = false;
     if (event >= kEffectFocusGained && event <= kEffectHiding) {
@@ -155,11 +155,9 @@ void CControlEffectState::CompleteHide()
         m_Control.UpdateVisibility(true);
     else
         m_IsGone = bool(m_HideRoot);
-    CMwNod* const root = m_HideRoot.Nod();
+    auto* const root = NodAs<CControlContainer>(m_HideRoot.Nod());
     m_HideRoot.SetNod(nullptr);
-    if (!root || !root->IsKindOf(ClassIdOf<CControlContainer>)) return;
-    u32& count = static_cast<CControlContainer*>(root)->PendingCount;
-    if (count > 0) --count;
+    if (root && root->PendingCount > 0) --root->PendingCount;
 }
 
 // Ends the hide of a control that is shown again, and which therefore has not gone with its menu.
@@ -205,11 +203,12 @@ void CControlEffectState::ChooseNext(bool isFocused)
     const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsGone);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
-    if (event == kEffectHiding && !m_Master->HideActivated) return; // the hide ends when the next event is chosen
+    // The hide ends when the next event is chosen, because CompleteHide is called then.
+    if (event == kEffectHiding && !m_Master->HideActivated) return;
     StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
 }
 
-// Running.
+// Starting and running the effects.
 
 bool CControlEffectState::StartEffect(u32 event, u32 startTime, bool isLooping)
 {
@@ -289,17 +288,16 @@ static bool Refresh(const CPlugTree& source, CPlugTree& copy)
         source.Surface || bool(source.Visual) != bool(copy.Visual))
         return false;
     if (source.Visual) {
-        if (!source.Visual->IsKindOf(ClassIdOf<CPlugVisual2D>) || !copy.Visual->IsKindOf(ClassIdOf<CPlugVisual2D>) ||
-            source.Visual->GetRecordCount() != copy.Visual->GetRecordCount())
-            return false;
-        std::ranges::copy(static_cast<const CPlugVisual2D&>(*source.Visual).GetVertexArray(),
-                          static_cast<CPlugVisual2D&>(*copy.Visual).GetVertexArray().begin());
-        const auto uvs = source.Visual->FindVertexData<GmVec2>(TexCoordUsage(0));
-        const auto copied = copy.Visual->FindVertexData<GmVec2>(TexCoordUsage(0));
+        const auto* const drawn = NodAs<CPlugVisual2D>(source.Visual.Get());
+        auto* const shown = NodAs<CPlugVisual2D>(copy.Visual.Get());
+        if (!drawn || !shown || drawn->GetRecordCount() != shown->GetRecordCount()) return false;
+        std::ranges::copy(drawn->GetVertexArray(), shown->GetVertexArray().begin());
+        const auto uvs = drawn->FindVertexData<GmVec2>(TexCoordUsage(0));
+        const auto copied = shown->FindVertexData<GmVec2>(TexCoordUsage(0));
         for (u32 i = 0; i < std::min(uvs.Count, copied.Count); ++i) copied[i] = uvs[i];
-        copy.Visual->SetIsGeometryStatic(false);
-        copy.Visual->ComputeBBox();
-        copy.Visual->MarkChanged();
+        shown->SetIsGeometryStatic(false);
+        shown->ComputeBBox();
+        shown->MarkChanged();
     }
     for (size_t i = 0; i < from.size(); ++i)
         if (!Refresh(*from[i], *to[i])) return false;

@@ -51,7 +51,7 @@ namespace {
 struct SParamEffectSimi : SParamEffect {
     SKeySpan Span;
     CControlEffectSimi::SValue Value;
-    GmVec3 Center; // the middle, only known for a container
+    GmVec3 Center; // the middle of what is shown; only set for a container
 };
 
 } // namespace

@@ -33,12 +33,12 @@ class CControlEffectSimi : public CControlEffect {
     GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
     SValue Sample(float seconds, SKeySpan* span) const; // quick if `span` is that of the last call
-    void InsertKey();                                   // between the current one and the next
-    void RemoveKey();                                   // does nothing if only two are left
+    void InsertKey();                                   // adds a key between the current one and the next
+    void RemoveKey();                                   // removes the current key, unless only two keys are left
 
     CFastBufferKey<SKeyVal> Keys;
     bool Centered = true;       // turns and scales about the middle of what is shown
-    bool IsInterpolated = true; // else each key holds until the next one
+    bool IsInterpolated = true; // false: the value of each key holds until the next one
     EColorBlendMode ColorBlendMode = EColorBlendMode::Set;
 
 private:

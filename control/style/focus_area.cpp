@@ -23,8 +23,8 @@ void Stretch(CPlugTree& solid, GmVec2 size)
         tree->Visual = tree->Visual->NewInstance();
         for (GmVec3& position : tree->Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Position))
             position = { MoveApart(position.x, size.x), MoveApart(position.y, size.y), position.z };
-        if (tree->Visual->IsKindOf(ClassIdOf<CPlugVisual2D>))
-            for (SPlugVertex2D& vertex : static_cast<CPlugVisual2D&>(*tree->Visual).GetVertexArray())
+        if (auto* const visual = NodAs<CPlugVisual2D>(tree->Visual.Get()))
+            for (SPlugVertex2D& vertex : visual->GetVertexArray())
                 vertex.Pos = { MoveApart(vertex.Pos.x, size.x), MoveApart(vertex.Pos.y, size.y) };
         tree->Visual->MarkChanged();
         tree->Visual->ComputeBBox();
@@ -49,17 +49,16 @@ void CControlStyle::BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& con
     } else {
         if (!*tree) *tree = new CPlugTree;
         (*tree)->DeleteChilds();
-        CMwNodRef<CPlugVisual> visual = (*tree)->Visual;
-        if (!visual || !visual->IsKindOf(ClassIdOf<CPlugVisualQuads2D>)) visual = new CPlugVisualQuads2D;
-        auto& quads = static_cast<CPlugVisualQuads2D&>(*visual);
-        quads.SetQuadCount(1);
-        quads.SetQuad(0, { box.Center.x, box.Center.y }, size, { 1, 1, 1, 1 }, GetLean());
-        if (quads.GetTexCoordLayerCount() == 0) quads.AddTexCoordLayer();
-        const auto texCoords = quads.FindVertexData<GmVec2>(TexCoordUsage(0));
+        CMwNodRef<CPlugVisualQuads2D> quads = NodAs<CPlugVisualQuads2D>((*tree)->Visual.Get());
+        if (!quads) quads = new CPlugVisualQuads2D;
+        quads->SetQuadCount(1);
+        quads->SetQuad(0, { box.Center.x, box.Center.y }, size, { 1, 1, 1, 1 }, GetLean());
+        if (quads->GetTexCoordLayerCount() == 0) quads->AddTexCoordLayer();
+        const auto texCoords = quads->FindVertexData<GmVec2>(TexCoordUsage(0));
         for (u32 corner = 0; corner < 4; ++corner) texCoords[corner] = { float(corner / 2), float(corner % 2) };
-        quads.SetIsGeometryStatic(!area.IsDynamic);
-        quads.MarkChanged();
-        quads.ComputeBBox();
+        quads->SetIsGeometryStatic(!area.IsDynamic);
+        quads->MarkChanged();
+        quads->ComputeBBox();
         const auto firstOf = [](std::initializer_list<CPlugMaterial*> materials) {
             const auto* const found = std::ranges::find_if(materials, [](CPlugMaterial* each) { return each; });
             return found == materials.end() ? nullptr : *found;
@@ -73,7 +72,7 @@ void CControlStyle::BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& con
             black = new CPlugShaderApply;
             black->SetVertexColorMode(CPlugShaderGeneric::CopyGlobal, {});
         }
-        (*tree)->SetVisual(visual.Get(), black.Get(), material);
+        (*tree)->SetVisual(quads.Get(), black.Get(), material);
         GmIso4 location;
         location.Transl.z = FocusAreaZOffset;
         (*tree)->SetLocation(location);

@@ -20,8 +20,8 @@ CMwNod* SControlSheetRefBase::ResolveNod(const CControlBase& control, u32 classI
     CControlStyleSheet* const sheet = m_Id.IsAssigned() ? control.GetStyleSheet() : nullptr;
     if (!sheet) return m_Nod.Nod();
     if (CMwNod* nod = m_Nod.Nod()) {
-        const bool isStyle = nod->IsKindOf(ClassIdOf<CControlStyle>);
-        if (!isStyle || static_cast<CControlStyle*>(nod)->OwningSheet.Get() == sheet) return nod;
+        const auto* const style = NodAs<CControlStyle>(nod);
+        if (!style || style->OwningSheet.Get() == sheet) return nod;
     }
     CMwNod* const found = sheet->FindById(m_Id);
     m_Nod.SetNod(found && found->IsKindOf(classId) ? found : nullptr);

@@ -177,7 +177,7 @@ CMwNodRef<CControlStyle> LoadDefaultControlStyle()
         const bool isNamed = resource && resource->DefaultControlStyle;
         loaded = isNamed ? resource->DefaultControlStyle.GetOrLoad() : LoadMediaNod(kBuiltIn);
     }
-    if (loaded && loaded->IsKindOf(ClassIdOf<CControlStyle>)) return static_cast<CControlStyle*>(loaded.Get());
+    if (auto* const style = NodAs<CControlStyle>(loaded.Get())) return style;
     const CMwNodRef<CControlStyle> style = new CControlStyle;
     style->OnCreate();
     s_Style = style.Get();

@@ -62,7 +62,7 @@ struct SControlText {
 // The icon that a button or an enumeration shows, beside its text or without it.
 struct SControlTextIcon {
     EControlDisplayType DisplayType = EControlDisplayType::TextAndIcon;
-    CFuncEnum* Icons = nullptr; // null: those of the style
+    CFuncEnum* Icons = nullptr; // null: the icons of the style
     u32 State = kIconNormal;
     CMwId IconId = {};
     u32 SubIcon = 0; // which cell of the icon's picture is shown
@@ -119,7 +119,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     CMwId* GetIdPtr() override { return &Id; }
     void OnCreate() override;
 
-    CMwNodRef<CControlStyle> Clone() const; // has no id, and keeps its present look under any style sheet
+    CMwNodRef<CControlStyle> Clone() const; // the copy has no id, and keeps its present look under any style sheet
     void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
     SControlTextLook GetTextLook(ETextMode mode) const; // with the colours and the font of `OwningSheet`
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
@@ -139,7 +139,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
 
     CMwId Id;
-    CMwNodLink<CControlStyleSheet> OwningSheet; // the sheet that found it last, whose colours it takes
+    CMwNodLink<CControlStyleSheet> OwningSheet; // the sheet that found the style last, whose colours the style takes
 
 private:
     const SControlTextColors& GetColors(ETextMode mode) const;

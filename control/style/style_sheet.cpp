@@ -60,7 +60,7 @@ CMwNod* CControlStyleSheet::FindById(CMwId id)
     const bool isHidden =
         std::ranges::any_of(Overrides, [id](const CMwNodRef<CMwNod>& nod) { return nod && nod->GetId() == id; });
     CMwNod* const found = Buffer && !isHidden ? Buffer->FindById(id) : nullptr;
-    if (found && found->IsKindOf(ClassIdOf<CControlStyle>)) static_cast<CControlStyle*>(found)->OwningSheet = this;
+    if (auto* const style = NodAs<CControlStyle>(found)) style->OwningSheet = this;
     return found;
 }
 
@@ -74,10 +74,8 @@ void CControlStyleSheet::SetBuffer(CMwRefBuffer* buffer)
 {
     if (buffer == Buffer.Get()) return;
     for (u32 i = 0; Buffer && i < Buffer->GetCount(); ++i) {
-        CMwNod* const nod = Buffer->GetAt(i);
-        if (!nod || !nod->IsKindOf(ClassIdOf<CControlStyle>)) continue;
-        auto& style = static_cast<CControlStyle&>(*nod);
-        if (style.OwningSheet.Get() == this) style.OwningSheet = nullptr;
+        auto* const style = NodAs<CControlStyle>(Buffer->GetAt(i));
+        if (style && style->OwningSheet.Get() == this) style->OwningSheet = nullptr;
     }
     Buffer = buffer;
 }
@@ -92,17 +90,17 @@ static CMwNodRef<CMwNod> LoadNamedFile(CClassicArchive& archive)
 void CControlStyleSheet::ReadOldBuffer(CClassicArchive& archive)
 {
     const CMwNodRef<CMwNod> nod = LoadNamedFile(archive);
-    if (nod && nod->IsKindOf(ClassIdOf<CMwRefBuffer>)) SetBuffer(static_cast<CMwRefBuffer*>(nod.Get()));
+    if (auto* const buffer = NodAs<CMwRefBuffer>(nod.Get())) SetBuffer(buffer);
 }
 
 void CControlStyleSheet::ReadOldFont(CClassicArchive& archive)
 {
     CMwNodRef<CSystemFid> unused;
     archive.DoFid(&unused);
-    const CMwNodRef<CMwNod> font = LoadNamedFile(archive);
-    if (!font) return;
+    const CMwNodRef<CMwNod> nod = LoadNamedFile(archive);
+    if (!nod) return;
     MasterStyle = LoadDefaultControlStyle()->Clone();
-    if (font->IsKindOf(ClassIdOf<CPlugFont>)) MasterStyle->Font = static_cast<CPlugFont*>(font.Get());
+    if (auto* const font = NodAs<CPlugFont>(nod.Get())) MasterStyle->Font = font;
 }
 
 void CControlStyleSheet::ReadOldColors(CClassicArchive& archive)

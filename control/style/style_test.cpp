@@ -108,10 +108,10 @@ TEST_F(ControlStyles, TextsStandAtTheEdgeOfTheirBox)
     const struct {
         EAlignHorizontal Across;
         EAlignVertical Along;
-        float Right, Top; // of the text, 2 wide and 1 high
+        float Right, Top; // the greatest x and y of the text, which is 2 wide and 1 high
     } cases[] = {
         { EAlignHorizontal::Left, EAlignVertical::Top, 15, 7 },
-        { EAlignHorizontal::HCenter, EAlignVertical::VCenter, 11, 4.75f }, // by its letters
+        { EAlignHorizontal::HCenter, EAlignVertical::VCenter, 11, 4.75f }, // centred by its letters, not by its box
         { EAlignHorizontal::Right, EAlignVertical::Bottom, 7, 2 },
     };
     for (const auto& [across, along, right, top] : cases) {

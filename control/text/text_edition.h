@@ -16,7 +16,7 @@ CFastStringInt FromCharacters(std::u32string_view characters);
 class CControlTextEdition {
 public:
     struct SRun {
-        u32 Start = 0; // up to the start of the next one
+        u32 Start = 0; // the run reaches from here to the start of the next one
         GmVec4 Color{ 1, 1, 1, 1 };
     };
     // Says which characters are seen, and in which colours.
@@ -84,7 +84,7 @@ public:
     void MoveToEnd() { SetCursor(GetLast()); }
     void SelectAll() { Select(0, GetLast()); }
     void Select(u32 start, u32 count);
-    bool GoToLine(u32 line, u32 column); // both from 1; returns false if there is no such line
+    bool GoToLine(u32 line, u32 column); // both count from 1; returns false if there is no such line
     void SelectLine(u32 line, bool centre);
     bool FindText(std::u16string_view text, bool backwards, bool ignoreCase);
     void EnsureCursorVisible(bool centre = false);
@@ -120,7 +120,7 @@ private:
         std::u32string Here, Next;
     };
 
-    u32 GetLast() const { return u32(m_Text.size()) - 1; } // the closing line feed
+    u32 GetLast() const { return u32(m_Text.size()) - 1; } // the place of the closing line feed
     u32 GetSelectionStart() const { return std::min(m_View.Cursor, m_View.Anchor); }
     u32 GetSelectionEnd() const { return std::max(m_View.Cursor, m_View.Anchor); }
     bool IsAllowed(char32_t character) const;
@@ -129,7 +129,7 @@ private:
 
     // Edits. Code that changes the text calls `BeginEdit` first, and `Update` at the end.
     void BeginEdit(bool isForced, bool isBlank);
-    void Insert(std::u32string_view text); // in place of the selection; as far as it fits
+    void Insert(std::u32string_view text); // replaces the selection by as much of `text` as fits
     void Erase(u32 start, u32 count);
     void Update();
     void TypeReturn();
@@ -177,7 +177,7 @@ private:
     SView m_View;
     bool m_IsReadOnly = false, m_ShowsCursor = true, m_IsDirty = true;
     bool m_IsDragging = false;
-    bool m_HoldsWord = false; // until the button is released whose double click has selected a word
+    bool m_HoldsWord = false; // true until the button is released whose double click has selected a word
     u32 m_HighHalf = 0;       // the first half of a character that comes in two
     std::u32string m_LastSearch;
 
@@ -185,7 +185,7 @@ private:
     // How many steps lie before the present state. If there are more steps, the present state is the one with this
     // index.
     u32 m_Step = 0;
-    std::u32string m_StepText; // the text of the last step
+    std::u32string m_StepText; // the text as it was at the last step
 
     CMwNodRef<CPlugTree> m_TextTree, m_CursorTree;
 };

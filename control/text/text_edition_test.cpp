@@ -311,7 +311,7 @@ TEST(TextEdition, ShowsTheRowsAroundItsCursor)
     EXPECT_TRUE(isRefused);
     editor.Undo();
     EXPECT_EQ(editor.GetText(), u"x");
-    editor.SetText(u"log"); // keeps no undo steps
+    editor.SetText(u"log"); // SetText keeps no undo steps
     editor.Undo();
     editor.SetReadOnly(false);
     editor.Type(u" ");

@@ -22,19 +22,18 @@ MW_CLASS_TABLE(CControlUrlLinks) = {
 
 static CControlText* GetText(const SUrlLink& link)
 {
-    const bool isText = link.Tree && link.Owner && link.Owner->IsKindOf(ClassIdOf<CControlText>);
-    return isText ? static_cast<CControlText*>(link.Owner.Get()) : nullptr;
+    return link.Tree ? NodAs<CControlText>(link.Owner.Get()) : nullptr;
 }
 
 // The links of texts.
 
 void CControlUrlLinks::GenerateText(CControlBase& control, CPlugTree& text)
 {
-    CPlugTreeGenerator* const generator = text.GetGenerator();
-    if (!generator || !generator->IsKindOf(ClassIdOf<CPlugTreeGenText>)) return text.Generate(true);
+    auto* const generator = NodAs<CPlugTreeGenText>(text.GetGenerator());
+    if (!generator) return text.Generate(true);
     m_Links.Begin(&control);
     m_Links.RemoveLinksOf(&text);
-    static_cast<CPlugTreeGenText*>(generator)->GenerateWithLinks(text, &m_Links);
+    generator->GenerateWithLinks(text, &m_Links);
     m_Links.End();
     text.UpdateBBox();
 }
@@ -65,7 +64,7 @@ void CControlUrlLinks::ShowLinks(CControlText& control)
         tree->Flags.IsVisible = !isInhibited;
         if (!control.LinkTree) {
             control.LinkTree = new CPlugTree;
-            control.LinkTree->Flags.IsPickable = true; // even if the text is not
+            control.LinkTree->Flags.IsPickable = true; // links can be clicked even if their text cannot
             control.LinkTree->Flags.IsVisible = !isInhibited;
             drawTree->AddChild(control.LinkTree.Get());
         }
@@ -189,7 +188,7 @@ void CControlUrlLinks::OnAction()
     CControlBase::OnAction();
 }
 
-// Tells the hook that no link is under the pointer any more, so that its address is not shown any longer.
+// Tells the application that no link is under the pointer any more, so that its address is not shown any longer.
 void CControlUrlLinks::LeaveLink()
 {
     const bool hadLink = CurFocusedLink != kNoLink;

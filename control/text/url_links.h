@@ -37,7 +37,7 @@ class CControlUrlLinks : public CControlBase, public SControlLinksOwner {
     void SetInhibited(CMwNod& by, bool isInhibited); // no link is marked as long as any object inhibits them
     u32 GetFocusedLink() const;
 
-    void UpdateFromBoundValue() override { UpdateFocusedLink(); } // happens in each frame
+    void UpdateFromBoundValue() override { UpdateFocusedLink(); } // called in each frame
     void UpdateHover() override;
     void OnAction() override;
     void Clean() override;
@@ -55,6 +55,6 @@ private:
 
     CUrlLinks m_Links;
     u32 CurFocusedLink = kNoLink;
-    CMwNodLink<CPlugTree> m_FocusedTree; // the tree of that link; without it, `CurFocusedLink` is out of date
+    CMwNodLink<CPlugTree> m_FocusedTree; // the tree of `CurFocusedLink`, which is out of date once the tree is gone
     std::vector<CMwNodLink<CMwNod>> m_LinkInhibitors;
 };

@@ -103,7 +103,7 @@ TEST_F(UrlLinks, LieWhereTheirLettersAre)
     }
 }
 
-// Links that are gone or cannot be followed any more: their address is not shown either.
+// When a link is gone or cannot be followed any more, its address must not be shown any longer.
 TEST_F(UrlLinks, AreLeftWithTheirPage)
 {
     const std::function<void()> cases[] = { [this] { Page->SetIsVisible(false); }, [this] { Links->Clean(); },

@@ -88,7 +88,7 @@ u32 CControlEnum::GetValueCount() const
     return hasRange ? u32(target.Member->Max) : kEndless;
 }
 
-// An `index` below 0 counts back from the last name.
+// Returns the name of a value. An `index` below 0 counts back from the last name.
 CFastString CControlEnum::GetValueName(u32 index) const
 {
     const auto wrap = [index](size_t count) {

@@ -145,7 +145,7 @@ void CControlUiRange::DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, 
         CMwNodRef<CPlugTree> Tree;
         u32 Count = 0;
     };
-    std::map<u32, SPicture> pictures; // a tree shows one picture, in many places
+    std::map<u32, SPicture> pictures; // by the state of the icon: one tree shows its picture in many places
     const GmVec2 size = GetSize();
     const auto add = [&](const SSegment& segment, float width, float x) {
         const u32 state = PickIconState(icons, segment.Block);
@@ -202,13 +202,12 @@ static bool MoveBorder(CPlugVisual2D& visual, float ratio)
 void CControlUiRange::Animate(CPlugTree& tree)
 {
     CPlugVisual* const visual = tree.Visual.Get();
-    if (visual && visual->IsKindOf(ClassIdOf<CPlugVisual2D>) && MoveBorder(static_cast<CPlugVisual2D&>(*visual), Ratio))
-        return;
+    if (auto* const border = NodAs<CPlugVisual2D>(visual); border && MoveBorder(*border, Ratio)) return;
     CFuncStateRef none;
     if (tree.FuncTree) tree.FuncTree->Apply(Ratio, tree, none);
     if (visual && visual->FuncVisual) visual->FuncVisual->Apply(Ratio, *visual, none);
     if (CPlugShader* shader = tree.GetShader(); shader && shader->FuncShader) {
-        if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get(); // other controls show it too
+        if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get(); // other controls share the shader
         auto state = std::ranges::find(m_ShaderStates, shader, [](const auto& each) { return each.first.Get(); });
         if (state == m_ShaderStates.end()) state = m_ShaderStates.emplace(state, shader, nullptr);
         shader->FuncShader->ApplyAt(Ratio, *shader, state->second);

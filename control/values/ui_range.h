@@ -26,7 +26,7 @@ private:
     struct SSegment {
         float From, To;
         EBlock Block;
-        float Depth; // larger ones lie in front
+        float Depth; // segments with a larger depth lie in front
         GmVec4 Color;
         bool HasMargins = false;
     };

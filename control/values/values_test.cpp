@@ -203,7 +203,7 @@ TEST_F(ControlValues, AGaugeShowsItsGrades)
         ASSERT_EQ(path.SetFromText(*gauge, name), 0);
         ASSERT_EQ(gauge->ParamSetByPath(path, &value), kParamDone);
     };
-    const auto boxes = [&] { // of each picture that it shows
+    const auto boxes = [&] {
         // for each picture: the number of its quads, and how far they reach
         std::vector<std::pair<size_t, float>> found;
         for (const CMwNodRef<CPlugTree>& part : gauge->GetDrawTree()->GetChilds())

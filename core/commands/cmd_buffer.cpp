@@ -119,9 +119,8 @@ void CMwCmdBuffer::SetCategoryCount(u32 count) { m_Cmds.SetCategoryCount(count);
 CMwCmdFastCall* CMwCmdBuffer::FindFastCall(SMwBound<void> call)
 {
     for (u32 i = 0; i < m_Cmds.size(); ++i) {
-        CMwCmd& cmd = **m_Cmds.At(i);
-        if (cmd.IsQueued() && cmd.IsKindOf(ClassIdOf<CMwCmdFastCall>) && static_cast<CMwCmdFastCall&>(cmd).Call == call)
-            return &static_cast<CMwCmdFastCall&>(cmd);
+        auto* const cmd = NodAs<CMwCmdFastCall>(m_Cmds.At(i)->Get());
+        if (cmd && cmd->IsQueued() && cmd->Call == call) return cmd;
     }
     return nullptr;
 }

@@ -8,7 +8,7 @@ class CMwCmdFiber : public CMwCmd {
     MW_CLASS(CMwCmdFiber, CMwCmd)
 
     explicit CMwCmdFiber(SMwBound<CMwRoutine> method) : m_Method(method) {}
-    explicit CMwCmdFiber(CMwRoutine routine) : m_Routine(std::move(routine)) {} // runs once
+    explicit CMwCmdFiber(CMwRoutine routine) : m_Routine(std::move(routine)) {} // can run only once
 
     void Run() override;
     void Start() override; // a finished routine starts again from its beginning

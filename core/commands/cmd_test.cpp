@@ -81,7 +81,7 @@ TEST_F(Commands, SimulationCatchesUpInSteps)
     Core->SetFixedStep(true, 60);
     EXPECT_EQ(Frame(), "50 60 70 80 90 100 !");
 
-    // The buffer's two categories take turns within each period.
+    // Splits each period of 10 ms into two parts. The buffer's two categories run in one part each.
     EXPECT_FALSE(Core->SetRates({ { { 0, 1 }, { 100, 1 } } }));
     EXPECT_TRUE(Core->SetRates({ { { 10, 2 }, { 100, 1 } } }));
     Core->GetBuffer(128).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::NoteSecondPart>(*this));
@@ -306,7 +306,8 @@ TEST_F(Commands, RoutinesMayLetThemselvesGo)
     EXPECT_EQ(Log, "!AS");
 }
 
-// A routine must also end when a template replaces it: there, the compiler forgets about arguments that are made of {}.
+// In a template, the compiler does not destroy an argument that is made from {}. The assignment `routine = {}` must end
+// the former routine at once all the same.
 TEST_F(Commands, RoutinesEndWhenTheyAreReplaced)
 {
     struct STask {

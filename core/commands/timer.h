@@ -32,7 +32,7 @@ public:
     explicit CMwTimerScaled(const CMwTimer& timer) : m_Timer(timer) {}
 
     u32 UpdateCurrent();
-    void SetRate(float rate); // time goes on from where it is
+    void SetRate(float rate); // the time goes on from where it is, at the new rate
     void Rebase(u32 value);   // sets the current time
     float GetRate() const { return m_Rate; }
     u32 ValueAtTimerMs(u32 timerMs) const;

@@ -27,7 +27,7 @@ inline constexpr float kPi = 3.1415927f;
 struct GmVec2 {
     float x = 0, y = 0;
 
-    GmVec2& MultMat2(const GmMat2& rot); // core/gm/gm_2d.h
+    GmVec2& MultMat2(const GmMat2& rot); // see core/gm/gm_2d.h
     GmVec2& MultIso3(const GmIso3& place);
 
     void Archive(CClassicArchive& archive);
@@ -55,7 +55,7 @@ struct GmVec3 {
     GmVec3& MultMat3(const GmMat3& rot);
     GmVec3& MultMat3Transposed(const GmMat3& rot); // applies the inverse turn
     GmVec3& RotateByQuat(const GmQuat& turn);
-    GmVec3& SetProjected(const GmVec3& point, const GmMat4& projection); // core/gm/gm_mat4.h
+    GmVec3& SetProjected(const GmVec3& point, const GmMat4& projection); // see core/gm/gm_mat4.h
 
     // Hue with saturation and value or lightness, all from 0 to 1. The hue of a grey is 0.5.
     GmVec3& SetHsvFromRgb(const GmColor& rgb);
@@ -147,7 +147,7 @@ struct GmMat3 {
     GmVec3 GetAxisY() const { return { RotL2C1, RotL2C2, RotL2C3 }; }
     GmVec3 GetAxisZ() const { return { RotL3C1, RotL3C2, RotL3C3 }; }
 
-    GmMat3& SetMult(const GmMat3& a, const GmMat3& b); // a, then b
+    GmMat3& SetMult(const GmMat3& a, const GmMat3& b); // applies a, then b
     GmMat3& MultLeft(const GmMat3& other) { return SetMult(*this, other); }
     GmMat3& MultRight(const GmMat3& other) { return SetMult(other, *this); }
     GmMat3& Scale(float k);
@@ -191,12 +191,12 @@ struct GmMat3 {
 struct GmIso4 : GmMat3 {
     GmVec3 Transl;
 
-    GmIso4& SetMult(const GmIso4& a, const GmIso4& b); // a, then b
+    GmIso4& SetMult(const GmIso4& a, const GmIso4& b); // applies a, then b
     GmIso4& MultLeft(const GmIso4& other) { return SetMult(*this, other); }
     GmIso4& MultRight(const GmIso4& other) { return SetMult(other, *this); }
     GmIso4& MultLeftInverse(const GmIso4& other) { return SetMult(*this, GmIso4(other).Invert()); }
     GmIso4& Invert();    // only for a place that neither scales nor shears
-    bool InvertAffine(); // for any place; returns false for a flat one, which stays as it is
+    bool InvertAffine(); // also if it scales or shears; returns false, and changes nothing, if it makes everything flat
 
     GmIso4& SetFromIso3(const GmIso3& place); // in the plane of the x and y axes
     GmIso4& SetFromTransQuat(const struct GmTransQuat& pose);
@@ -213,31 +213,31 @@ struct GmIso4 : GmMat3 {
     bool operator==(const GmIso4&) const = default;
 };
 
-// A turn; files hold w last.
+// A rotation. Files store w last.
 struct GmQuat {
     float w = 1, x = 0, y = 0, z = 0;
 
-    GmQuat Conjugate() const { return { w, -x, -y, -z }; } // the turn back
+    GmQuat Conjugate() const { return { w, -x, -y, -z }; } // returns the opposite turn
 
     GmQuat& SetRotX(float angle);
     GmQuat& SetRotY(float angle);
     GmQuat& SetRotZ(float angle);
-    GmQuat& RotateX(float angle); // turned further, about an axis of the world
+    GmQuat& RotateX(float angle); // turns it further, about an axis of the world
     GmQuat& RotateZ(float angle);
 
     // About x by b, then about z by c, then about y by a.
     GmQuat& SetFromEuler(float a, float b, float c);
-    GmVec3 GetEuler() const; // a, b, c
+    GmVec3 GetEuler() const; // returns the a, b and c of SetFromEuler
 
     GmQuat& SetFromMat3(const GmMat3& rot);
-    GmQuat& SetFromTwoVectors(const GmVec3& from, const GmVec3& to); // unit vectors
+    GmQuat& SetFromTwoVectors(const GmVec3& from, const GmVec3& to); // takes unit vectors
     // Return false if `from` or `to` lies in the centre.
     bool SetFromArc(const GmVec3& center, const GmVec3& from, const GmVec3& to);
     bool SetFromArcLocal(const struct GmTransQuat& pose, const GmVec3& center, const GmVec3& from, const GmVec3& to);
     float GetAxisAngle(GmVec3* axis) const;
 
     GmQuat& Normalize();                                        // a quaternion of length 0 becomes the identity
-    GmQuat& SetLerp(const GmQuat& a, const GmQuat& b, float t); // not renormalised
+    GmQuat& SetLerp(const GmQuat& a, const GmQuat& b, float t); // the result is not normalised
     GmQuat& Slerp(const GmQuat& a, const GmQuat& b, float t);
     GmQuat& Squad(const GmQuat& q1, const GmQuat& a, const GmQuat& b, const GmQuat& q2, float t);
     // Goes smoothly from q1 to q2, as a part of the sequence from q0 to q3.
@@ -249,9 +249,9 @@ struct GmQuat {
     void ArchiveCompressed(CClassicArchive& archive); // in three bytes: core/gm/gm_packed.h
     bool operator==(const GmQuat&) const = default;
 };
-GmQuat operator*(const GmQuat& a, const GmQuat& b); // b, then a
+GmQuat operator*(const GmQuat& a, const GmQuat& b); // applies b, then a
 
-// A pose of the animation code.
+// The turn and the position of an object or a joint, as animations use them.
 struct GmTransQuat {
     GmQuat Rot;
     GmVec3 Trans;

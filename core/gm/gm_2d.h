@@ -10,8 +10,8 @@ struct GmMat2 {
     float RotL1C2 = 0, RotL2C2 = 1;
 
     GmMat2& SetRotation(float angle);                  // clockwise
-    GmMat2& Rotate(float angle);                       // further, counter-clockwise
-    GmMat2& SetMult(const GmMat2& a, const GmMat2& b); // a, then b
+    GmMat2& Rotate(float angle);                       // turns further, counter-clockwise
+    GmMat2& SetMult(const GmMat2& a, const GmMat2& b); // applies a, then b
     GmMat2& Mult(const GmMat2& other) { return SetMult(*this, other); }
     GmMat2& Transpose();
 
@@ -21,7 +21,7 @@ struct GmMat2 {
 struct GmIso3 : GmMat2 {
     GmVec2 Transl;
 
-    GmIso3& SetMult(const GmIso3& a, const GmIso3& b); // a, then b
+    GmIso3& SetMult(const GmIso3& a, const GmIso3& b); // applies a, then b
     GmIso3& Mult(const GmIso3& other) { return SetMult(*this, other); }
     GmIso3& MultInverse(const GmIso3& other) { return SetMult(*this, GmIso3(other).Invert()); }
     GmIso3& Invert();
@@ -44,8 +44,9 @@ struct GmRect {
     // Edges belong to the rectangle.
     bool Overlaps(const GmRect& other) const;
     bool IntersectsSegment(GmVec2 a, GmVec2 b) const;
-    // Also gives a point of the triangle as p0 + u (p1 - p0) + v (p2 - p0): the centre if it lies in the triangle, else
-    // the point nearest to it on the first edge that meets the rectangle.
+    // Where a triangle meets the rectangle, as the point p0 + u (p1 - p0) + v (p2 - p0). This is the centre of the
+    // rectangle if that lies in the triangle. Otherwise it is the point nearest to the centre on the first edge that
+    // meets the rectangle.
     struct STriangleOverlap {
         bool IsCenterInside = false;
         float u = 0, v = 0;
@@ -63,7 +64,7 @@ struct GmScaleOffset2 {
 
     GmScaleOffset2& SetFromRect(const GmRect& rect); // maps -1 to 1 onto `rect`
     GmScaleOffset2& SetFromRects(const GmRect& from, const GmRect& to);
-    GmScaleOffset2& SetConcat(const GmScaleOffset2& a, const GmScaleOffset2& b); // a, then b
+    GmScaleOffset2& SetConcat(const GmScaleOffset2& a, const GmScaleOffset2& b); // applies a, then b
     GmScaleOffset2& PreConcat(const GmScaleOffset2& other) { return SetConcat(other, *this); }
     GmScaleOffset2& Invert();
 
@@ -77,7 +78,7 @@ bool GmPointInTriangle2(GmVec2 p0, GmVec2 p1, GmVec2 p2, GmVec2 point, float* u,
 // The nearest point of the line is a + t (b - a). Returns false if `a` and `b` are too close to each other, compared
 // with the distance of `point`.
 bool GmProjectOnSegment2(GmVec2 a, GmVec2 b, GmVec2 point, float* t);
-float GmPolygonArea2(std::span<const GmVec2> points); // negative when listed clockwise
+float GmPolygonArea2(std::span<const GmVec2> points); // negative if the points are listed clockwise
 
 // Spreads the points evenly over the unit disk, from its centre to its edge. Returns false, and sets none, for more
 // than 212.

@@ -41,7 +41,7 @@ TEST(Rects, MeetTriangles)
     ASSERT_TRUE(rect.IntersectsTriangle({ 0, 0 }, { 4, 0 }, { 0, 4 }, &overlap));
     EXPECT_TRUE(overlap.IsCenterInside);
     EXPECT_EQ(GmVec2({ overlap.u, overlap.v }), GmVec2({ 0.25f, 0.25f }));
-    ASSERT_TRUE(rect.IntersectsTriangle({ 1.5f, 5 }, { 5, 1 }, { 1.5f, -3 }, &overlap)); // its last edge alone
+    ASSERT_TRUE(rect.IntersectsTriangle({ 1.5f, 5 }, { 5, 1 }, { 1.5f, -3 }, &overlap)); // only the edge from p0 to p2
     EXPECT_FALSE(overlap.IsCenterInside);
     EXPECT_EQ(GmVec2({ overlap.u, overlap.v }), GmVec2({ 0, 0.5f }));
     EXPECT_FALSE(rect.IntersectsTriangle({ 3, 3 }, { 4, 3 }, { 3, 4 }, &overlap));
@@ -78,5 +78,5 @@ TEST(FlatFigures, DiskSamplesReachFromTheCentreToTheEdge)
     EXPECT_NEAR(Dot(samples.back(), samples.back()), 1, 1e-5);
     GmVec2 sum;
     for (GmVec2 p : samples) sum = sum + p;
-    EXPECT_LT(Dot(sum, sum), 1); // no side is favoured
+    EXPECT_LT(Dot(sum, sum), 1); // the points lie evenly on all sides
 }

@@ -45,8 +45,8 @@ struct GmBoxAligned {
     bool IntersectsSegment(const GmVec3& middle, const GmVec3& half) const;
     bool IsInside(const GmBoxAligned& other) const;
 
-    // Files hold one form or the other.
-    void ArchiveRaw(CClassicArchive& archive); // centre, half diagonal
+    // Files store a box in one of two forms.
+    void ArchiveRaw(CClassicArchive& archive); // as the centre and half the diagonal
     void ArchiveMinMax(CClassicArchive& archive);
     bool operator==(const GmBoxAligned&) const = default;
 

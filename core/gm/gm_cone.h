@@ -5,7 +5,7 @@
 // The reach of a spot light: up to a distance, and to an angle from its direction.
 struct GmCone {
     GmVec3 Apex;
-    GmVec3 Dir{ 0, 0, 1 }; // unit
+    GmVec3 Dir{ 0, 0, 1 }; // of length 1
     float CosAngle = 0;
     float Range = 0;
 

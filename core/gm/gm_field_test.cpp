@@ -23,7 +23,7 @@ TEST(Fields, ChangeEvenlyBetweenCells)
     EXPECT_EQ(field.GetScalar({ 2.5f, 2.5f }), 1.5f);
     EXPECT_EQ(field.GetScalar({ 10, 10 }), 3);
     EXPECT_EQ(field.GetScalar({ 10.0001f, 10 }), -7);
-    EXPECT_EQ(GmField2().GetScalar({ 0.5f, 0.5f }), 0); // no cells
+    EXPECT_EQ(GmField2().GetScalar({ 0.5f, 0.5f }), 0); // a field without cells
     EXPECT_EQ(field.GetNearestValue({ 99, -5 }).Length, 1);
 }
 
@@ -34,7 +34,7 @@ TEST(Fields, DirectionsMeetAcrossTheHalfTurn)
     EXPECT_NEAR(std::fabs(wind.GetVector({ 2.5f, 0 }).Angle), kPi, 1e-5);
     for (u32 i = 0; i < 4; ++i) wind.At(i % 2, i / 2) = { 1, i % 2 ? kPi : 0 };
     EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Length, 0, 1e-5);
-    EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Angle, kPi / 2, 1e-5); // no wind, but a direction between the two
+    EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Angle, kPi / 2, 1e-5); // the mean of two opposite winds
 }
 
 TEST(Fields, AreReadOnlyWithAllTheirCells)

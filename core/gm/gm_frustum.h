@@ -26,7 +26,7 @@ struct GmFrustum {
 
     GmRect GetWindowAtDepth(float depth) const;
     std::array<GmVec3, 4> GetCornersAtDepth(float depth) const;
-    GmVec3 GetPointAtDepth(float u, float v, float depth) const; // u and v from -1 to 1, of a symmetric view
+    GmVec3 GetPointAtDepth(float u, float v, float depth) const; // u and v: -1 to 1 across a symmetric view
     GmBoxAligned GetBoundingBox() const;
     std::array<GmPlane, 6> GetPlanes() const; // near, left, right, bottom, top, far
 

@@ -63,7 +63,7 @@ public:
     bool Remove(const void* owner, GmOctreeObject* removed = nullptr);
 
     GmOctreeKey GetKey(const void* owner) const;
-    GmOctreeKey FindSlot(const GmBoxAligned& box) const; // where such a box belongs
+    GmOctreeKey FindSlot(const GmBoxAligned& box) const; // returns the cell in which an object with this box belongs
     GmOctreeCell* GetCell(GmOctreeKey key) const;
     GmOctreeCell& GetOrAddCell(GmOctreeKey key); // `key` must come from FindSlot
     void DeleteCellIfUnused(GmOctreeKey key);
@@ -75,7 +75,7 @@ public:
     std::vector<GmOctreeCell*> GetAncestors(GmOctreeKey key) const; // the nearest first
     // Visits the cells of the grid depth first, children by z, y and x. The outside cell is no part of the grid.
     void Descend(const Visitor& visit) const;
-    void DescendFrom(GmOctreeKey key, const Visitor& visit) const; // begins with that place itself
+    void DescendFrom(GmOctreeKey key, const Visitor& visit) const; // begins with the place `key` itself
 
     // Mark the cells that a change has touched, for the code that computes light.
     void MarkSubtreeVisible(GmOctreeKey key);

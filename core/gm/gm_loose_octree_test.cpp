@@ -38,7 +38,7 @@ TEST(LooseOctree, QueriesEqualAPlainLoopThroughAddsAndRemoves)
         return Cube({ random(-4, 68), random(-4, 68), random(-4, 68) }, std::exp2(random(-3, 5.5f)));
     };
     GmLooseOctree tree({ 5, 2, 4 }, kWorld);
-    std::vector<GmBoxAligned> boxes(400); // empty while not stored
+    std::vector<GmBoxAligned> boxes(400); // the box of each object; empty while the tree does not hold it
     for (int step = 1; step <= 10000; ++step) {
         GmBoxAligned& changed = boxes[GmRandIntSeeded(&seed, 0, 399)];
         if (random(0, 1) < 0.5f)

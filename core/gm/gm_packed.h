@@ -26,11 +26,11 @@ GmVec3 DecodeNormal10(u32 word);
 GmPacked<4> EncodeVectorLog(const GmVec3& v);
 GmVec3 DecodeVectorLog(const GmPacked<4>& bytes);
 
-// Turns as half their angle, then their axis.
+// A rotation is packed as half its angle, followed by its axis.
 GmPacked<3> EncodeRotation8(const GmQuat& turn);
 GmQuat DecodeRotation8(const GmPacked<3>& bytes);
 GmPacked<6> EncodeRotation16(const GmQuat& turn);
 GmQuat DecodeRotation16(const GmPacked<6>& bytes);
 
 inline float DecodeByte11(u8 byte) { return float(s8(byte)) / 127; }                // -1 to 1
-inline float DecodeAngle16(s16 angle) { return float(angle) * 6.2831855f / 32767; } // half a turn each way
+inline float DecodeAngle16(s16 angle) { return float(angle) * 6.2831855f / 32767; } // from -2 pi to 2 pi

@@ -26,7 +26,7 @@ s64 GmPointCells::GetLine(double coordinate) const
 u32 GmPointCells::GetCell(s64 x, s64 y, s64 z)
 {
     const u64 mixed = (u64(x) * 0x9E3779B97F4A7C15 ^ u64(y)) * 0xD6E8FEB86659FD93;
-    return u32(mixed >> 32) + u32(z); // neighbours stand together in memory
+    return u32(mixed >> 32) + u32(z); // neighbours along z stand together in memory
 }
 
 void GmPointCells::SetListCount(size_t count)

@@ -7,7 +7,7 @@
 float GmRandRealSeeded(u32* state, float a, float b);
 s32 GmRandIntSeeded(u32* state, s32 a, s32 b);
 
-// These share one state for the whole program, so only the engine's thread may call them.
-void GmRandSeed(s32 seed); // -1: by the clock
+// These functions share one state for the whole program, so only the engine's thread may call them.
+void GmRandSeed(s32 seed); // -1: takes the seed from the clock
 float GmRandReal(float a, float b);
 s32 GmRandInt(s32 a, s32 b);

@@ -87,7 +87,7 @@ TEST(Random, SequenceFollowsFromTheState)
     EXPECT_EQ(state, 1103527590u);
     u32 seen = 0;
     for (u32 i = 0; i < 1000; ++i) seen |= 1u << (GmRandIntSeeded(&state, -1, 2) + 1);
-    EXPECT_EQ(seen, 0xFu); // all of them, both ends included
+    EXPECT_EQ(seen, 0xFu); // each of the four numbers from -1 to 2 has occurred
 }
 
 TEST(Reals, CountersStopAtZero)

@@ -21,6 +21,6 @@ public:
     std::optional<SRect> Add(T width, T height); // returns nothing if there is no room
 
 private:
-    std::vector<SRect> m_Free; // the free leaves of the tree of cuts, in its order
+    std::vector<SRect> m_Free; // the parts that are still free, in the order in which Add tries them
     T m_Margin, m_Waste;
 };

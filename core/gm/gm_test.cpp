@@ -35,7 +35,8 @@ TEST(Places, AxesFromDirections)
         EXPECT_NEARLY(GmMat3(rot).Scale(0.001f).Orthonormalize(), rot);
     }
     EXPECT_EQ(GmMat3(kPlace).SetFromDirUp(up, up), GmMat3());
-    // On equal terms the world's x axis is kept, not its y axis.
+    // This direction is as far from the world's x axis as from its y axis. The result then keeps its x axis near the
+    // world's.
     EXPECT_NEARLY(GmMat3().SetFromDir({ 1, 1, 0 }, true).GetAxisY(), GmVec3({ 0, 0, -1 }));
 }
 
@@ -130,7 +131,7 @@ TEST(Turns, BetweenTwo)
 {
     const GmQuat a = GmQuat().SetRotX(0.4f), b = GmQuat().SetRotX(1.4f), back = { -b.w, -b.x, -b.y, -b.z };
     EXPECT_NEARLY(GmQuat().Slerp(a, b, 0.25f), GmQuat().SetRotX(0.65f));
-    EXPECT_NEARLY(GmMat3().SetFromQuat(GmQuat().Slerp(a, back, 0.25f)), GmMat3().RotateX(0.65f)); // the short way
+    EXPECT_NEARLY(GmMat3().SetFromQuat(GmQuat().Slerp(a, back, 0.25f)), GmMat3().RotateX(0.65f)); // turns the short way
     EXPECT_EQ(GmQuat().Slerp(a, a, 0.5f), a);
     // Between evenly spaced turns, the way is even, too.
     const auto turn = [](float angle) { return GmQuat().SetRotY(angle); };
@@ -173,7 +174,8 @@ template <class T> static std::string Stored(T value)
 
 TEST(Geometry, IsStoredInTheOrderOfFiles)
 {
-    EXPECT_EQ(Stored(GmQuat{ 4, 1, 2, 3 }), ToHex(Hex("00 00 80 3F 00 00 00 40 00 00 40 40 00 00 80 40"))); // w last
+    // Files store w last.
+    EXPECT_EQ(Stored(GmQuat{ 4, 1, 2, 3 }), ToHex(Hex("00 00 80 3F 00 00 00 40 00 00 40 40 00 00 80 40")));
     const std::string place = Stored(GmIso4{ { 1, 2, 3, 4, 5, 6, 7, 8, 9 }, { 10, 11, 12 } });
     const float inOrder[] = { 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12 };
     EXPECT_EQ(place, ToHex({ reinterpret_cast<const u8*>(inOrder), sizeof inOrder }));
@@ -202,7 +204,8 @@ TEST(Boxes, WhatTheyMeet)
     EXPECT_FALSE(unit.Intersects({ { 2, 2, -2 }, { 1, 0.9f, 1 } }));
     EXPECT_TRUE(GmBoxAligned().ContainsPoint({ 100, 0, 0 }));
     EXPECT_TRUE(unit.IntersectsSegment({ 1, 1, 0 }, { 3, -3, 0 }));
-    EXPECT_FALSE(unit.IntersectsSegment({ 1.1f, 1.1f, 0 }, { 3, -3, 0 })); // past the corner, inside on each axis
+    // Passes a corner, although it overlaps the box along each axis.
+    EXPECT_FALSE(unit.IntersectsSegment({ 1.1f, 1.1f, 0 }, { 3, -3, 0 }));
     EXPECT_FALSE(unit.IntersectsSegment({ 3, 0, 0 }, { 1.9f, 0, 0 }));
 }
 

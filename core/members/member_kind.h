@@ -22,7 +22,7 @@ bool AddValue(EMwParam kind, void* to, const void* value);
 bool SubValue(EMwParam kind, void* to, const void* value);
 
 enum class ETextFor {
-    Users, // digits in groups, reals rounded
+    Users, // for users: digits in groups, reals rounded
     Files, // exact, to be read again
 };
 bool HasText(EMwParam kind);

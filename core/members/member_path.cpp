@@ -339,7 +339,7 @@ int SMwMemberPath::Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_vi
             info = isHeld ? &place.Nod()->GetClassInfo() : GetClassInfoById(member->TargetClass());
             continue;
         }
-        // Only the name of a component may follow.
+        // After a member of this type, a path may only name one of its components.
         const u32 count = u32(KindOf(type).Components.size());
         if (count == 0 || at + 2 != tokens.size()) return fail(at);
         const u32 component = FindComponent(type, tokens[at + 1]);

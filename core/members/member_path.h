@@ -13,13 +13,13 @@ public:
     struct SEntry {
         enum EKind { Member, Index, IdKey } Kind;
         const SMwMemberInfo* Info = nullptr;
-        u32 Value = 0; // the index, or the Value of the id
+        u32 Value = 0; // for Index the element's index, for IdKey the Value of its id
         u32 Place = 0; // where the element with the id stood: it is looked for there first
     };
 
     void Push(const SMwMemberInfo& member) { Entries.push_back({ SEntry::Member, &member }); }
     void PushIndex(u32 index) { Entries.push_back({ SEntry::Index, nullptr, index }); }
-    void PushIdKey(CMwId id) { PushIdKey(id, id.Value); } // an id that is a number is often the element's place
+    void PushIdKey(CMwId id) { PushIdKey(id, id.Value); } // an id that is a number often tells the element's place
     void PushIdKey(CMwId id, u32 place) { Entries.push_back({ SEntry::IdKey, nullptr, id.Value, place }); }
 
     // Returns 0, or the position of the first part of the text that leads nowhere, counted from 1; the path is empty

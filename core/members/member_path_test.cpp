@@ -219,7 +219,7 @@ TEST(MemberPaths, CallMethods)
     EXPECT_EQ(index, 1u);
     EXPECT_EQ(found, door.Get());
     name = "Wall";
-    EXPECT_EQ(nod.ParamSetByPath(path, nullptr), 8); // the method's own answer
+    EXPECT_EQ(nod.ParamSetByPath(path, nullptr), 8); // kParamFailed, which the method itself returned
     std::swap(path.Args[0], path.Args[1]);
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);
     path.Args.pop_back();
@@ -273,7 +273,7 @@ TEST(MemberPaths, TagsAreThoseOfTheClassUnlessARowSaysOthers)
 {
     EXPECT_EQ(CTestMembers::ClassInfo.FindMember("GetPart")->GetTags(), kForScripts);
     EXPECT_EQ(CTestMembers::ClassInfo.FindMember("Reset")->GetTags(), kForTools);
-    EXPECT_EQ(CTestMembers::ClassInfo.FindMember("IdName")->GetTags(), kForTools); // a row of the parent
+    EXPECT_EQ(CTestMembers::ClassInfo.FindMember("IdName")->GetTags(), kForTools); // from the parent's table
 }
 
 TEST(MemberKinds, ReadBackTheirTexts)

@@ -2,7 +2,8 @@
 
 #include "core/text/format.h"
 
-constexpr char16_t kDeferred = 0x91; // a control character that ordinary texts do not contain
+// Stands before each part of a deferred text; ordinary texts do not contain this control character.
+constexpr char16_t kDeferred = 0x91;
 
 CClassicI18n CClassicI18n::s_Instance;
 

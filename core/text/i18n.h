@@ -24,11 +24,11 @@ public:
 
 private:
     CDictionary m_Texts;
-    CFastString m_LanguageCode = "xx"; // no language
+    CFastString m_LanguageCode = "xx"; // stands for no language
 };
 
 std::u16string_view I18nSkipContextTag(std::u16string_view text);
-std::string_view I18nSkipContextTag(std::string_view text); // empty when the tag does not end
+std::string_view I18nSkipContextTag(std::string_view text); // returns an empty text if the second '|' is missing
 
 // Returns 2 if both codes are the same, 1 if `code` has no region and names the language of `other`, and else 0.
 u32 CompareLanguageCode(std::string_view code, std::string_view other);

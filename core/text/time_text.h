@@ -6,7 +6,7 @@
 CFastString FormatTimeWithHundredths(s32 ms); // "1:01.23", "1:02:03.45", "-0:05.00"
 CFastString FormatTimeHMS(s32 ms);
 CFastString FormatTimeHoursMinutes(s32 ms);
-CFastString FormatTimeMinutesSeconds(s32 ms); // whole hours are not shown
+CFastString FormatTimeMinutesSeconds(s32 ms); // leaves out whole hours: "2:03" for 1:02:03
 
 // Numbers that are missing at the end count as 0. The functions return false, and leave `ms` as it is, if the text does
 // not begin with a number.
@@ -15,6 +15,7 @@ bool ParseTimeHMS(std::string_view text, s32* ms);
 bool ParseTimeHoursMinutes(std::string_view text, s32* ms);
 bool ParseTimeMinutesSeconds(std::string_view text, s32* ms);
 
-// The same for lengths of time, which are never negative and may be twice as long. 0xFFFFFFFF means none.
+// Lengths of time in milliseconds. They are never negative, and may be twice as long as an s32 can hold. 0xFFFFFFFF
+// means none.
 CFastString FormatDurationHMS(u32 ms);
 bool ParseDurationHMS(std::string_view text, u32* ms);

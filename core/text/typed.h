@@ -14,6 +14,6 @@ CFastStringInt CloseLinks(std::u16string_view text);
 // Makes a text safe for the pages of scripts, which insert it as it is. Characters that have a meaning there become
 // others that look alike, and links are closed. With `hasLines`, line ends stay.
 void FitIntoPages(CFastStringInt& text, bool hasLines = false);
-// The same for a path, but the backslashes between its folders stay, because scripts compare it with names that they
-// know.
+// Makes a path safe for the pages of scripts. The backslashes between its folders stay, because scripts compare it with
+// names that they know.
 CFastStringInt FitPathIntoPages(CFastStringInt path);

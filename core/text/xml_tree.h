@@ -16,7 +16,7 @@ public:
 private:
     bool Fail(int error);
 
-    bool m_HasUtf8Mark = false; // kept from load to save
+    bool m_HasUtf8Mark = false; // the loaded file began with kUtf8Mark, so saving writes it again
 };
 
 // Returns where a document ends, because other bytes may follow it. Returns npos if it is not safe to parse: it has too

@@ -109,7 +109,7 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     CFastStringInt GetPluginUrl() const override
     {
         const CGameMasterServer* const server = App.Game.MasterServer.Get();
-        // An address that is known before `IsConnected` has come over an unencrypted connection. It is not used,
+        // An address from before `IsConnected` came over an unencrypted connection, and may be forged. It is not used,
         // because the plugin's script writes in the player's name.
         const bool isTrusted = server && server->IsConnected && App.Game.Profile;
         const SGameNamedValue* const plugin = isTrusted ? server->FindLinkEntry("Vuzavazor") : nullptr;
@@ -152,7 +152,7 @@ struct CGameApp::SFormerState {
     {
         if (Viewport && Picker) Viewport->Picker = Picker;
         CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-        if (!core || (s_Current && s_Current != &App)) return; // a newer application goes on with the present state
+        if (!core || (s_Current && s_Current != &App)) return; // a newer application still uses the present state
         core->IsSimulationEnabled = IsSimulationEnabled;
         if (!IsSimulationEnabled) core->StopSimulation();
         core->IsEnabled = IsEnabled;

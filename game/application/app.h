@@ -28,9 +28,9 @@ class CGameApp : public CGameProcess {
     virtual void TerminateGame() { TerminateTarget(); }
     virtual void Shutdown();
     bool IsStarted() const { return bool(m_StateBeforeStart); }
-    virtual CMwRoutine InitAfterProfiles() { return {}; } // runs once a profile is chosen
+    virtual CMwRoutine InitAfterProfiles() { return {}; } // called once a profile is chosen
 
-    // The menus that are shown. Each is there once, however often it is shown.
+    // Showing and hiding menus. A menu that is shown twice is on the screen once.
     void ShowMenu(CGameMenu* menu, bool playSound);
     void HideMenu(CGameMenu* menu, bool playSound); // null: hides the top menu
     CGameMenu* GetTopMenu() const;
@@ -43,7 +43,7 @@ class CGameApp : public CGameProcess {
 
     // These handle links.
     virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link); // while the clicked control still exists
-    virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: it is asked again next frame
+    virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: called again in the next frame
     virtual void OnLinkJoinServer(const SGameServerRequest&) {}
     virtual void OnLinkAddBuddy(const CFastString& /*login*/) {}
     virtual void OnLinkInviteBuddy(const CFastString& /*login*/) {}

@@ -323,7 +323,7 @@ void CGameCtnApp::SetChallenge(CGameCtnChallenge* map, bool isEdited)
 {
     if (map == GetChallenge()) return;
     const CMwNodRef<CGameCtnChallenge> next = map;
-    m_Map = nullptr; // the old map ends first, because both may want one decoration
+    m_Map = nullptr; // the old map ends first, because both maps may use the same decoration
     if (map) m_Map = std::make_unique<CRunningMap>(*this, *map, isEdited);
 }
 
@@ -405,6 +405,6 @@ void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
 
 CFastStringInt CGameCtnApp::GetMoney() const
 {
-    const auto* const account = GetOwnAccount(); // the signed-in account pays, whichever player's turn it is
+    const auto* const account = GetOwnAccount(); // the money of the signed-in account, whichever player's turn it is
     return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
 }

@@ -94,7 +94,7 @@ class CGameCtnApp : public CGameApp {
     // Kinds of games override these.
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
     virtual CMwNodRef<CGameCtnChallengeScript> CreateChallengeScript() const;
-    virtual bool FilterChallengeInfo(const CGameCtnChallengeInfo&) { return false; } // true: not in the list of maps
+    virtual bool FilterChallengeInfo(const CGameCtnChallengeInfo&) { return false; } // true: menus do not list the map
     virtual CMwId GetCurrentTitleId() const; // the title that new maps belong to
     // Returns what is missing for a race from the start of a map to its end, or an empty text.
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
@@ -121,7 +121,7 @@ class CGameCtnApp : public CGameApp {
     };
     virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool isOfflineAllowed);
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
-    virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns its name
+    virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns the name of the avatar
     struct SProfileQuestion {
         CFastStringInt NickName = {}; // if given, the dialog begins with a new profile of this name
         bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInside = false;
@@ -136,7 +136,7 @@ class CGameCtnApp : public CGameApp {
     struct SLogin {
         enum EAnswer : u32 { Cancel, Connect, ForgotPassword } Answer = Cancel;
         CFastString Login = {}, Password = {}, ValidationCode = {};
-        ~SLogin() { WipeText(Password), WipeText(ValidationCode); } // however the sign-in ends
+        ~SLogin() { WipeText(Password), WipeText(ValidationCode); } // wipes the secrets, however the sign-in ends
     };
     // If `known` already says Connect, there is no dialog, unless something is wrong with the login or the password.
     virtual CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool isLoginFixed, bool canCancel);
@@ -179,9 +179,9 @@ class CGameCtnApp : public CGameApp {
     // Lets the player choose a skin, and makes it the article's current one. Returns false if the player cancels.
     virtual CMwRoutineOf<bool> DialogChooseSkin(CMwNodRef<CGameCtnArticle> article);
     virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality();
-    virtual CMwRoutine DialogDisplayChallengeCard(); // of the current map
+    virtual CMwRoutine DialogDisplayChallengeCard(); // shows the card of the current map
 
-    // These come from the online game. Without one they return nothing.
+    // These functions ask the online game. If there is none, they return nothing.
     using SServerScriptSettings = SGameServerScriptSettings;
     virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings();
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const;
@@ -196,7 +196,7 @@ class CGameCtnApp : public CGameApp {
     }
 
     std::list<SInputBindingSet> InputBindingSets; // game/application/profiles/input_bindings.h
-    bool HasScannedContent = false;               // since the start
+    bool HasScannedContent = false;               // true once the content was scanned
     CSystemCommandLine CommandLine;
     CMwNodRef<CSystemFids> CacheFolder; // for downloads and computed light maps
 
@@ -213,7 +213,7 @@ class CGameCtnApp : public CGameApp {
     CMwNodRef<CGameCtnCatalog> GlobalCatalog;
     CFastBuffer<FidNodRef<CGameCtnCollection>> CollectionFids;
     CFastBuffer<FidNodRef<CMwNod>> AdditionalSkinsFids;
-    bool UseListedCollectionsOnly = false;           // true: the data folder is not searched for others
+    bool UseListedCollectionsOnly = false;           // true: the data folder is not searched for other collections
     CMediaList MusicFids, ImageFids, SoundFids;      // the user's own files
     const std::unique_ptr<CGameCountries> Countries; // game/application/content/countries.h
     CMwId VehicleCollection;
@@ -234,8 +234,8 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameRemoteControl> RemoteControl; // game/application/remote_control.h
     SGameServerRequest ServerRequest;
     std::vector<SGamePendingAction> PendingDrovaCodeActions;
-    bool DrovaCodeIdle = true;                             // false while a downloaded document is still adding actions
-    std::optional<SGamePendingAction> LaunchedAction;      // started by the menus; empty again when they come back
+    bool DrovaCodeIdle = true;                        // false while a downloaded document is still adding actions
+    std::optional<SGamePendingAction> LaunchedAction; // what the menus have started; empty again when they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // the replay that the player wants to race against
     SGameOnlineGame* OnlineGame = nullptr;                 // set by the session while there is one
 

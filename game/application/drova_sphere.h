@@ -50,7 +50,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwNodLink<CControlStyle> HeaderStyle; // this style shows the title's picture above the pages
     CMwNodRef<CFuncEnum> UsualHeader;
 
-    // Set by the application's file.
+    // The following members are stored in the application's file.
     CMwNodRef<CSystemFids> DrovaTitlesFolder;
     CMwNodRef<CGameCoverFlowDesc> CoverFlowDesc;
     FidNodRef<CPlugFileImg> TitleMainDefaultBgFid;

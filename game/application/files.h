@@ -11,13 +11,13 @@ class CSystemFid;
 bool DeleteFileAndForget(CSystemFid& file);    // also makes the pack manager forget it
 bool DeleteFileAndRemoveFid(CSystemFid& file); // also removes it from the file tree
 
-bool IsWriteProtected(const CSystemFid& file); // by the system, or because it is not the user's
+bool IsWriteProtected(const CSystemFid& file); // whether the system protects the file, or it is not the user's own
 // Returns whether something new may take the place of a file. The player is asked, or told why not; if there is no file
 // yet, there is no question. `isItself` says that the file is the one that was opened: to save it again, the player
 // only has to press Enter.
 CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName,
                                 bool isItself = false);
-// Asks even if the file is read-only.
+// Always asks whether to overwrite the file, even if it is read-only.
 CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isItself = false);
 // Asks whether to overwrite the file that is edited, although another program has written it since.
 CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);

@@ -43,7 +43,7 @@ public:
     CMwNodRef<CGameCtnChapter> NewMapChapter; // the environment of a map that does not exist yet
     struct SLocalPlayer {
         CMwNodRef<CGamePlayerInfo> User;
-        CMwNodRef<CGamePlayerProfile> Profile; // gets the player's results
+        CMwNodRef<CGamePlayerProfile> Profile; // the profile that gets the player's results
     };
     struct SSplitScreen {
         static constexpr u32 kParty = 2, kAlone = 4;
@@ -96,11 +96,11 @@ public:
         bool Repeats = false;
     };
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> ChooseNextPlaylistChallenge(SPlaylistPlace& place);
-    virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; } // true: there will be no session
+    virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; } // returns true if nothing is to be played
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LocalLoopGetTestChallenge() { return {}; }
-    virtual CMwRoutineOf<bool> LocalLoopPlay(); // true: nothing is played
+    virtual CMwRoutineOf<bool> LocalLoopPlay(); // true: there is nothing to play
     struct SPlayed {
-        EGameState Next = kStateLocalEnd; // or another map, or the editor
+        EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the editor
         bool HasLeft = false;             // the player has left by the menu, or without a finish
         bool Repeats = false;             // plays the same map of the playlist again
         std::optional<u32> NextMap = {};  // the next map of a playlist, if the mode has chosen it
@@ -130,14 +130,14 @@ public:
     virtual CMwRoutineOf<u32> DialogViewReplay(); // returns an EReplayAction for the current replay
     virtual CMwRoutineOf<u32> DialogReplayLoaded();
     virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
-    virtual CMwRoutineOf<bool> AskShootParams();                     // once for all replays; false: no video
+    virtual CMwRoutineOf<bool> AskShootParams();                     // asked once for all replays; false: no video
     virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip> clip); // in the scene of the current map
 
     CGameCtnApp& App;
 
     // Tells the player when the profile cannot be saved, as soon as no other dialog is shown.
     void WarnOfFullDisk(bool isFull); // warns once, until saving has worked again
-    CMwRoutine WaitForWarning();      // until the player has read the warning
+    CMwRoutine WaitForWarning();      // waits until the player has read the warning
     CGameTask DiskWarning;
 
 private:

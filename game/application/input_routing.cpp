@@ -23,7 +23,7 @@ void CGameInputRouting::Start()
     m_IsStarted = true;
     m_ActionMap = port->CurrentActionMap ? port->CurrentActionMap : port->MenuInputsMap;
     m_WasPolling = port->PollingEnabled;
-    port->SetPollingEnabled(true); // else no pad rumbles
+    port->SetPollingEnabled(true); // without this, no pad rumbles
     ChangeRouting(false);
 }
 

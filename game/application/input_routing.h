@@ -39,7 +39,7 @@ public:
     CSceneMobil* GetPointedControl() const;
 
     static constexpr u32 kNoTimeout = 0xFFFFFFFF;
-    CMwRoutine WaitUntilKeyPressed(u32 timeoutMs); // a server only waits for the time
+    CMwRoutine WaitUntilKeyPressed(u32 timeoutMs); // at a server, where nobody presses keys, it waits for the timeout
     std::shared_ptr<void> TakeMenuKeys();          // the menus' keys are in force for as long as it is held
     bool IsRouting() const { return m_HasMenus || !m_KeyUsers.empty(); }
 

@@ -34,7 +34,7 @@ public:
 private:
     void OpenLinkRecord(const SUrlLinkInfo& clicked);
     void ShowLinkText(const SUrlLinkInfo& hovered);
-    bool Follow(const SUrlLinkInfo& link); // false: the link has to wait
+    bool Follow(const SUrlLinkInfo& link); // returns false if the link has to wait
     void RunCmdLineUrl();
 
     CGameApp& m_App;

@@ -31,7 +31,7 @@ void CGameMenuSounds::PlayInterfaceSound(u32 index, u32 variant)
     };
     CAudioSound* const ready = findReady(ofMap) ? findReady(ofMap) : findReady(resources);
     if (ready) {
-        if (ready->IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti*>(ready)->Variant = variant;
+        if (auto* const sound = NodAs<CAudioSoundMulti>(ready)) sound->Variant = variant;
         return ready->Play();
     }
     EAudioBalanceGroup group = EAudioBalanceGroup::Menus;

@@ -7,7 +7,7 @@ class CAudioPort;
 class CAudioSound;
 class CGameApp;
 
-// Sets how loud everything is, as long as it exists.
+// Sets how loud everything is, as long as this object exists.
 class CLastingBalance {
 public:
     CLastingBalance(CAudioPort* port, CPlugAudioBalance* balance);
@@ -47,7 +47,7 @@ public:
     SPlayList SlotThreeList, SlotZeroList; // the user's music for menus; the title's music for races
     CMwNodRef<CPlugMusic> SlotThreeOverride;
 
-    void ApplyMenuBalance(); // while menus are shown
+    void ApplyMenuBalance(); // sets how loud everything is while menus are shown
     void RemoveMenuBalance() { m_MenuBalance = nullptr; }
 
     // The sounds and the music that a menu has itself.

@@ -34,7 +34,7 @@ struct MenuSounds : testing::Test {
             music->PlugFile = new CPlugFileSndGen;
         }
     }
-    s32 Playing() const // its number; -1: silence
+    s32 Playing() const // returns the number of the music that plays; -1: silence
     {
         CAudioSound* const sound = Sounds.GetMenuMusic().Get();
         for (s32 i = 0; i < 3; ++i)
@@ -126,16 +126,18 @@ TEST(RunningGame, KeepsItsVolumes)
     EXPECT_FALSE(game.Config->Fid->Exists());
     game.Game->AudioPort->SoundVolume = 0.25f;
     SaveAudioVolumesToConfig(*game.Game);
-    const std::string file = game.Disk.Read("user/Config/User.SystemConfig.Kvz");
-    const auto kept = LoadFile<CSystemConfig>(std::vector<u8>(file.begin(), file.end()));
-    ASSERT_TRUE(kept);
-    EXPECT_EQ(kept->AudioSoundVolume, 0.25f);
+    const auto read = [&] {
+        const std::string file = game.Disk.Read("user/Config/User.SystemConfig.Kvz");
+        return LoadFile<CSystemConfig>(std::vector<u8>(file.begin(), file.end()));
+    };
+    ASSERT_TRUE(read());
+    EXPECT_EQ(read()->AudioSoundVolume, 0.25f);
 
-    game.Config->ProfileName = "ann";
-    game.Config->NeedsSave = true;
+    game.Config->Change(&CSystemConfig::ProfileName, "ann");
     game.Game->AudioPort->IsEnabled = false;
     SaveAudioVolumesToConfig(*game.Game);
-    EXPECT_FALSE(game.Config->NeedsSave) << "the rest is kept without sound, too";
+    ASSERT_TRUE(read());
+    EXPECT_EQ(read()->ProfileName, "ann") << "the rest is kept without sound, too";
 }
 
 TEST(RunningGame, SpeaksTheLanguageOfTheSettings)

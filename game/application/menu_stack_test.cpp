@@ -19,7 +19,7 @@ struct MenuStack : testing::Test {
         menu->MenuOrder = order;
         return menu;
     }
-    std::vector<const CGameMenu*> Seen(std::span<const CMwNodRef<CGameMenu>> menus) const // the lowest first
+    std::vector<const CGameMenu*> Seen(std::span<const CMwNodRef<CGameMenu>> menus) const // the lowest one first
     {
         std::vector<const CGameMenu*> seen;
         for (const auto& zone : Viewport.GetLayerSet().Overlays)

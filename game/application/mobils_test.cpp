@@ -74,7 +74,7 @@ TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
     const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
     ghost->Driver.Vehicle = Car;
     ghost->Driver.Skins = { NewSkin(1, u"Red.zip", WriteSkin("Red.zip")), NewSkin(2, u"Stripes.zip", nullptr) };
-    ghost->Driver.Skins[0]->IsValid = false; // it was downloaded some days ago, and not checked since
+    ghost->Driver.Skins[0]->IsValid = false; // the skin was downloaded some days ago, and not checked since
     CSceneGhosts& ghosts = CSceneGhosts::Of(*Scene);
     CGameCtnGhost& shown = ghosts.Add(*ghost, kMobilOfGhost);
     ASSERT_TRUE(shown.SceneGhost);
@@ -96,7 +96,7 @@ TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
     ASSERT_TRUE(car.GetVis());
     EXPECT_EQ(car.GetLocationPtr()->Transl.x, 7);
     const CMwNodRef<CMwNod> former = car.VehicleVisModelhandle.Get();
-    ghost->Driver.Skins[1]->SetChecksum({ 3 }); // a newer file was found at its address
+    ghost->Driver.Skins[1]->SetChecksum({ 3 }); // a newer file was found at the skin's address
     App->UpdatePacksAvailabilityAndUse(true);
     EXPECT_NE(car.VehicleVisModelhandle.Get(), former.Get());
     EXPECT_TRUE(isWorn(ghost->Driver.Skins));

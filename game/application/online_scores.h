@@ -19,7 +19,7 @@ public:
 
     // The life of a title. The functions are called in this order.
     void SetUpTitle(const CFastString& title); // loads the scores that are known from earlier
-    void RefreshForTitle();                    // when the title and its campaigns are loaded
+    void RefreshForTitle();                    // to be called when the title and its campaigns are loaded
     void CloseTitleDependents();
     void ReleaseTitle();
 
@@ -50,7 +50,7 @@ public:
     bool LoadSkillScoreComputerScript();
     void StopScoreTasksAndSaveScores();
 
-    std::vector<CMwNodRef<CGameCtnCampaign>> CollectCampaigns() const; // official ones first
+    std::vector<CMwNodRef<CGameCtnCampaign>> CollectCampaigns() const; // returns the campaigns, the official ones first
     std::vector<SGameMedalCount> CollectAllCampaignMedalCounters() const;
     CGameCtnCampaign& GetOrCreateExtraCampaign(const CFastStringInt& name, CMwId id);
 

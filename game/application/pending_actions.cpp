@@ -65,7 +65,7 @@ static void Queue(CGameCtnApp& app, SGamePendingAction action)
     if (!app.Menus || (!app.Menus->ResumeMenus() && !app.Game.Profile)) return;
     auto& actions = app.PendingDrovaCodeActions;
     if (action.Kind == Join)
-        std::erase_if(actions, [](const auto& each) { return each.Kind == Join; }); // the last one counts
+        std::erase_if(actions, [](const auto& each) { return each.Kind == Join; }); // only the last request counts
     actions.push_back(std::move(action));
 }
 
@@ -97,7 +97,8 @@ void CGameCtnApp::OnLinkAddFavourite(const CFastString& server)
     Queue(*this, { .Kind = AddFavourite, .Texts = { server } });
 }
 
-// "campaign:map: 12 :1F": two names, a decimal and a hexadecimal number.
+// Queues the action that shows a score. `text` holds two names, a decimal and a hexadecimal number, such as
+// "campaign:map: 12 :1F".
 void CGameCtnApp::OnLinkScore(const CFastString& text, CMwId target)
 {
     const std::vector<CFastString> parts = Split(text, ":", true);

@@ -146,12 +146,11 @@ static CMwNodRef<CMwNod> LoadFrom(s32 folder, std::u16string_view name)
     return nod;
 }
 
-template <class T> static CMwNodRef<T> As(const CMwNodRef<CMwNod>& nod) { return NodAs<T>(nod.Get()); }
-
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isInternal)
 {
     for (const CFastStringInt& name : { GetNameWithFolders(map), map.MapName }) {
-        const auto ghost = As<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, GetDefaultGhostFileName(name, isInternal)));
+        const CMwNodRef<CGameCtnGhost> ghost =
+            NodAs<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, GetDefaultGhostFileName(name, isInternal)).Get());
         if (ghost && (!ghost->GhostTag.IsAssigned() || ghost->GhostTag == GetCourseTag(map))) return ghost;
     }
     return nullptr;
@@ -159,5 +158,6 @@ CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isI
 
 FReplay LoadCreatedGhostsReplay(const CGameCtnChallenge& map)
 {
-    return As<CGameCtnReplayRecord>(LoadFrom(kCreatedGhostsFolder, PathSanitize(map.MapName + u".Replay.kvz", 0)));
+    const auto nod = LoadFrom(kCreatedGhostsFolder, PathSanitize(map.MapName + u".Replay.kvz", 0));
+    return NodAs<CGameCtnReplayRecord>(nod.Get());
 }

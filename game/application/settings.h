@@ -6,7 +6,8 @@ class CGameApp;
 
 void SaveAudioVolumesToConfig(CGameApp& app); // writes the current volumes into the settings
 
-// Whether the settings and the player allow to show this of other players.
+// Return whether the chat, the pictures and the skins of other players may be shown. The settings and the player can
+// forbid each of them.
 bool CanDisplayChat(const CGameApp& app);
 bool CanDisplayAvatars(const CGameApp& app);
 bool CanDisplayPlayerSkins(const CGameApp& app);

@@ -44,7 +44,7 @@ class CGameDrovaTitleCore : public CGameNod {
     {
         return flow.CGameFlow::LocalLoopAfterPlay();
     }
-    virtual SGameTitleModule* GetTitleModule() { return nullptr; } // its rules for networked games
+    virtual SGameTitleModule* GetTitleModule() { return nullptr; } // the title's rules for networked games
 
     CFastString DisplayName;
     CFastString ServerText;                   // the name under which the master server knows its games

@@ -29,7 +29,7 @@ class CGameControlCameraMaster : public CMwNod {
     virtual bool Switch(const SView& from, const SView& to, u32 durationMs);
     bool SwitchToCamera(u32 index, u32 durationMs); // starts from the view that is shown now
     void EndSwitch();
-    void Deactivate(); // shows nothing
+    void Deactivate(); // ends a switch, and leaves no camera active
 
     void Tick(u32 timeMs, float period) { Update(timeMs, period), UpdateSwitch(period); }
     void Update(u32 timeMs, float period);

@@ -18,12 +18,6 @@ MW_CLASS_TABLE(CGameControlCameraThirdPerson) = {
     .Factory = MwNew<CGameControlCameraThirdPerson>,
 };
 
-static const CSceneToyCharacter* AsCharacter(const CSceneMobil* mobil)
-{
-    const bool isCharacter = mobil && mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>);
-    return isCharacter ? static_cast<const CSceneToyCharacter*>(mobil) : nullptr;
-}
-
 // Returns the factor by which the view narrows while the character zooms.
 static float GetZoomFactor(const SCharVisInstance& character)
 {
@@ -47,7 +41,7 @@ void CGameControlCameraFirstPerson::Update(u32, float)
     const CSceneMobil* const mobil = FindSceneMobil(FollowedGameMobilId);
     if (!mobil) return;
     FollowedPlayerIndex = kNoPlayerIndex;
-    const CSceneToyCharacter* const toy = AsCharacter(mobil);
+    const auto* const toy = NodAs<CSceneToyCharacter>(mobil);
     if (!toy) return; // for other mobils, `FollowMobil` has already set the view
     const SCharVisInstance* const character = toy->GetCharVis();
     if (!character) return;
@@ -61,7 +55,7 @@ void CGameControlCameraFirstPerson::Update(u32, float)
 void CGameControlCameraThirdPerson::GetDesc(SCameraDesc* desc) const
 {
     constexpr float kDistance = 3.5f, kBallRadius = 0.2f;
-    const CSceneToyCharacter* const toy = AsCharacter(FindSceneMobil(FollowedGameMobilId));
+    const auto* const toy = NodAs<CSceneToyCharacter>(FindSceneMobil(FollowedGameMobilId));
     const SCharVisInstance* const character = toy ? toy->GetCharVis() : nullptr;
     if (!character) return;
     const SSceneCharVisState& state = character->State;

@@ -87,7 +87,7 @@ TEST(ThirdPersonCamera, StaysOutOfWalls)
     stage.Look(*camera, stage.Id);
 
     SCameraDesc unchanged = { { {}, { 7, 7, 7 } }, {} };
-    camera->FollowedGameMobilId = stage.MobilId; // no character
+    camera->FollowedGameMobilId = stage.MobilId; // this mobil is no character
     camera->GetDesc(&unchanged);
     EXPECT_EQ(unchanged.Location.Transl, (GmVec3{ 7, 7, 7 }));
 }

@@ -130,7 +130,7 @@ void CGameControlCameraFree::SetTargetEnabled(bool enable, const GmVec3& target)
     }
     TargetIsEnabled = enable;
     TargetPos = target;
-    m_Drag.reset(); // a drag would move something else from now on
+    m_Drag.reset(); // ends a drag, which would move something else from now on
 }
 
 bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)

@@ -57,7 +57,7 @@ class CGameControlCameraFree : public CGameControlCamera {
 
 private:
     struct SDrag {
-        GmIso4 View;   // when the drag began
+        GmIso4 View;   // the camera's place when the drag began
         GmPlane Plane; // the plane on which the pointer drags
         GmVec3 Position, Point;
     };

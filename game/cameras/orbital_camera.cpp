@@ -189,12 +189,11 @@ void CGameControlCameraOrbital3d::PlaceOnOrbit()
 static const SHmsCollItem* FindCollItem(const CSceneMobil* mobil)
 {
     if (!mobil) return nullptr;
-    if (mobil->IsKindOf(ClassIdOf<CSceneVehicleCar>)) {
-        const CSceneVehicleCarPhy* const car = static_cast<const CSceneVehicleCar*>(mobil)->GetCarPhy();
-        return car ? car->CollItem : nullptr;
+    if (const auto* const car = NodAs<CSceneVehicleCar>(mobil)) {
+        const CSceneVehicleCarPhy* const body = car->GetCarPhy();
+        return body ? body->CollItem : nullptr;
     }
-    if (mobil->IsKindOf(ClassIdOf<CSceneVehicleSpeedBoat>))
-        return static_cast<const CSceneVehicleSpeedBoat*>(mobil)->CollItem;
+    if (const auto* const boat = NodAs<CSceneVehicleSpeedBoat>(mobil)) return boat->CollItem;
     if (const auto* const bodies = mobil->Scene->GetManager<CSceneMgrBody>())
         for (const auto& body : bodies->GetBodies())
             if (body->Toy.Get() == mobil) return body->CollItem;

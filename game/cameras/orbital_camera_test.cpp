@@ -42,7 +42,7 @@ TEST(TargetCamera, LooksAtItsTarget)
     stage.Camera->RelativeTargetLocation.Transl = { 0, 10, 0 };
     EXPECT_NEARLY(stage.Look().GetAxisZ(), GmVec3({ 1, 1, 0 }) / std::sqrt(2.f));
     stage.Camera->IsUpLinked = true;
-    stage.Mobil->SetLocation({ GmMat3().RotateX(kPi / 2), { 10, 0, 0 } }); // its vertical lies along z
+    stage.Mobil->SetLocation({ GmMat3().RotateX(kPi / 2), { 10, 0, 0 } }); // the upward axis of the mobil lies along z
     EXPECT_NEARLY(stage.Look().GetAxisY(), (GmVec3{ -std::sqrt(0.5f), 0, std::sqrt(0.5f) }));
 
     stage.Mobil->RemoveFromScene();

@@ -127,7 +127,7 @@ TEST(CameraEffects, TheShakeFollowsFromTheTime)
     } cases[] = {
         { 0, { 0.0076f, 0.0088f, 0.0112f }, 0.01f, 0.01f, 0.0044f },
         { 1000, { -0.00666f, -0.00351f, 0.00080f }, 0.00185f, -0.00456f, -0.00386f },
-        { 864000010, { 0.00716f, 0.00836f, 0.01074f }, 0.00956f, 0.00953f, 0.00417f }, // the same, ten days later
+        { 864000010, { 0.00716f, 0.00836f, 0.01074f }, 0.00956f, 0.00953f, 0.00417f }, // ten days later, nearly as at 0
     };
     for (const auto& [time, offset, yaw, pitch, roll] : cases) {
         shake->Update(time, 0);
@@ -154,7 +154,7 @@ TEST(CameraEffects, OnlyInstalledOnesShow)
     const CMwNodRef<CGameControlCameraEffectShake> shake = new CGameControlCameraEffectShake;
     const CMwNodRef<CGameControlCameraEffectGroup> group = stage.Master.GlobalEffects;
     stage.Master.AddGlobalEffect(*shake);
-    stage.Master.AddGlobalEffect(*group); // damaged files can contain such an effect
+    stage.Master.AddGlobalEffect(*group); // the group holds itself, as in a damaged file
     EXPECT_EQ(stage.Tick(0.01f), 0);
     stage.Set->RestartGlobalEffects();
     EXPECT_NEAR(stage.Tick(0.01f), 0.0076f, 1e-6f);

@@ -354,11 +354,10 @@ CMwNodRef<CPlugBitmap> CGameControlCard::LoadImageForControl(CControlBase* contr
 {
     if (!control) return nullptr;
     const CMwNodRef<CMwNod> content = file ? LoadNodFromFidWithRedirects(*file) : nullptr;
-    CMwNodRef<CPlugBitmap> picture;
-    if (content && content->IsKindOf(ClassIdOf<CPlugBitmap>)) picture = static_cast<CPlugBitmap*>(content.Get());
-    if (content && content->IsKindOf(ClassIdOf<CPlugFileImg>)) {
+    CMwNodRef<CPlugBitmap> picture = NodAs<CPlugBitmap>(content.Get());
+    if (auto* const image = NodAs<CPlugFileImg>(content.Get())) {
         picture = new CPlugBitmap;
-        picture->SetImage(static_cast<CPlugFileImg*>(content.Get()));
+        picture->SetImage(image);
     }
     SetControlVisible(control, file);
     return picture;

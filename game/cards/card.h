@@ -34,7 +34,7 @@ class CGameControlCard : public CControlFrame {
     explicit CGameControlCard(u32 shownClass = 0, std::span<const SGameCardChild> childs = {});
     void UpdateFromBoundValue() override;
     void UpdateHover() override;
-    bool AcceptsMemberBinding() const override; // false without a `shownClass`
+    bool AcceptsMemberBinding() const override; // false for a card without a `shownClass`
 
     virtual void PreUpdateFromBoundValue() {}
     virtual void SetDisplayedNod(CMwNod* nod); // ignores objects of another class
@@ -85,8 +85,8 @@ class CGameControlCard : public CControlFrame {
     CControlBase* GetCommandTarget() override;
 
 protected:
-    // Returns whether the card shows `nod`. If the object is gone, this is false for null, too, until the card has
-    // noticed it.
+    // Returns whether the card shows `nod`, or no object if `nod` is null. When the object of the card has gone, the
+    // card first has to notice that: until then, this returns false for null.
     bool IsDisplayed(const CMwNod* nod) const { return nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod); }
 
     bool IsLockedByPage() const { return m_IsGrayed; } // `SetReadOnly` has locked the card
@@ -135,7 +135,7 @@ private:
     CFastString m_SelectionMember;
     CMwNodCall<> m_FocusGainedCommand, m_FocusLostCommand;
     bool CardFocused = false, CardSelected = false;
-    bool m_IsGrayed = false; // what `SetReadOnly` was last told
+    bool m_IsGrayed = false; // the value with which SetReadOnly was last called
 
     CMwNodLink<CControlButton> m_ButtonSelection;
     CMwNodLink<CControlFrame> m_StateFrames[4]; // index: 1 for the focus, plus 2 for the selection

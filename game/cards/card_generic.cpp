@@ -55,9 +55,8 @@ CGameControlCardGeneric::CGameControlCardGeneric() : CGameCardOf(kGenericChilds)
 
 void CGameControlCardGeneric::SetDisplayedNod(CMwNod* nod)
 {
-    const bool isItem = nod && nod->IsKindOf(ClassIdOf<CControlListItem>);
-    if (!IsDisplayed(nod) && (isItem || !nod))
-        ToolTip = isItem ? static_cast<CControlListItem*>(nod)->ToolTip : CFastStringInt();
+    const auto* const item = NodAs<CControlListItem>(nod);
+    if (!IsDisplayed(nod) && (item || !nod)) ToolTip = item ? item->ToolTip : CFastStringInt();
     CGameControlCard::SetDisplayedNod(nod);
 }
 

@@ -74,9 +74,8 @@ void CGameControlGrid::ArchiveLocalData(CClassicArchive& archive)
 {
     CMwNodRef<CSceneMobil> control = BaseLocalData.Get();
     DoMobilPtr(archive, &control, true);
-    if (control && !control->IsKindOf(ClassIdOf<CControlBase>))
-        archive.ThrowCorrupted("The object with the local data is not a control");
-    BaseLocalData = static_cast<CControlBase*>(control.Get());
+    BaseLocalData = NodAs<CControlBase>(control.Get());
+    if (control && !BaseLocalData) archive.ThrowCorrupted("The object with the local data is not a control");
     DoFields(archive, HaveLocalData, HideLocalDataIfNone);
 }
 

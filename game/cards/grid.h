@@ -31,7 +31,7 @@ class CGameControlGrid : public CControlGrid {
     u32 GetItemCountOnCurrentPage() const { return GetItemCountOnPage(CurrentPage); }
 
     void SetCurrentPage(u64 page, bool force = false);             // goes to the last page if there are fewer
-    void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // `notify`: also if it is shown already
+    void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // `notify`: updates the page even if it is shown
     void OnFirstPage() { SetCurrentPage(0); }
     void OnFastPreviousPage();
     void OnPreviousPage();
@@ -78,7 +78,7 @@ protected:
 
     u32 MaxPerColumn = 10, MaxPerRow = 1; // the rows and the columns of a page
     u32 CurrentPage = 0, PageCount = kUnknown;
-    u32 PendingPage = kUnknown; // asked for, and not there yet
+    u32 PendingPage = kUnknown; // the page that was asked for, and is not there yet
     u32 DataMode = kLocalItems;
     CMwNodLink<CGameRemoteBuffer> m_RemoteBuffer;
 

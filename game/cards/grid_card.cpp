@@ -93,8 +93,9 @@ void CGameControlGridCard::PopNodsToDisplay(u32 count, bool update)
 
 void CGameControlGridCard::SetLocalData(CMwNod* nod)
 {
-    if (!BaseLocalData || !BaseLocalData->IsKindOf(ClassIdOf<CGameControlCard>)) return;
-    static_cast<CGameControlCard&>(*BaseLocalData).SetDisplayedNod(nod);
+    auto* const card = NodAs<CGameControlCard>(BaseLocalData.Get());
+    if (!card) return;
+    card->SetDisplayedNod(nod);
     HaveLocalData = nod;
     UpdateLocalData();
 }
@@ -183,7 +184,7 @@ void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 
     if (!type) return EmptyCell(cell);
     if (!GetCard(cell) || m_CardTypes[cell] != heldType) {
         const CMwNodRef<CGameControlCard> card = GetCardOfType(*type, cell);
-        if (!card) return item == kNoPlace ? EmptyCell(cell) : void(); // the former card stays
+        if (!card) return item == kNoPlace ? EmptyCell(cell) : void(); // without a new card, the former one stays
         EmptyCell(cell);
         PlaceCard(cell, *card, *type);
     }
@@ -250,8 +251,8 @@ bool CGameControlGridCard::SetPageSize(u32 rows, u32 columns)
 CMwNodRef<CGameControlCard> CGameControlGridCard::MakeCard(CGameControlDataType& type)
 {
     const CMwNodRef<CControlBase> made = CardManager ? CardManager->CreateCardFromDataType(type) : nullptr;
-    if (!made || !made->IsKindOf(ClassIdOf<CGameControlCard>)) return nullptr;
-    const CMwNodRef<CGameControlCard> card = static_cast<CGameControlCard*>(made.Get());
+    const CMwNodRef<CGameControlCard> card = NodAs<CGameControlCard>(made.Get());
+    if (!card) return nullptr;
     card->IsNotArchived = true;
     card->SetSelectionCallback({ *this, &CGameControlGridCard::OnCardSelected });
     card->SetFocusGainedCommand({ *this, &CGameControlGridCard::OnCardFocusGained });

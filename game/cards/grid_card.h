@@ -48,7 +48,7 @@ class CGameControlGridCard : public CGameControlGrid {
     void SetSelectedIndex(u32 index); // counted over all pages; kNoPlace: no card is selected
     u32 GetSelectedIndex() const { return m_SelectedIndex; }
     CGameControlCard* GetFocusedCard() const;
-    u32 GetFocusedCardIndex() const; // its cell, or kNoPlace
+    u32 GetFocusedCardIndex() const; // the cell of the card with the focus, or kNoPlace
     u32 GetFocusedItemIndex() const; // among all objects, or kNoPlace
 
     bool SetPageSize(u32 rows, u32 columns) override;
@@ -99,7 +99,8 @@ private:
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;
     u32 m_SelectedIndex = kNoPlace;
-    bool m_IsSelectionShown = true; // true: the grid selects no card, and leaves alone those that other code selects
+    // True: the grid has selected no card, so it leaves the cards as other code has selected them.
+    bool m_IsSelectionShown = true;
 };
 
 // Returns the object whose card has the focus, or null if there is none. `grid` may be null.

@@ -286,7 +286,7 @@ TEST_F(CardGrids, ShowTheRankingsOfALadder)
     ladder->Unbind();
 }
 
-// The manager.
+// The card manager.
 
 TEST_F(CardGrids, AskTheManagerForTheTypeOfAnObject)
 {

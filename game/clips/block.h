@@ -12,7 +12,7 @@ struct SMediaBlockContext;
 struct SMediaBlockTime {
     float Time = 0;
     float Speed = 0;       // 0 while the clip is paused
-    float ScaledDelta = 0; // since the last frame, at that speed
+    float ScaledDelta = 0; // how far the clip has gone on since the last frame
 };
 
 // A turn and a move for the content of a clip. The angles are about x, y and z.

@@ -26,7 +26,7 @@ struct SMediaBlockContext {
     CMwNodRef<CScene2d> Scene2d;
     CMwNodRef<CGameCtnMediaContext> Owner;
 
-    bool HasCameraShot = false; // in this frame
+    bool HasCameraShot = false; // whether a block has set a shot in this frame
     SGameCameraState CameraShot;
     const CGameCtnMediaBlock* Applied = nullptr; // the block that is being applied
     const CGameCtnMediaBlock* Camera = nullptr;  // the block that set the last shot: a shot of another block is a cut

@@ -4,10 +4,10 @@
 
 // What the editor of cut scenes shows while a block is selected.
 struct SMediaBlockPanel {
-    const char* Frame = nullptr; // the name of its frame on the editor's screen
+    const char* Frame = nullptr; // the name of the panel's frame on the editor's screen
     bool HasKeys = false;
-    // The editor's EditionMode while the block is selected. The values of CGameCtnZizuzUzeveda::EEditionMode are taken,
-    // except 0, because they mean that the editor is busy.
+    // The editor's EditionMode while the block is selected. It must not be one of CGameCtnZizuzUzeveda::EEditionMode,
+    // except 0, because the others mean that the editor is busy.
     u32 EditionMode = 0;
     u32 EditorClassId = 0; // the class of the CGameCtnMediaBlockEditor for these blocks, if there is one
 };
@@ -25,4 +25,4 @@ struct SMediaBlockKind {
 };
 
 std::span<const SMediaBlockKind> GetMediaBlockKinds();
-const SMediaBlockKind& GetMediaBlockKind(u32 classId); // a plain white one for any other class
+const SMediaBlockKind& GetMediaBlockKind(u32 classId); // for other classes: a white kind named "BaseBlock"

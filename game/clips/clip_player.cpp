@@ -226,7 +226,7 @@ void CGameCtnMediaClipPlayer::Start()
         Attach(*block);
         block->Install();
     }
-    ChooseLocalPlayerGhost(); // the ghost may be in the scene only now
+    ChooseLocalPlayerGhost(); // the ghost may have come into the scene since
     m_IsStarted = true;
     m_DeltaTime = 0;
     BeginFrame();

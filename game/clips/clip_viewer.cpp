@@ -156,7 +156,7 @@ void CGameCtnMediaClipViewer::Stop()
 void CGameCtnMediaClipViewer::Release()
 {
     Stop();
-    ClipPlayer = ClipGroupPlayer = nullptr; // this also detaches them from their clips
+    ClipPlayer = ClipGroupPlayer = nullptr; // destroys the players, which detach themselves from their clips
     Clip = ClipGroupClip = nullptr;
     ClipGroup = nullptr;
     m_TickCommand = m_ApplyCommand = nullptr;
@@ -253,7 +253,7 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
 
 void CGameCtnMediaClipViewer::CheckTriggers()
 {
-    constexpr float kJump = 100; // in metres
+    constexpr float kJump = 100; // in metres: a player who moves farther between two frames was put elsewhere
     const CMwNodRef<CGameMobil> player = ClipPlayer->FindLocalPlayerEntry();
     if (!player || !player->SceneMobil) return;
     const GmVec3 position = player->SceneMobil->GetLocation().Transl;

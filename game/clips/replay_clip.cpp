@@ -46,8 +46,13 @@ CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaC
             const CFastString& login = ghost->Driver.Login;
             return login == local->GetLogin() || (profile && profile->EnsureAccountSettings().IsOwnLogin(login));
         };
-        const auto found = std::ranges::find_if(replay.Ghosts, isLocal);
-        if (found != replay.Ghosts.end()) media.LocalRun = u32(found - replay.Ghosts.begin());
+        // The film follows the earliest run, because a player who has watched for a while has several.
+        const auto getStart = [&](const auto& ghost) {
+            return isLocal(ghost) ? ghost->GetSamples().GetStartTime() : CGameGhost::kNone;
+        };
+        const auto found = std::ranges::min_element(replay.Ghosts, {}, getStart);
+        if (found != replay.Ghosts.end() && getStart(*found) != CGameGhost::kNone)
+            media.LocalRun = u32(found - replay.Ghosts.begin());
     }
     if (const CGameCtnChallenge* const map = replay.Ghosts.empty() ? nullptr : replay.GetChallenge()) {
         const bool hasEndRace = map->ClipGroupEndRace && map->ClipGroupEndRace->HasTracks();

@@ -151,7 +151,7 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
     if (replay.Group->ExcludedClipIndex < clips.size())
         AddFilm(whole, *clips[replay.Group->ExcludedClipIndex], runCount, 0, replay.Duration);
     std::vector<SMediaTriggerHit> hits = replay.Hits;
-    std::erase_if(hits, [&](const SMediaTriggerHit& hit) { // a clip without tracks does not end another one
+    std::erase_if(hits, [&](const SMediaTriggerHit& hit) { // clips without tracks do not end the clip before them
         return hit.Clip >= clips.size() || clips[hit.Clip]->Tracks.empty();
     });
     const auto repeated = std::ranges::unique(hits, {}, &SMediaTriggerHit::Clip);
@@ -169,7 +169,7 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts)
 {
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-    u32 runCount = 0; // runs that can be seen: their ghosts come first, because cameras count them so
+    u32 runCount = 0; // the runs that can be seen; their ghosts come first in the clip, because cameras count them so
     if (!replay.Runs.empty()) clip->LocalPlayerGhostId = 0;
     for (u32 i = 0; i < replay.Runs.size(); ++i) {
         const CMwNodRef<CGameCtnMediaTrack> track = CreateGhostTrack(replay.Runs[i], 0, replay.Duration);

@@ -27,7 +27,7 @@ class CTestSubtitle : public CGameCtnMediaBlockRange<> {
 SMediaRun MakeRun(float start, float duration)
 {
     SMediaRun run{ .PlayerName = u"Ann", .Start = start, .Duration = duration };
-    run.Ghost.SetNod(new CMwNod); // clips only hold it
+    run.Ghost.SetNod(new CMwNod); // any object will do, because clips only hold it
     return run;
 }
 
@@ -64,7 +64,8 @@ TEST(RunClips, ShowEachRunOnATrack)
 
 TEST(RunClips, ShowWhatTheRunTriggered)
 {
-    // A text and a curve, from second 1 to 3 of their clip; then one that goes on.
+    // One clip shows a text from second 1 to 3. The other one changes the speed from second 1 to 3, and goes on after
+    // that.
     const CMwNodRef<CTestSubtitle> text = new CTestSubtitle;
     text->StartTime = 1, text->EndTime = 3;
     const CMwNodRef<CGameCtnMediaBlockTimeSpeed> curve = new CGameCtnMediaBlockTimeSpeed;
@@ -135,11 +136,11 @@ TEST(RunClips, StayThoseOfTheirDriver)
         anchors.push_back(key.Anchor);
     EXPECT_EQ(anchors, (std::vector{ 0, 3, 2, 1 }));
 
-    group->ExcludedClipIndex = 0; // it plays all the time
+    group->ExcludedClipIndex = 0; // this clip plays all the time
     const CMwNodRef<CGameCtnMediaClip> whole = CreateClipFromReplay(replay, {});
     EXPECT_EQ(whole->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>)[0]->GetStart(), 0);
 
-    // A friend's run beside one whose first five seconds were cut away.
+    // A ghost that is added to a clip leaves out the same first five seconds as the ghosts that are there.
     for (CGameCtnMediaBlockGhost* const ghost : clip->CollectGhostBlocks())
         if (!ghost->IsOfMap) ghost->StartOffset = 5, ghost->EndTime = 15;
     const CMwNodRef<CGameCtnGhost> friends[] = { newGhost(12) };

@@ -55,8 +55,8 @@ void CGameCtnMediaTrack::ReadOldGhost(CClassicArchive& archive)
     const CMwNodRef<CGameCtnMediaBlockGhost> block = new CGameCtnMediaBlockGhost;
     DoFields(archive, block->GhostModel);
     if (const CGameGhost* const ghost = block->GhostModel.Get()) {
-        const bool isRaceGhost = ghost->IsKindOf(ClassIdOf<CGameCtnGhost>);
-        Name = GetGhostTrackName(isRaceGhost ? static_cast<const CGameCtnGhost*>(ghost)->Driver.Nickname : u"");
+        const auto* const raceGhost = NodAs<CGameCtnGhost>(ghost);
+        Name = GetGhostTrackName(raceGhost ? raceGhost->Driver.Nickname : u"");
         block->EndTime = float(ghost->GetDuration()) * 0.001f;
     }
     InsertBlock(0, *block);

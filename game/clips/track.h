@@ -10,7 +10,7 @@ class CGameCtnMediaTrack : public CMwNod {
 
     static constexpr u32 kNone = 0xFFFFFFFF;
 
-    u32 FindBlockAfter(float time) const; // the first that starts later
+    u32 FindBlockAfter(float time) const; // the first block that starts later
     u32 FindBlockAt(float time) const;
     float GetEnd() const { return Blocks.empty() ? 0 : Blocks.back()->GetEnd(); }
     bool CanExtendBlockTo(u32 index, float time) const;

@@ -6,7 +6,7 @@
 enum class EMapClipGroup : u32 { InGame, EndRace, GamePlay, None };
 enum class EMapClip : u32 { Intro, Former1, Former2, Podium, None };
 CMwNodRef<CGameCtnMediaClipGroup>& GetSlot(CGameCtnChallenge& map, EMapClipGroup group);
-CMwNodRef<CGameCtnMediaClip>& GetSlot(CGameCtnChallenge& map, EMapClip clip); // intro or podium
+CMwNodRef<CGameCtnMediaClip>& GetSlot(CGameCtnChallenge& map, EMapClip clip); // the map's intro or podium
 
 // What the editor of cut scenes is given to edit, and what it may do with it.
 class CGameCtnZizuzUzevedaContext : public CMwNod {

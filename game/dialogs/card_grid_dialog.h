@@ -12,7 +12,7 @@ class CCardGridDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     struct SButtons {
-        CFastStringInt Title = {}, Ok = {}, Cancel = {}; // without a text they are hidden
+        CFastStringInt Title = {}, Ok = {}, Cancel = {}; // a control without a text is hidden
         bool CanRefresh = false;
     };
     // Prepares the dialog and returns its grid, which the caller fills before it shows the dialog. The grid is emptied

@@ -19,7 +19,7 @@ class CCardLeagues : public CGameMenusPart {
     const CLeagues& BuildLeagueCycle(); // empty for a player without groups
     void ResetLeagueCycle();
     void ForgetAccount() override { ResetLeagueCycle(); }
-    void ChooseLeague(u32 index); // `index` in the cycle, which begins anew at its end
+    void ChooseLeague(u32 index); // `index` in the list of BuildLeagueCycle; after its end it begins anew
 
     void ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card);
 

@@ -48,7 +48,7 @@ void CRemoteBrowser::DialogRemoteBrowser_OnFind()
 {
     CGameControlGridCard* const grid = FindGrid();
     if (!grid || !IsLongEnough(DialogRemoteBrowser_ToFind, 3)) return;
-    grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true); // the results of the former search
+    grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true); // removes the results of the former search
     grid->GoToFirstPage(true);
 }
 

@@ -16,7 +16,7 @@ class CRemoteBrowser : public CGameMenusPart {
         CMwNodRef<CGameControlCardManager> Manager;
         CMwNodLink<CGameRemoteBufferPool> Pool = {};
         CGameMasterServerRequestParams Params = {};
-        std::function<bool(CMwNod& item)> Select = {}; // true: the dialog closes
+        std::function<bool(CMwNod& item)> Select = {}; // gets the picked item; true: the dialog closes
         std::function<void(CGameMasterServerRequestParams& params, const CFastStringInt& text)> Search = {};
     };
     CGameCtnMenus::CAnswer ShowDialogRemoteBrowser(SList list);

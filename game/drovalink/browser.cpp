@@ -305,12 +305,12 @@ void CGameDrovalinkBrowser::UpdateMusic()
     CAudioPort* const port = CAudioEngine::GetPort();
     if (!m_Music || !port) return;
     CSystemFid* const file = m_Music->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileSnd>);
-    const CMwNodRef<CMwNod> music = file ? CSystemArchiveNod::LoadNodFromFid(*file) : nullptr;
+    const CMwNodRef<CPlugFileSnd> music = file ? LoadNodRefFromFid<CPlugFileSnd>(*file) : nullptr;
     if (!file) return;
     m_Music = nullptr;
-    if (!music || !music->IsKindOf(ClassIdOf<CPlugFileSnd>)) return;
+    if (!music) return;
     const CMwNodRef<CPlugSound> sound = new CPlugSound;
-    sound->PlugFile = static_cast<CPlugFileSnd*>(music.Get());
+    sound->PlugFile = music.Get();
     sound->IsLooping = sound->IsContinuous = true;
     sound->Mode = EPlugSoundMode::Static2d;
     sound->Volume = 1;

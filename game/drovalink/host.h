@@ -15,7 +15,7 @@ public:
     // Pictures, sounds and films by their addresses. Pages that show the same one from the web share its object.
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
-    virtual void CancelPageDownloads() {} // pauses them; their priorities are 1000 to 1999
+    virtual void CancelPageDownloads() {} // pauses the downloads for pages
 
     struct SRequest {
         CFastStringInt Url;
@@ -23,7 +23,7 @@ public:
         bool IsPost = false;
         CFastStringInt PostData = {};
         bool IsPostDataFile = false; // `PostData` is the name of a file whose content is sent
-        bool HasDialogs = false;     // dialogs tell the player that it takes time, and why it failed
+        bool HasDialogs = false;     // dialogs tell the player that the request takes time, and why it has failed
         // The player has not asked for the document: it may only be shown, and must not cost anything.
         bool IsPageOnly = false;
         std::optional<CFastString> Author = {}; // the host of the page that names the address: see SPageAddress

@@ -34,7 +34,7 @@ bool IsPageMediaUrl(std::string_view url) { return StartsWithAny(url, { "http://
 SPageLinkRights GetPageLinkRights(CFastString url, u32 kind)
 {
     CFastString data;
-    NormalizeUrlString(url); // in the form in which it will be followed
+    NormalizeUrlString(url); // brings the address into the form in which it will be followed
     if (TakePostData(&url, &data)) NormalizeUrlString(url);
     if (TakePostData(&url, &data)) return {}; // only one "post(" is allowed
     const bool isCommand = StartsWithAny(url, { "drovasphere://", "#" });
@@ -60,7 +60,7 @@ static CFastString PutInEntries(const CGameDrovalinkPage& page, std::string_view
 {
     constexpr size_t kLongest = 0x10000;
     if (url.find('=') == url.npos) return CFastString(url);
-    std::unordered_map<CFastStringInt, const CGameDrovalinkEntry*> entries; // the last one of each name
+    std::unordered_map<CFastStringInt, const CGameDrovalinkEntry*> entries; // the last entry of each name
     for (const auto& [place, entry] : page.GetEntries()) entries[FoldCase(FromUtf8(entry->Name))] = entry;
     CFastString text;
     for (size_t value; (value = url.find('=') + 1) != 0 && text.size() <= kLongest;) {

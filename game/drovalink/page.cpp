@@ -36,7 +36,7 @@
 // clang-format off
 MW_CLASS_TABLE(CGameDrovalinkPage) = {
     .ClassId = 0x03105000,
-    .ScriptDeclareFlags = 0x03, // plain and persistent
+    .ScriptDeclareFlags = 0x03, // scripts can declare plain and persistent variables for a page
     .MemberTags = kForScripts,
     .Members = {
         FIELD(Url, .Access = kRead),
@@ -73,7 +73,8 @@ CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetHost() const
 {
-    return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server; // files have none
+    // Pages from files have no host.
+    return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
 }
 
 CGameDrovalinkFrame* CGameDrovalinkPage::GetMainFrame() const { return MainFrame.Get(); }
@@ -322,7 +323,7 @@ void CGameDrovalinkPage::OnUnloaded()
 void CGameDrovalinkPage::AddEntry(CGameDrovalinkEntry& entry) { m_Entries[entry.GetPageIndex()] = &entry; }
 void CGameDrovalinkPage::AddPlayerList(CGameDrovalinkPlayerList& list) { m_PlayerLists[list.GetPageIndex()] = &list; }
 
-// Searches by places, because the elements in a frame follow the frame in the document.
+// Searches by the index in `Elements`, because the elements in a frame follow the frame in the document.
 CGameDrovalinkControl* CGameDrovalinkPage::FindBelow(const CGameDrovalinkFrame& frame,
                                                      const CFastString& controlId) const
 {
@@ -356,8 +357,8 @@ EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className
             }
             m_LooksLeft -= looks;
             if (child->HasClass(className)) GetClassChildren_Result.push_back(child);
-            if (isRecursive && child->IsKindOf(ClassIdOf<CGameDrovalinkFrame>))
-                frames.push_back(static_cast<const CGameDrovalinkFrame*>(child.Get()));
+            if (const auto* const frame = NodAs<CGameDrovalinkFrame>(child.Get()); frame && isRecursive)
+                frames.push_back(frame);
         }
     return kParamDone;
 }
@@ -365,11 +366,11 @@ EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className
 // Scripts refer to an element by its place, which no other element ever gets.
 bool CGameDrovalinkPage::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
-    if (!target.IsKindOf(ClassIdOf<CGameDrovalinkControl>)) return CMwNod::FindChildPath(target, path);
-    const auto& element = static_cast<const CGameDrovalinkControl&>(target);
-    if (element.GetPage() != this) return false;
+    const auto* const element = NodAs<CGameDrovalinkControl>(&target);
+    if (!element) return CMwNod::FindChildPath(target, path);
+    if (element->GetPage() != this) return false;
     path->Push(*ClassInfo.FindMember("Elements"));
-    path->PushIndex(element.GetPageIndex());
+    path->PushIndex(element->GetPageIndex());
     return true;
 }
 
@@ -377,7 +378,7 @@ CMwId CGameDrovalinkPage::GetNameId(const CFastString& name)
 {
     constexpr size_t kMaxNames = 100'000, kMaxOfPage = 1000, kMaxLength = 200;
     static size_t s_NameCount = 0;
-    const CMwId known = FindKnownId(name); // names of style sheets, for example
+    const CMwId known = FindKnownId(name); // unassigned unless the name has an id already, as those of style sheets do
     if (known.IsAssigned() || name.empty() || name.size() > kMaxLength || m_NameCount >= kMaxOfPage ||
         s_NameCount >= kMaxNames)
         return known;
@@ -432,7 +433,7 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     if (data->PackDesc) data->PackDesc->IsUrlOfNeighbour |= m_Http->Reaches(ParseHttpUrl(url).Server);
     m_Media.emplace(url, data);
     if (media == SGameDrovalinkHost::EMedia::Image && data->NeedsDownload())
-        data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // asks for the download
+        data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // this call asks for the download
     return data.Get();
 }
 

@@ -52,10 +52,10 @@ class CGameDrovalinkPage : public CMwNod {
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
     bool HasBackground() const { return m_HasBackground; }
 
-    // For the elements of the page.
+    // The elements of the page call these functions.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // for sizes and places in attributes
-    bool TakeControls(u32 count, u32 former = 0);                           // false: there are too many
+    bool TakeControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.
     bool TakeText(size_t former, size_t present);
@@ -84,7 +84,7 @@ class CGameDrovalinkPage : public CMwNod {
     // The script: game/drovalink/page_script.cpp
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
-    void ReadLibrary(const TiXmlElement& element); // takes precedence over a library of this machine
+    void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
     void FollowPointer();                   // tells the script which element the pointer or the focus has reached
     bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or not before the player does something
@@ -106,7 +106,7 @@ class CGameDrovalinkPage : public CMwNod {
         CFastStringInt Type;
         CFastBuffer<CFastStringInt> Data;
     };
-    bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: it has too many
+    bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: there are too many events
     std::vector<SCustomEvent> TakeCustomEvents();
 
 private:
@@ -147,7 +147,7 @@ private:
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
     u32 m_NameCount = 0;
-    s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: characters beyond the text of the document
+    s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: what the texts have gained, in characters
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by address
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // quads that wait for pictures
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor;       // for each loaded picture: is there room for it?
@@ -156,7 +156,7 @@ private:
     bool m_HasDropped = false;
 
     CFastString ScriptText;
-    std::map<CFastStringInt, CFastString> m_Libraries; // texts by their names
+    std::map<CFastStringInt, CFastString> m_Libraries; // the texts that the page's script can include, by name
     bool m_IsScriptChanged = false;
     CScript* m_Script = nullptr; // belongs to the script engine, like its context
     CScriptExecutionContext* m_ScriptContext = nullptr;
@@ -173,7 +173,7 @@ private:
     bool m_HasUserAction = false;
 };
 
-SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params); // adds a share if there is none
+SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params); // adds a CPageShare if `params` has none
 // Reads a page from `text`, and completes it if it is only a fragment. Returns false if it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
 // Adds to a page for other machines the files of this one that its scripts include or extend. Returns the page as it

@@ -47,7 +47,8 @@ void SGameDrovalinkPageContainer::TakeDocument()
 {
     const CMwNodRef<CGameDrovaNetResource> resource = m_Downloader->GetResource();
     m_Downloader = nullptr;
-    if (!resource || !m_Frame->IsKindOf(ClassIdOf<CControlFrame>)) {
+    auto* const frame = NodAs<CControlFrame>(m_Frame.Get());
+    if (!resource || !frame) {
         m_Address = m_ShownAddress; // so that the page can be asked for again
         return;
     }
@@ -57,7 +58,7 @@ void SGameDrovalinkPageContainer::TakeDocument()
     m_Params.IsFromOtherHost = resource->Content.IsFromOtherHost;
     m_Page = new CGameDrovalinkPage(m_Params);
     m_Page->LoadFromXml(FindPageElement(*resource));
-    m_Page->AttachToFrame(static_cast<CControlFrame&>(*m_Frame));
+    m_Page->AttachToFrame(*frame);
     m_ShownAddress = m_Address;
 }
 

@@ -48,8 +48,8 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     CGameDrovalinkFrame& root = *page->GetMainFrame();
     std::vector<CMwNodRef<CGameDrovalinkControl>> elements(root.Controls.begin(), root.Controls.end());
     for (size_t i = 0; i < elements.size(); ++i)
-        if (elements[i]->IsKindOf(ClassIdOf<CGameDrovalinkFrame>)) {
-            const auto& childs = static_cast<CGameDrovalinkFrame&>(*elements[i]).Controls;
+        if (const auto* const frame = NodAs<CGameDrovalinkFrame>(elements[i].Get())) {
+            const auto& childs = frame->Controls;
             const std::vector<CMwNodRef<CGameDrovalinkControl>> copies(childs.begin(), childs.end());
             elements.insert(elements.end(), copies.begin(), copies.end());
         }
@@ -69,8 +69,8 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
             DrovalinkResolveLink({ .Url = u"post(http://h.x/?a=a,a)", .Owner = element.Control.Get() });
             break;
         case 3:
-            if (element.IsKindOf(ClassIdOf<CGameDrovalinkQuad>))
-                static_cast<CGameDrovalinkQuad&>(element).ChangeImageUrl("./" + std::to_string(data[i]));
+            if (auto* const quad = NodAs<CGameDrovalinkQuad>(&element))
+                quad->ChangeImageUrl("./" + std::to_string(data[i]));
             break;
         case 4:
             for (auto& [url, media] : host.Media)

@@ -13,7 +13,7 @@ enum EPageContext : u32 {
     kPageOfPlayer,
     kPageOfNews,
     kPageOfBulletin,
-    kPageInGame, // links that would open in its place do nothing
+    kPageInGame, // a page in the game: its links cannot open other pages in its place
     kPageOfTitle = 6,
 };
 
@@ -28,7 +28,7 @@ struct SDrovalinkAction {
 class SGameDrovalinkPlayground {
 public:
     virtual void OnPlayerSelected(CGamePlayerInfo& player) = 0;
-    virtual void OnPlayerCommand(CGamePlayerInfo& player) = 0; // with the right mouse button
+    virtual void OnPlayerCommand(CGamePlayerInfo& player) = 0; // called for a click with the right mouse button
 
 protected:
     ~SGameDrovalinkPlayground() = default;

@@ -20,7 +20,7 @@ void CPageReading::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* fir
 // Reads the elements in the order of the document.
 bool CPageReading::ReadOn(CPageShare& share)
 {
-    constexpr u32 kAtOnce = 50; // elements and controls: lists have many
+    constexpr u32 kAtOnce = 50; // elements and controls between two looks at the time: a list has many controls
     s64 nextLook = share.Controls + kAtOnce;
     for (s64 count = 0; !m_Unread.empty(); ++count) {
         if (m_Document && count + share.Controls >= nextLook) {

@@ -174,9 +174,9 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
 // Returns the nearest element around `reached` that hears the pointer.
 CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reached) const
 {
-    if (!MainFrame || !reached || !reached->IsKindOf(ClassIdOf<CControlBase>)) return nullptr;
+    const auto* control = NodAs<CControlBase>(reached);
+    if (!MainFrame || !control) return nullptr;
     const CControlBase* const frame = &MainFrame->GetFrame();
-    const auto* control = static_cast<const CControlBase*>(reached);
     const CControlBase* above = control;
     while (above && above != frame) above = above->GetParent();
     if (!above) return nullptr; // `reached` is not on this page

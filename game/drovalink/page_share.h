@@ -37,7 +37,7 @@ public:
     CPace Requests{ 50, 1 };     // web requests of scripts, to any site
     CPace Downloads{ 2000, 10 }; // downloads of pictures and sounds
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
-    s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // a table of scores with 128 players: 3,000
+    s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // scores of 128 players take 3,000 controls
 
     // Returns true if the pages have time left. They get half of the time, but little of it at once, so that no frame
     // gets long. A page that finds no time left waits for a later frame.
@@ -63,7 +63,7 @@ public:
     enum EAuthor { kTools, kMode };
     bool HasTurn(EAuthor author)
     {
-        const bool hasTime = HasTime(); // also notes a new frame
+        const bool hasTime = HasTime(); // HasTime also notes that a new frame has begun
         if (author == m_Latest) return hasTime && !(m_OthersWait && m_Frame - *m_OthersWait <= 1);
         if (hasTime) m_Latest = author;
         m_OthersWait = hasTime ? std::nullopt : std::optional(m_Frame);
@@ -95,5 +95,5 @@ private:
     u64 m_LastLook = 0, m_Start = 0; // `m_Start`: when the present work began
     u32 m_Frame = 0, m_Depth = 0;
     EAuthor m_Latest = kTools;       // the author whose pages last had time
-    std::optional<u32> m_OthersWait; // the frame in which the other author last had no time
+    std::optional<u32> m_OthersWait; // the frame in which the author other than m_Latest had to wait
 };

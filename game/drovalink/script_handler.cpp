@@ -145,7 +145,7 @@ void CGameDrovalinkScriptHandler::TakeInput(const CInputPort* port)
     MouseY = mouse->PosInViewport.y * 90;
 }
 
-// What scripts read and call.
+// What the scripts of pages read and call.
 
 CGameDrovalinkPage* CGameDrovalinkScriptHandler::GetPage() const { return Page.Get(); }
 

@@ -136,7 +136,8 @@ TEST_F(PageScripts, MayUnloadWhatWasClicked)
     Update();
     EXPECT_EQ(Out(), "a2");
     EXPECT_TRUE(Page->GetEntries().empty());
-    for (CControlBase* control : { label.Get(), entry.Get() }) control->OnAction(); // the user clicks on
+    // The user clicks on the controls of unloaded elements.
+    for (CControlBase* control : { label.Get(), entry.Get() }) control->OnAction();
     Update();
     EXPECT_EQ(Out(), "a2");
 }

@@ -33,7 +33,7 @@ enum class EEditorStatus : u32 {
     LeaveSolid = 22,
     AdditionalTools = 23,
     SaveMacroblock = 25,
-    SaveFromScript = 27, // CGameCtnEditorCommon::ScriptSave says how
+    SaveFromScript = 27, // saves as CGameCtnEditorCommon::ScriptSave says
     CreatePlugin = 28,
     EditPlugin = 29,
     EditMapType = 30,
@@ -46,7 +46,7 @@ struct SEditorHelperDrawContext {
     u32 TimeMs;
     float Period;
     const SSceneHelperDrawSet& Picture; // over the view: x from -1.6 to 1.6, y from -0.9 to 0.9
-    const SSceneHelperDrawSet& View;    // also over the view, with x and y from -1 to 1
+    const SSceneHelperDrawSet& View;    // also draws over the view, but with x and y from -1 to 1
     const SSceneHelperDrawSet* Scene;   // null without a scene
 };
 
@@ -72,7 +72,7 @@ class CGameCtnEditor : public CGameEditorModule {
     void SetStatus(EEditorStatus status);
     EEditorStatus GetStatus() const { return m_Status; }
 
-    virtual bool OnInputEvent(const SInputValue&) { return false; } // true: it was meant for the editor
+    virtual bool OnInputEvent(const SInputValue&) { return false; } // true: the event was meant for the editor
     // Called when the inputs pass to something else, or back to the editor. What was held down counts as released.
     virtual void ReleaseInputs() {}
     virtual void DrawHelpers(const SEditorHelperDrawContext&) {}

@@ -42,9 +42,10 @@ void CEditorInputsReplay::Start(CInputPort* port, SInputActionMap* map)
     if (Mode == EInputsReplayMode::Record) {
         port->StartInputsRecord(map);
     } else {
-        const auto replay = CSystemArchiveNod::LoadNodFromPath(kFileName, GetReplayFolder());
-        if (!replay || !replay->IsKindOf(ClassIdOf<CInputReplay>)) return;
-        port->InputsReplay_Replay = static_cast<CInputReplay*>(replay.Get());
+        const CMwNodRef<CInputReplay> replay =
+            NodAs<CInputReplay>(CSystemArchiveNod::LoadNodFromPath(kFileName, GetReplayFolder()).Get());
+        if (!replay) return;
+        port->InputsReplay_Replay = replay;
         port->StartInputsPlayback(map);
     }
     port->InputsReplay_Pause();

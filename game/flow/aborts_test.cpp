@@ -43,8 +43,8 @@ struct Aborts : SLocalPlay {
         const CMwNodRef<CGameCtnMediaBlockShoot> block = new CGameCtnMediaBlockShoot;
         block->SetEnd(0.3f);
         replay->Clip = MakeClip(*block);
-        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // an editor saves ghosts inside the clip
-        ghost->Driver.Vehicle = Environment.Decoration->Ident;    // any object that exists
+        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // lies in the clip, as in replays from an editor
+        ghost->Driver.Vehicle = Environment.Decoration->Ident;    // any object will do, if it exists
         ghost->EditSamples().Period = 100;
         for (u32 i = 0; i < 4; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
         replay->Clip->AddGhosts({ &ghost, 1 });
@@ -54,7 +54,7 @@ struct Aborts : SLocalPlay {
         Files.Write("user/list.txt", "a.Replay.kvz\r\n");
         Core->SetFixedStep(true, 100);
         Edit({}, {});
-        m_FormerFlow = Game->Flow; // kept, because the main loop has begun with it
+        m_FormerFlow = Game->Flow; // kept alive, because the main loop has begun with this object
         Game->Flow = std::make_shared<CReplayFlow>(*Game);
         Frames(60); // until the menus are shown
     }
@@ -148,7 +148,8 @@ TEST_F(Aborts, Replays)
     }
 }
 
-// The simple editor keeps what it cannot show, or does not open.
+// If the simple editor opens a film of the full editor, it keeps all tracks. Otherwise it does not open the film at
+// all.
 TEST_F(Aborts, AFilmOfTheFullEditorIsNeverBegunAnew)
 {
     static_cast<CReplayFlow&>(*Game->Flow).Action = CGameFlow::kSimpleEdit;

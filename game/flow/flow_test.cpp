@@ -100,7 +100,7 @@ TEST_F(GameFlow, OptionsNameTheServerAndTheTeam)
 {
     const struct {
         std::vector<CSystemCommandLine::SOption> Options;
-        const char* Request; // role, server, password, local network
+        const char* Request; // what is asked for: role, server, password, local network
         u32 Team;
     } cases[] = {
         { {}, "", 1 },
@@ -169,7 +169,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     EXPECT_EQ(load(), 1234u) << "the better one";
 
     const CMwId former = map->Identifier.Id;
-    map->CreateUid(); // another map of that name
+    map->CreateUid(); // a second map, which has the same name
     const CMwId second = map->Identifier.Id;
     EXPECT_EQ(load(), 0u);
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 2000;
@@ -210,7 +210,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     App->CurrentPlayground = {};
 }
 
-// These figures help to choose the settings of the next configuration.
+// The measured speed of the graphics adapter is saved, because the game chooses its graphics settings by it.
 TEST_F(GameFlow, BenchesKeepTheFiguresOfTheAdapter)
 {
     const SGraphicsAdapter before = GraphicsAdapter;

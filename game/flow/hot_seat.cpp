@@ -51,7 +51,8 @@ CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::Play(CMwRoutineOf<CGameFlow::SPlayed>
     }
     CGameFlow::SPlayed played = co_await std::move(run);
     const bool isTimeUp = m_TurnTime && m_TimeLeft == 0;
-    m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasLeft; // without a time, a restart ends the turn, too
+    // Without a time limit, a turn is one run, so a restart ends it.
+    m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasLeft;
     if (played.HasLeft && !isTimeUp) co_return played;
     if (m_IsTurnOver) m_Turn = (m_Turn + 1) % m_TurnCount;
     const bool isMapOver = m_IsTurnOver && m_Turn == 0;

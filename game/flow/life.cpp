@@ -93,7 +93,7 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
     m_MainLoop.Abort();
     Scores->StopScoreTasksAndSaveScores();
     SaveCurrentProfile();
-    if (m_IsQuitting) co_await Flow->WaitForWarning(); // the player may still make room on the disk
+    if (m_IsQuitting) co_await Flow->WaitForWarning(); // if the disk is full, the player may still make room on it
     if (HasScannedContent && m_IsQuitting) {
         SaveAudioVolumesToConfig(*this);
         UpdateUserFidCache(*this);
@@ -114,7 +114,7 @@ void CGameCtnApp::EndSession()
     constexpr u32 kPatience = 5000, kMostFrames = 5000;
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 start = MwGetTime(EMwClock::Computer);
-    m_IsQuitting = false; // there is no time for an outro
+    m_IsQuitting = false; // skips the outro, because there is no time for it
     CMwRoutine end = RunBranch(ResetSessionForProfile(), kGoesOn);
     for (u32 frame = 0; frame < kMostFrames && MwGetTime(EMwClock::Computer) - start < kPatience; ++frame) {
         if (!end.Resume() || !core) break;

@@ -19,6 +19,12 @@ private:
 
 } // namespace
 
+bool IsPlayed(const CGameCtnApp& app)
+{
+    const auto* const game = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
+    return game && !game->IsQuitRequested;
+}
+
 CMwRoutineOf<CGameFlow::SPlayed> UseLocalMenu(CGameCtnApp& app)
 {
     for (;; co_await NextFrame()) {

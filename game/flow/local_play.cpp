@@ -26,7 +26,6 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/official_record.h"
-#include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/session/mode_script/mode_rules.h"
@@ -65,11 +64,7 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
 
 CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 {
-    const auto isPlaying = [this] {
-        const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(App.CurrentPlayground.Nod());
-        return playground && !playground->IsQuitRequested;
-    };
-    for (auto menu = UseLocalMenu(App); isPlaying(); co_await NextFrame())
+    for (auto menu = UseLocalMenu(App); IsPlayed(App); co_await NextFrame())
         if (!menu.Resume()) co_return co_await std::move(menu);
     // In a game of several players, the next map follows if somebody has finished this one.
     const bool isFinished = HasPlayerFinished(App);
@@ -124,7 +119,7 @@ public:
     void BeginMap()
     {
         m_Players->EnterSession();
-        CountTime(); // until now nobody has played this map
+        CountTime(); // starts the clock anew: the time until now does not count for this map
         m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
         m_IsKept = false;
     }
@@ -172,7 +167,7 @@ void CLocalSession::KeepStatistics()
                                                 .Finishes = m_FinishCount,
                                                 .LocalGameKind = m_App.LocalGame.Kind,
                                                 .IsRace = map->IsRaceMapType() });
-    m_App.SaveCurrentProfile(); // now, because many maps may follow
+    m_App.SaveCurrentProfile(); // not only at the end, because many maps may follow
 }
 
 // Makes a new map from a template of the title, for the simple editor. If there are several templates, the player
@@ -203,7 +198,7 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     if (HasSeveralPlayers(kind) || place.Index < flow.Playlist.size()) {
         const CMwNodRef<CGameCtnChallengeInfo> former = game.Map;
         game.Map = co_await flow.ChooseNextPlaylistChallenge(place);
-        if (game.Map != former) flow.OpponentResult = {}; // it was a result on the former map
+        if (game.Map != former) flow.OpponentResult = {}; // the result to beat belongs to the former map
         place.Repeats = false;
     }
     app.Menus->SelectedChallengeInfo = game.Map; // its card is shown while the map loads
@@ -255,14 +250,14 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             state = isEdited ? kStateLocalEditor : kStateLocalPlaying;
         } else if (state == kStateLocalEditor) {
             state = co_await GameState_LocalLoopEditor(app);
-            rules.emplace(app); // each test may have another mode
+            rules.emplace(app); // the next test drive may have another mode
         } else {
             if (co_await hotSeat.BeginTurn()) session.BeginMap();
             const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
                                                   ? CGameFlow::SPlayed()
                                                   : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
             if (const auto result = KeepRunResult(app)) {
-                app.SaveCurrentProfile(); // before the player is told of a medal
+                app.SaveCurrentProfile(); // saves a new medal before the player is told of it
                 co_await ShowPlaygroundResult(app, *result);
             }
             session.CountRuns(played);

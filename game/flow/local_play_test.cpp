@@ -72,7 +72,8 @@ TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 7 6 12 2");
 }
 
-// The slides of the intro can be replays, and those need maps.
+// The intro waits until the game knows its maps and replays, because the slides of the intro can be replays, and those
+// need maps.
 TEST_F(LocalPlay, TheIntroComesOnceThereIsContent)
 {
     ReplayRecordInfos().DeleteAll();

@@ -22,13 +22,13 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
         u32 Result;
         const char* States; // the states after the main menu
     } cases[] = {
-        { 3, " 11 2" }, // no replay
+        { 3, " 11 2" }, // WatchReplays: no replay was chosen
         { 4, " 16 2" },      { 6, " 13 2" },      { 7, " 14 2" }, { 8, " 15 2" },
-        { 9, " 4" },         { 1, " 5 5 12 2" }, // no map
-        { 2, " 2" },                             // no environment was chosen
+        { 9, " 4" },         { 1, " 5 5 12 2" }, // PlayMap: no map was chosen
+        { 2, " 2" },                             // MakeMap: no environment was chosen
         { 17, " 5 5 12 2" }, { 41, " 5 5 12 2" }, { 12, " 2" },   { 29, " 2" },
-        { 32, " 2" },        { 33, " 256" },                                    // the player looks for a server
-        { 39, " 256" },      { 45, " 2" },        { 56, " 2" },   { 99, " 2" }, // unknown
+        { 32, " 2" },        { 33, " 256" }, // PlayInLan: the player looks for a server
+        { 39, " 256" },      { 45, " 2" },        { 56, " 2" },   { 99, " 2" }, // 99 is no EMenuResult
     };
     for (const auto& [result, states] : cases) {
         SCOPED_TRACE(result);
@@ -152,7 +152,8 @@ TEST_F(MainLoop, OpensTheMapThatTheProgramIsStartedWith)
     EXPECT_EQ(Game->PendingDrovaCodeActions[0].Kind, SGamePendingAction::PlayDownloadedMap);
 }
 
-// The player is told so once, and may sign in to another account.
+// The account belongs to another player of this machine. One message says so, and the player may sign in to another
+// account.
 TEST_F(MainLoop, TheCommandLineNamesTheAccountOfAnotherPlayer)
 {
     Open({}, false, [&] {
@@ -187,7 +188,7 @@ TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
     EXPECT_EQ(Game->PlayerProfiles.size(), 2u);
 }
 
-// This start makes videos, or computes the light of all maps, and quits.
+// The game is started to make videos, or to compute the light of all maps. It asks nothing, and quits afterwards.
 TEST_F(MainLoop, AStartWithoutAnybodyAsksNobody)
 {
     for (const bool makesVideos : { true, false }) {

@@ -190,7 +190,8 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     const CSessionMenus::CUse menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
-    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet; // the join goes on in the title of that server
+    // The player joins the chosen server after its title is loaded.
+    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet;
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
     co_return EMenuNext::MainMenu;
@@ -249,9 +250,8 @@ static FNext JoinBuddy(CGameCtnApp& app)
     const CFastString login = app.Menus->SelectedName;
     CMwNodRef<CGameBuddy> player = TakeClickedMember(*app.Menus);
     if (auto* const account = GetOwnAccount(); account && !player) player = account->FindBuddy(login);
-    const CMwNodRef<CMwNod> server = player ? player->Server.Get() : nullptr;
-    if (!server || !server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) co_return EMenuNext::MainMenu;
-    const CMwNodRef<CGameCtnNetServerInfo> host = static_cast<CGameCtnNetServerInfo*>(server.Get());
+    const CMwNodRef<CGameCtnNetServerInfo> host = NodAs<CGameCtnNetServerInfo>(player ? player->Server.Get() : nullptr);
+    if (!host) co_return EMenuNext::MainMenu;
     const CFastStringInt question =
         FormatArgs(Translated(u"Are you sure you want to join your buddy on the server $<%1$>?"), { host->ServerName });
     if (co_await AskYesNo(app.BasicDialogs, { .Message = question }))
@@ -395,7 +395,7 @@ static FNext InviteByMail(CGameCtnApp& app)
 using EResult = EMenuResult;
 static constexpr struct SMenuTask {
     EMenuResult Result;
-    EGameState State; // kStateMenus: the state stays as it was
+    EGameState State; // set before Run is called; kStateMenus: the state stays as it was
     FNext (*Run)(CGameCtnApp&);
 } kMenuTasks[] = {
     { EResult::WatchReplays, kStateReplay, ShowReplays },

@@ -7,7 +7,6 @@
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map_editor/editor_common.h"
-#include "game/playground/playground_basic.h"
 #include "game/session/ctn_network.h"
 #include "game/session/mode_script/mode_rules.h"
 #include "game/session/play/round_start.h"
@@ -23,14 +22,8 @@ CFastStringInt GetModeScriptName(const CGameCtnApp& app)
     return campaign && !campaign->ModeScriptName.empty() ? campaign->ModeScriptName : app.SoloModeScriptName;
 }
 
-static bool IsPlayed(const CGameCtnApp& app)
-{
-    const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
-    return playground && !playground->IsQuitRequested;
-}
-
-// Returns whether the map is played by a mode script. Race maps are only if the game names a mode, and never while they
-// are tested from an editor.
+// Returns whether the map is played by a mode script. Race maps are played by one only if the game names a mode, and
+// never while they are tested from an editor.
 static bool IsForMode(const CGameCtnApp& app)
 {
     if (!app.GetChallenge()->IsRaceMapType()) return true;

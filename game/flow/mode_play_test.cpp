@@ -39,7 +39,7 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
     const struct {
         const char* Script;
         size_t MapCount;
-        const char* States; // after each map
+        const char* States; // the game states that follow the maps
     } cases[] = {
         { "main() { RequestLoadMap(); yield; yield; }", 1, "12 " },
         { "main() { RequestLoadMap(); yield; RequestUnloadMap(); while (True) yield; }", 1, "12 " },
@@ -122,7 +122,7 @@ TEST(ModeRules, RuleAllMapsOfTheirTitle)
     }
 }
 
-// Runs are also found in replays that were cut: there they lie in the clip.
+// Replays that were edited hold the runs in their clip. These runs are found, too.
 TEST(ModeRules, KnowWhoHasDrivenThereBefore)
 {
     SRuledGame game("main() { RequestLoadMap(); while (True) yield; }");

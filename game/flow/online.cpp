@@ -115,7 +115,8 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
     if (!server || !server->IsEnabled) co_return false;
     NoteFailure(App, {});
-    server->OfflineAccepted = false; // what was accepted the last time does not count any more
+    // The master server may have refused the player the last time, and accept the player now.
+    server->OfflineAccepted = false;
     const bool isSilent = App.Game.IsServer;
     const CFastString address = server->ServerAddr, path = server->ServerPath;
     if (!co_await CheckMasterServerWaitingQueue(isSilent, false)) co_return true;

@@ -6,6 +6,7 @@
 class CGameCtnApp;
 
 // Send what the player has done, so that it is there wherever the player plays next. What does not arrive goes with the
-// next upload. DisconnectFromInternet also signs out.
-CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMode); // empty title: only the profile
+// next upload. DisconnectFromInternet also signs out. With an empty `title`, DisconnectFromTitle sends only what
+// belongs to no title.
+CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMode);
 CMwRoutine DisconnectFromInternet(CGameCtnApp& app);

@@ -65,7 +65,8 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     CSystemFid* film = nullptr;
     for (const CFastStringInt& each : files.value_or(std::vector<CFastStringInt>())) {
         const size_t end = each.find_first_not_of(u" 0123456789", stem);
-        if (end == each.npos || each.substr(end) != kEnding) continue; // the player has chosen this name
+        // If more than a number follows, the file belongs to another map, or the player has named it.
+        if (end == each.npos || each.substr(end) != kEnding) continue;
         CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, each);
         if (!file || ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.Map.Id != map.Identifier.Id)
             continue;
@@ -88,7 +89,8 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
 {
     CGameCtnChallenge* const map = app.GetChallenge();
     CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, isFormer);
-    if (!ghost && isTold) ghost = FindPlayerBestGhost(app, true); // a solution that the player has loaded
+    // Falls back on the former run, which can be a solution that the player has loaded.
+    if (!ghost && isTold) ghost = FindPlayerBestGhost(app, true);
     if (map && !ghost && isTold) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
@@ -112,7 +114,8 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     CSystemFid* const file = map ? FindQuickSave(app, *map, false) : nullptr;
     const auto replay = file ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
-    CGameCtnEditorCommon* const editor = GetMapEditor(app); // the editor takes over the blocks that the player built
+    // If the map is edited, the editor takes over the blocks of the saved solution.
+    CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (!driven || replay->GetGhosts().empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps)
         co_return nullptr;
     if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) {

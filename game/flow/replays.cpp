@@ -48,7 +48,8 @@ CClipOnStage::~CClipOnStage()
     if (IsPlaying()) m_Viewer->Owner = nullptr; // the owner is not told of an unfinished clip
     m_Viewer->Release();
     m_App.ClipViewer = {};
-    const bool areKeysNeeded = m_App.InputRouting->IsRouting(); // a dialog over the clip, or a slide show, may use them
+    // A dialog over the clip, or a slide show, may still need the keys.
+    const bool areKeysNeeded = m_App.InputRouting->IsRouting();
     if (m_App.InputPort && !areKeysNeeded) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
     m_App.UnloadChallenge();
 }
@@ -169,7 +170,8 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     const CMwNodRef<CGameCtnMediaClip> clip = beginsAnew ? CreateClipFromGhosts(runs, { .WithCamera = true })
                                                          : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;
-    if (beginsAnew && replay->Clip) replay->SourceFiles.clear(); // the former film stays in its file
+    // The former film stays in its file: the game does not propose that file for the new film.
+    if (beginsAnew && replay->Clip) replay->SourceFiles.clear();
     replay->Clip = clip;
     replay->Ghosts.clear();
     const auto context = CreateZizuzUzevedaContext(app);

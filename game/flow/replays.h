@@ -4,8 +4,8 @@
 #include "game/flow/main_loop.h"
 #include "game/local_game.h"
 
-CMwRoutineOf<EMenuNext> ShowReplays(CGameCtnApp& app); // the replays that the player has chosen, as one
-CMwRoutineOf<EMenuNext> OpenReplay(CGameCtnApp& app);  // a replay from outside the menus, such as a link
+CMwRoutineOf<EMenuNext> ShowReplays(CGameCtnApp& app); // shows the replays that the player has chosen, as one
+CMwRoutineOf<EMenuNext> OpenReplay(CGameCtnApp& app);  // opens a replay from outside the menus, such as a link
 CMwRoutine ShootReplays(CGameCtnApp& app);             // makes videos of the replays named at the start, then quits
 // Returns the choice of a race against `replay` on its map, by the rules of the campaign that has the map.
 SMapChoice ChooseOpponent(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
@@ -20,7 +20,7 @@ public:
 
     // Starts the clip. With `isOnce` it plays once, else again and again.
     void Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerOwner* owner = nullptr);
-    void TakeKeys() const; // takes them back when a dialog over the clip has closed
+    void TakeKeys() const; // gives the player the keys of the menus, unless the player has them
     bool IsPlaying() const { return m_Viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; }
 
     const CMwNodRef<CGameCtnMediaClip> Clip;

@@ -46,7 +46,8 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallengeInfo> info = map ? MapInfoCache().FindByUid(map->Identifier.Id) : nullptr;
     const ELocalGame kind = app.LocalGame.Kind;
     const bool isRace = IsPlayMode(kind) || HasSeveralPlayers(kind);
-    const bool isAgainstReplay = !info && kind == kLocalReplayOpponent; // the replay has brought the map
+    // The map came with the replay, and is not in the player's lists.
+    const bool isAgainstReplay = !info && kind == kLocalReplayOpponent;
     if (!isRace || !map || !map->IsRaceMapType() || (!info && !isAgainstReplay)) return {};
 
     std::optional<SPlaygroundResult> result;

@@ -11,4 +11,4 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app);
 // Takes the time of a run that was driven to validate an edited map as the author's time. The run shows that others can
 // finish the map, too.
 void KeepValidation(CGameCtnApp& app);
-void KeepRunForCutScenes(CGameCtnApp& app); // if the run was driven for them
+void KeepRunForCutScenes(CGameCtnApp& app); // keeps the run if it was driven for the editor of cut scenes

@@ -42,7 +42,7 @@ struct SSkinPages {
         Routine = RunMenuResult(*Game.Game, result);
         Step();
     }
-    bool Step() // returns false when the pages have ended
+    bool Step() // runs the pages for three frames; returns false when they have ended
     {
         bool isRunning = true;
         for (int i = 0; i < 3 && isRunning; ++i) {

@@ -72,8 +72,8 @@ static void TakeTeam(const CFastString& team, u32* number)
     if (team == "0" || EqualsNoCase(team, "blue")) *number = 1;
 }
 
-// Notes a link or a file that the player has opened with the game. It is opened after the start. It is among the
-// options, because full paths begin like options.
+// Notes a link or a file that the player has opened with the game, to open it after the start. It lies among the
+// options, because full paths begin with a slash, as options do.
 static void OpenWhatIsNamed(CGameCtnApp& app)
 {
     for (const auto& [name, value] : app.CommandLine.Options) {
@@ -146,7 +146,7 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
     if (!name.empty()) {
         CGamePlayerProfile* const known = FindProfileOfNickName(app, app.CommandLine.GetOptionText("/profile"));
-        return known ? known : FindPlayerProfile(app, name); // `name` may be the name of its file
+        return known ? known : FindPlayerProfile(app, name); // `name` may be a ProfileName in place of a nickname
     }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
     const CGameFlow& flow = *app.Flow;
@@ -292,7 +292,7 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
         const EAccount account = co_await SettleAccount(app, isNew, isAgain);
         if (account == EAccount::Settled) co_return true;
         isOffline = account == EAccount::Offline;
-        // A player without a saved profile gets a name in the next round.
+        // If the profile is not saved yet, the loop goes on, so that the player tells a name for it.
         if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsServer)) co_return false;
     }
 }
@@ -380,7 +380,9 @@ static CMwRoutine GoOnline(CGameCtnApp& app)
 
 static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
 {
-    for (const CFastString& name : ListUnreadableProfiles(app)) // else the player would wonder where the scores are
+    // Tells the player which profiles could not be loaded. Otherwise the player would miss the scores without knowing
+    // why.
+    for (const CFastString& name : ListUnreadableProfiles(app))
         co_await Tell(app, u"Could not load the profile \"%1\".", Widen(name));
     const bool isOffline = !co_await FindMasterServer(app);
     // Pages of the in-game web may show these files.
@@ -412,7 +414,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     constexpr const char16_t* kQuestion = u"You are not connected to an online account.";
     if (app.Game.IsServer || !app.Game.Profile) co_return false;
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
-    co_await DisconnectFromInternet(app); // still with the former account
+    co_await DisconnectFromInternet(app); // signs out of the former account, if there was one
     TieToCurrentProfile(app);             // without the account, the player has another login
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     co_return co_await SignIn(app);
@@ -449,7 +451,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));
-    TieToCurrentProfile(app); // with the skins that there are now
+    TieToCurrentProfile(app); // once more, because the content includes the player's skins
     if (isOnline) co_await run(GoOnline(app));
     co_await run(ShowIntro(app));
     if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);

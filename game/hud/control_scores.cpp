@@ -71,8 +71,9 @@ void CGamePlaygroundControlScores::MakeCells()
     for (u32 column = 0; column < columnCount; ++column)
         for (u32 line = 0; line < lineCount; ++line) {
             const CMwNodRef<CSceneMobil> copy = CardModelPlayer->Duplicate();
-            if (!copy || !copy->IsKindOf(ClassIdOf<CControlContainer>)) return;
-            CPlayerCell& cell = m_Cells.emplace_back(static_cast<CControlContainer&>(*copy));
+            auto* const card = NodAs<CControlContainer>(copy.Get());
+            if (!card) return;
+            CPlayerCell& cell = m_Cells.emplace_back(*card);
             cell.Card->IsNotArchived = true;
             const float left = step.x * float(column) + (column >= columnCount / 2 ? middle : 0);
             GmIso4 place;

@@ -92,7 +92,7 @@ struct SHud3dLayout {
     float Unit;                        // how wide a picture is
     GmVec2 Center, Size;               // the label's box, which is kept on the screen
     GmVec2 Icon, Square, Avatar, Name; // the middles of the pictures, and where the name begins
-    float FirstGauge;                  // the height of its middle; the others follow below
+    float FirstGauge;                  // the height of the middle of the first gauge; the other gauges follow below it
 };
 
 struct SHud3dBar {

@@ -75,8 +75,9 @@ float SHud3dMarker::GetSightOpacity(u32 nowMs, const SHud3dSettings& settings) c
 
 static bool IsShown(const CSceneMobil& mobil)
 {
-    if (!mobil.IsKindOf(ClassIdOf<CSceneVehicle>)) return mobil.GetSector() && mobil.Item->Groups.IsVisible;
-    const SVehicleVis* const vis = static_cast<const CSceneVehicle&>(mobil).GetVis();
+    const auto* const vehicle = NodAs<CSceneVehicle>(&mobil);
+    if (!vehicle) return mobil.GetSector() && mobil.Item->Groups.IsVisible;
+    const SVehicleVis* const vis = vehicle->GetVis();
     return vis && vis->IsDisplayed;
 }
 

@@ -34,7 +34,7 @@ struct SHud3dMarker {
         float Size = 1;
         GmVec2 Anchor; // on the screen, from -1 to 1
     };
-    std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings); // nothing: it is not seen
+    std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings); // returns nothing while unseen
 
     bool IsOfObject = false; // true: the marker is shown only as long as its mobil exists
     CMwNodLink<CSceneMobil> Mobil;

@@ -27,7 +27,7 @@ private:
         CMwNodRef<CGamePlaygroundUILayer> Layer;
         std::optional<u8> Counter = {}; // the layer's page counter when its text was loaded
     };
-    bool Place(SPage& page, const SShownLayer& shown) const; // false: its new text has to wait
+    bool Place(SPage& page, const SShownLayer& shown) const; // returns false if the new text of the page has to wait
     bool MayBegin() const;
     void Load(CGamePlaygroundUILayer& layer) const;
 

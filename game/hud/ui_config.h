@@ -53,7 +53,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     u8 GetPlayerId() const { return m_PlayerId; }
     CGamePlaygroundUILayer* GetOwnLayer() const { return m_OwnLayer.Get(); }
-    u64 GetLastChange() const; // also counts the changes of its layers
+    u64 GetLastChange() const; // of the configuration or of one of its layers
 
 private:
     friend CGamePlaygroundUIConfigMgr;
@@ -102,6 +102,6 @@ private:
     struct SSent {
         SGameUIMessageRef Message;
         std::optional<u32> PendingSince;
-        u64 Change = 0; // the last change that was looked at
+        u64 Change = 0; // the newest change of the values that was sent or shown
     } m_Sent;
 };

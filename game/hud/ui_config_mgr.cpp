@@ -53,7 +53,7 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
         ui->m_Sent = {};
     }
     m_IsServer = isServer;
-    if (!isServer) UI = { UIAll }; // because RemovePlayer does nothing then
+    if (!isServer) UI = { UIAll }; // removes all players here, because RemovePlayer only does so on a server
     m_Received.clear();
     LocalPlayerConfig->m_Traits.Local.Clear();
     ReadReceived();
@@ -68,8 +68,8 @@ void CGamePlaygroundUIConfigMgr::ResetAll()
 
 CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player)
 {
-    if (!player.IsKindOf(ClassIdOf<CGamePlayerInfo>)) return player;
-    CGamePlayerInfo* const related = static_cast<CGamePlayerInfo&>(player).RelatedRecord.Get();
+    const auto* const info = NodAs<CGamePlayerInfo>(&player);
+    CGamePlayerInfo* const related = info ? info->RelatedRecord.Get() : nullptr;
     return related ? *related : player;
 }
 
@@ -132,15 +132,15 @@ void CGamePlaygroundUIConfigMgr::UILayerDestroyAll()
     UILayers.clear();
 }
 
-// Finds the configuration of a player. Modes that see no cars know their players by their records.
+// Finds the configuration of a player. `player` is the player's record, or the player in the match.
 EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player)
 {
     if (!player) return Refuse("Player is null");
     const CGamePlayerInfo* record = nullptr;
-    if (player->IsKindOf(ClassIdOf<CGamePlayerInfo>))
-        record = static_cast<const CGamePlayerInfo*>(player);
-    else if (player->IsKindOf(ClassIdOf<CGamePlayer>))
-        record = static_cast<const CGamePlayer*>(player)->GetUser();
+    if (const auto* const info = NodAs<CGamePlayerInfo>(player))
+        record = info;
+    else if (const auto* const inMatch = NodAs<CGamePlayer>(player))
+        record = inMatch->GetUser();
     else
         return Refuse("Parameter is not a CGamePlayer.");
     ui = record ? FindUI(record->GetPlayerId()) : nullptr;
@@ -232,8 +232,8 @@ bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUIMessag
 // Returns which part of the match the player has seen. The player's own program tells it.
 static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
 {
-    const bool tells = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);
-    return tells ? EUISequence(static_cast<const CGamePlayerInfo*>(player)->PlaygroundAux) : EUISequence();
+    const auto* const info = NodAs<CGamePlayerInfo>(player);
+    return info ? EUISequence(info->PlaygroundAux) : EUISequence();
 }
 
 // A part of the match is presented until the player has seen it, or for a while. Nobody waits for players who have come
@@ -268,7 +268,7 @@ bool CGamePlaygroundUIConfigMgr::ReceiveUI(const SGameUIDifference& difference)
 
 void CGamePlaygroundUIConfigMgr::TakeNotice(SGameUINotice notice)
 {
-    constexpr size_t kMost = 64; // nobody reads more of them
+    constexpr size_t kMost = 64; // nobody reads more notices at once
     if (Notices.size() >= kMost) Notices.erase(Notices.begin());
     notice.Time = MwGetTime(EMwClock::Computer);
     Notices.push_back(std::move(notice));

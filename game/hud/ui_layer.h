@@ -35,7 +35,7 @@ class CGamePlaygroundUILayer : public CMwNod {
     bool GetIsVisible() const { return IsVisible; }
     EUILayerType GetType() const { return Type; }
     const CFastString& GetPage() const { return m_Page; }
-    u8 GetPageCounter() const { return m_PageCounter; } // players tell with it which page they answer
+    u8 GetPageCounter() const { return m_PageCounter; } // a number by which players tell which page they answer
     u64 GetLastChange() const { return m_LastChange; }
 
     CMwNodRef<CGameDrovalinkPage> LocalPage; // the page as this machine shows it
@@ -57,5 +57,5 @@ private:
 constexpr u16 kFirstUILayer = 3; // the numbers before are those of the configurations' own layers
 using CGameUILayers = CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>;
 EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygroundUILayer*& layer);
-// Fails if `layer` is none of them.
+// Fails if `layer` is not one of `layers`.
 EMwParamResult CheckUILayer(const CGameUILayers& layers, const CGamePlaygroundUILayer* layer);

@@ -18,7 +18,8 @@ struct SGameUIMessage {
 };
 using SGameUIMessageRef = std::shared_ptr<const SGameUIMessage>;
 
-// How a screen becomes the next one: a zlib stream whose dictionary is the former message.
+// Turns one message into the next: `Bytes` is the next message as a zlib stream, with the former message as its
+// dictionary.
 struct SGameUIDifference {
     static constexpr u32 kMaxSize = 0x100000;
 
@@ -26,8 +27,8 @@ struct SGameUIDifference {
     std::vector<u8> Bytes;
 };
 
-// The messages that a server sends in one frame. Each is made once for all players who see the same. Both functions
-// return null if that was enough work for a frame: the next one goes on with it.
+// The messages that a server sends in one frame. Each is made once for all players who see the same. Build and Compare
+// return null if enough work was done in this frame: the next frame goes on with it.
 class CGameUIMessages {
 public:
     SGameUIMessageRef Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);

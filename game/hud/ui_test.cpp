@@ -372,7 +372,6 @@ TEST_F(PlayersUI, ChatAndNotices)
 
 TEST_F(PlayersUI, NobodyWaitsForWhoComesDuringThePodium)
 {
-    Session.IsNetworked = false; // only Ann's screen is looked at
     All.SetUISequence(EUISequence::Podium);
     Manager->UpdateCompletion(Now);
     const CMwNodRef<CGamePlayerInfo> bob = new CGamePlayerInfo;
@@ -380,7 +379,7 @@ TEST_F(PlayersUI, NobodyWaitsForWhoComesDuringThePodium)
     Manager->AddPlayer(*bob);
     Manager->UpdateCompletion(Now += 5000);
     EXPECT_FALSE(Member<bool>(All, "UISequenceIsCompleted"));
-    Ann->PlaygroundAux = u32(EUISequence::Podium); // she has seen it
+    Ann->PlaygroundAux = u32(EUISequence::Podium); // Ann has seen the podium
     Manager->UpdateCompletion(Now);
     EXPECT_TRUE(Member<bool>(All, "UISequenceIsCompleted"));
 }

@@ -125,11 +125,11 @@ inline bool IsSpecialKind(u32 kind)
     return kind < 32 && (1u << 0 | 1u << 2 | 1u << 5 | 1u << 9 | 1u << 14) >> kind & 1;
 }
 
-// The ground in one column of cells, as the two functions below need to know it.
+// The ground in one column of cells, as HeightRelation and IsOnClipHeight need to know it.
 struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;
-    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // heights of clips at sides with the EdgeRow 0 and 4
+    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // where clips meet the ground if EdgeRow is 0, and if it is 4
     u32 EdgeRow = 5;                             // PatternRow (see patterns.h) of the side in question; 5: none
 };
 enum class EHeightRelation : u32 { Below, OnGround, Above, Inside, NoGround };

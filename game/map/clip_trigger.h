@@ -14,7 +14,7 @@ struct SGameCtnMediaClipTrigger {
     };
     SLocation GetLocation(float squareSize, float squareHeight) const; // location of the reference cell `Coord`
 
-    GmNat3 BoxMin, BoxMax; // around the cells
+    GmNat3 BoxMin, BoxMax; // the box around the trigger's cells
     std::vector<GmNat3> Coords;
     GmNat3 Coord{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
     u32 Dir = 0; // in quarter turns

@@ -26,7 +26,7 @@ class CGameCtnCollector : public CMwNod {
     u32 CatalogPosition = 1;
     FidNodRef<CPlugFileImg> IconFid;
     std::unique_ptr<SGameCtnCollectorIcon> IconCache; // icon from the header of this object's file, or a new one
-    bool KeepIconFid = false; // false: archives of the kind R leave IconFid out, as the header has the icon
+    bool KeepIconFid = false; // false: archives with the ELetter R leave IconFid out, as the header has the icon
     bool IconUseAutoRender = false;
     u32 IconQuarterRotationY = 0;
     bool IsInternal = false;

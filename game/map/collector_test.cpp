@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-// Archives of the kind R hold the skin nowhere else.
+// This file has the ELetter R, so it holds the skin only in its header.
 TEST(Collector, HasItsSkinInTheHeader)
 {
     const CLogCapture quiet;

@@ -27,8 +27,8 @@ bool IsMadeByPlayers(const CSystemFid& file)
 CMwNod* GetStaticModel(const CGameCtnObjectInfo& item)
 {
     CMwNod* const model = item.VisModelStatic.Get();
-    const bool isMoved = model && model->IsKindOf(ClassIdOf<CPlugMapObjectVisModel>);
-    return isMoved ? static_cast<CPlugMapObjectVisModel*>(model)->Solid.Get() : model;
+    const auto* const moved = NodAs<CPlugMapObjectVisModel>(model);
+    return moved ? moved->Solid.Get() : model;
 }
 
 static std::vector<SMaterialFiles> FindFiles(const CGameCtnObjectInfo& item, std::span<const CMwId> names,
@@ -65,11 +65,9 @@ static std::vector<SMaterialFiles> FindNamedMaterials(CSystemFid& file)
 {
     if (!IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CGameCtnObjectInfo>)) return {};
     const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(file);
-    const CMwNod* const model = item ? GetStaticModel(*item) : nullptr;
-    if (!model || !model->IsKindOf(ClassIdOf<CPlugSolid2Model>)) return {};
-    const auto& solid = static_cast<const CPlugSolid2Model&>(*model);
-    if (!solid.Materials.empty()) return {};
-    return FindFiles(*item, solid.MaterialIds, *GetResource());
+    const auto* const solid = NodAs<CPlugSolid2Model>(item ? GetStaticModel(*item) : nullptr);
+    if (!solid || !solid->Materials.empty()) return {};
+    return FindFiles(*item, solid->MaterialIds, *GetResource());
 }
 
 std::vector<CMwNodRef<CSystemFid>> CollectFilesOfModel(CSystemFid& file, std::vector<CFastStringInt>* missing)

@@ -53,7 +53,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     // shown.
     struct SLook {
         CMwNodLink<CMwNod> Model;        // the model from which Solid was made
-        CSystemFidParameters Parameters; // those that were current when Solid was made
+        CSystemFidParameters Parameters; // the parameters for loading files when Solid was made
         CMwNodRef<CPlugSolid> Solid;
     };
     mutable SLook Look;

@@ -82,7 +82,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     enum class EChange { Course, Rules, Looks };
     void KeepChange(EChange change = EChange::Course);
     void NoteChange(EChange change); // the same without a step for undo
-    virtual void AutoSave();         // only adds the step
+    virtual void AutoSave();         // only adds the step for undo
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction(); // shows or hides the grid, whichever tool has the keys
     virtual void ComputeDecals() {}
@@ -138,7 +138,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void RequestExitWithParameter(u32 parameter);
     void PrepareTestExit();
 
-    // Models: game/map_editor/models.cpp. Null for none.
+    // Selecting models: game/map_editor/models.cpp. Null selects none.
     void SelectBlockModel(CGameCtnBlockInfo* model);
     void SelectTerrainBlockModel(CGameCtnBlockInfo* model);
     void SelectObjectModel(CGameCtnObjectInfo* model);
@@ -146,14 +146,14 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // selects none if the environment lacks parts of it
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
-    void ShowChoice(EInventory page, const CGameCtnCollector* model); // marks a model that was chosen elsewhere
+    void ShowChoice(EInventory page, const CGameCtnCollector* model); // shows in the inventory that `model` is selected
     void OnArticleChosen();                                           // the user has chosen an article in the interface
     CGameCtnBlockInfo* GetCurrentArticle() const;                     // the one that the cursor would place
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // the one whose icon is made
     void ReleaseBlockEditorPreview();
     void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
-    void EditBlockSolid(CGameCtnBlock* block);     // ends the run, and another editor edits the solid of this block
+    void EditBlockSolid(CGameCtnBlock* block);     // ends the run; another editor then edits this block's solid
 
     void DeleteArticle_OnYes();                                              // deletes ArticleToDelete
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed
@@ -192,7 +192,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 CurrentPivot = 0;       // an index into the item's PivotPositions
     bool IsPivotChosen = false; // whether the user has chosen the pivot for this item
     float MouseMoveDist = 0;
-    bool IsCursorMovedByKeys = true; // else by the mouse
+    bool IsCursorMovedByKeys = true; // false: the mouse moves the cursor
     bool IsDraggingBox = false;
     SGameCtnSubCell DragFrom, DragTo;      // corners of the box
     CMwNodLink<CGameCtnBlock> PickedBlock; // the one under the mouse or the cursor
@@ -243,7 +243,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CPlugFileImg> MacroDecalsPicture; // the picture that was taken last
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
-    std::shared_ptr<CBlockEditor> BlockEditor; // null outside its place modes
+    std::shared_ptr<CBlockEditor> BlockEditor; // null unless a block model is edited
     std::shared_ptr<CIconCapture> IconCapture; // null unless its dialog is open
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;

@@ -116,7 +116,8 @@ SGameCtnEditEvent CMapEditorInput::NewEvent() const
 bool CMapEditorInput::OnEvent(const SInputValue& event)
 {
     if (CMapEditorScreen* const screen = m_Editor.GetScreen()) {
-        const bool isForDialog = screen->IsDialogShown(); // also the click that closes it
+        // This is asked first, so that it is also true for the click that closes the dialog.
+        const bool isForDialog = screen->IsDialogShown();
         if (screen->OnInputEvent(event) || isForDialog) return true;
     }
 
@@ -152,7 +153,8 @@ bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
 {
     const CInputPort* const port = m_Editor.GetInputPort();
     if (!port || !HasLetterKey(action) || !(IsDown(kControl) || IsDown(kAlt))) return false;
-    SInputEvent event; // a button on the screen does the same without a key
+    // If no event of this frame belongs to the action, a button on the screen has asked for it, and not a key.
+    SInputEvent event;
     for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event);)
         if (event.Input == GetInput(action)) return true;
     return false;
@@ -313,7 +315,7 @@ void CMapEditorInput::Update()
 
 void CMapEditorInput::Hold(EMapAction key)
 {
-    if (!IsDown(key)) return; // a button on the screen has been clicked
+    if (!IsDown(key)) return; // the action comes from a click on a button of the screen, not from a key
     m_HeldKeys[std::ranges::find(kRepeatingKeys, key) - kRepeatingKeys] = true;
     m_PressTime = GetTime();
 }

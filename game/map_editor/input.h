@@ -18,7 +18,7 @@ public:
     void Update();                          // repeats keys that are held; to be called in each frame
     void Release();                         // counts all that is held down as released
     void ReleasePlacing() { IsPlacing = IsDeleting = false; }
-    void BeginCameraDrags(); // for the mouse buttons that are held
+    void BeginCameraDrags(); // tells the camera which mouse buttons are held
     void EndCameraDrags();
     SGameCtnEditEvent NewEvent() const; // an event that asks for nothing yet
 
@@ -96,7 +96,7 @@ private:
 
     CGameCtnEditorCommon& m_Editor;
     std::array<bool, 6> m_HeldKeys = {}; // which of the repeating keys are held
-    std::optional<u32> m_PressTime;      // when the last one of them was pressed
+    std::optional<u32> m_PressTime;      // when the last of these keys was pressed
     bool m_IsRepeating = false;
     std::optional<u32> m_LeftClickTime; // the time of a click that may become a double click
     std::array<float, 4> m_Sticks = {};

@@ -189,7 +189,7 @@ void CGameCtnEditorCommon::Deactivate()
         Challenge->Grid->ShowHiddenBlocks();
     }
     CGameCtnEditor::Deactivate();
-    if (IsUnderground) ApplyUnderground(false); // Activate brings it back
+    if (IsUnderground) ApplyUnderground(false); // until Activate shows the map from below again
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(false);
     if (VehicleSpawnCursor && App) VehicleSpawnCursor->Release(*App);
     VehicleSpawnCursor = {};
@@ -238,7 +238,7 @@ void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }
 
 bool CGameCtnEditorCommon::IsUnderMenu() const
 {
-    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while the user types there
+    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while the user types into its fields
     return CGameCtnEditor::IsUnderMenu() || (screen && (screen->IsDialogShown() || screen->IsTyping()));
 }
 
@@ -266,8 +266,8 @@ void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
     if (Modes.Place == EPlaceMode::Decals && DecalCamera) control = DecalCamera.Get();
     if (FreeCameraControl) control = FreeCameraControl.Get(); // the camera of a dialog or of the particle editor
     if (!control) return;
-    if (GameCamera && control->IsKindOf(ClassIdOf<CGameControlCameraFree>))
-        static_cast<CGameControlCameraFree*>(control)->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());
+    if (auto* const free = NodAs<CGameControlCameraFree>(control); free && GameCamera)
+        free->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());
     control->Update(context.TimeMs, context.Period);
     ShowCamera(*control);
 }

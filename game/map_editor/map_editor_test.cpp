@@ -546,7 +546,8 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     SetChallengeToEdit(*App, *Map);
 }
 
-// The key is also part of shortcuts, which must not lead the user to another mode.
+// The key that picks blocks and items is also a part of shortcuts. Where nothing can be picked, it must not lead the
+// user to another mode.
 TEST_F(MapEditor, TheKeyThatPicksDoesNothingWhereNothingCanBePicked)
 {
     const struct {

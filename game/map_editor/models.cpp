@@ -79,7 +79,8 @@ void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model)
 {
     CopyPasteMacroBlockInfo = model;
-    if (model && IsGroundFixed(*this)) // a copy fits where the ground is the same, and brings none along
+    // If the ground is fixed, a copy brings none along, and fits only where the ground is the same.
+    if (model && IsGroundFixed(*this))
         model->GeneratedBlockInfo->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::DoNotPlace;
     SelectMacroblockModel(model);
 }
@@ -88,18 +89,17 @@ void CGameCtnEditorCommon::SyncModelFromInterface(EInventory page)
 {
     if (!EditorInterface) return;
     const CMwNodRef<CGameCtnCollector> model = GetScreen()->GetSelectedModel(page);
-    const auto as = [&]<class T>(T*) { return NodAs<T>(model.Get()); };
     switch (page) {
     case EInventory::Blocks:
-        return SelectBlockModel(as((CGameCtnBlockInfo*)nullptr));
+        return SelectBlockModel(NodAs<CGameCtnBlockInfo>(model.Get()));
     case EInventory::Terrain:
-        return SelectTerrainBlockModel(as((CGameCtnBlockInfo*)nullptr));
+        return SelectTerrainBlockModel(NodAs<CGameCtnBlockInfo>(model.Get()));
     case EInventory::Items:
-        return SelectObjectModel(as((CGameCtnObjectInfo*)nullptr));
+        return SelectObjectModel(NodAs<CGameCtnObjectInfo>(model.Get()));
     case EInventory::Traffic:
-        return SelectTrafficObjectModel(as((CGameCtnObjectInfo*)nullptr));
+        return SelectTrafficObjectModel(NodAs<CGameCtnObjectInfo>(model.Get()));
     case EInventory::Macroblocks:
-        return SelectMacroblockModel(as((CGameCtnMacroBlockInfo*)nullptr));
+        return SelectMacroblockModel(NodAs<CGameCtnMacroBlockInfo>(model.Get()));
     case EInventory::Decals:
     case EInventory::MacroDecals:
         return ApplyCurrentDecal(*this);

@@ -15,11 +15,11 @@ enum class EPlaceMode : u32 {
     Cards,
     BlockProperty,
     Decals,
-    Clips, // the next four edit the model of a block
+    Clips, // Clips, Pylons, PylonColumns and Volume edit the model of a block
     Pylons,
     PylonColumns,
     Volume,
-    Traffic, // or walking bodies
+    Traffic, // places traffic, or walking bodies
     CopyPaste,
     Plugin,
     CustomSelection, // a script lets the user select cells
@@ -46,7 +46,7 @@ struct SMapEditorModes {
 
     bool IsEditingBlockModel() const { return EPlaceMode::Clips <= Place && Place <= EPlaceMode::Volume; }
     bool IsSelecting() const { return Edit == EEditMode::SelectionAdd || Edit == EEditMode::SelectionRemove; }
-    bool HasErasingAndPicking() const; // else SetEditMode also switches to EPlaceMode::Block
+    bool HasErasingAndPicking() const; // if false, SetEditMode also switches to EPlaceMode::Block
     // Returns whether the cursor shows what is under the mouse instead of what it would place.
     bool IsPicking() const
     {

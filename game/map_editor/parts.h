@@ -44,7 +44,7 @@ public:
     virtual void SelectFirstArticle(EInventory page) = 0;
     virtual void SelectIcon(u32 index) = 0;  // counts in the list that was opened last
     virtual void StepBack() = 0;             // closes the list that was opened last, or deselects the article
-    virtual bool ChangeStock(bool adds) = 0; // how many of the selected article there are; false if that cannot change
+    virtual bool ChangeStock(bool adds) = 0; // changes how many of the selected article there are; false if it cannot
     virtual void OnArticlesChanged() = 0;    // the articles of the environment have changed
     virtual void SelectModel(EInventory /*page*/, const CGameCtnCollector& /*model*/) {}
 

@@ -14,7 +14,7 @@ class CGameCtnMediaBlockEditor : public CMwNod {
     virtual void Init(CGameCtnZizuzUzeveda&) {}
     virtual void BindUi(CControlContainer* /*frame*/) {} // null: releases the frame
     virtual void SetBlock(CGameCtnMediaBlock* block) = 0;
-    virtual void SetCurrentKey(s32 /*key*/) {} // -1: nothing can be edited
+    virtual void SetCurrentKey(s32 /*key*/) {} // -1: no key is selected, so nothing can be edited
     virtual bool OnInputEvent(const SInputValue&) { return false; }
     virtual void AppendHelpText(CFastStringInt* /*text*/) const {}
     virtual void DrawHelpers(const SEditorHelperDrawContext&) {}

@@ -142,10 +142,8 @@ void CTrackerCameras::GiveFreeView(CGameCtnMediaBlock& block) const
         }
         block.OnKeysChanged();
     };
-    if (block.IsKindOf(ClassIdOf<CGameCtnMediaBlockCameraPath>))
-        give(static_cast<CGameCtnMediaBlockCameraPath&>(block).Keys.Keys);
-    if (block.IsKindOf(ClassIdOf<CGameCtnMediaBlockCameraCustom>))
-        give(static_cast<CGameCtnMediaBlockCameraCustom&>(block).Keys.Keys);
+    if (auto* const path = NodAs<CGameCtnMediaBlockCameraPath>(&block)) give(path->Keys.Keys);
+    if (auto* const custom = NodAs<CGameCtnMediaBlockCameraCustom>(&block)) give(custom->Keys.Keys);
 }
 
 // Each frame.

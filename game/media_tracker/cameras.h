@@ -23,11 +23,11 @@ public:
     bool OnInputEvent(const SInputValue& event);
 
     void ChangeSpeed(s32 by);
-    void ForEachKeyControl(void (CGameCtnEdControlCam::*change)()); // only for the controls that are in use
+    void ForEachKeyControl(void (CGameCtnEdControlCam::*change)()); // calls `change` for active controls
     void ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera);
     void GiveFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera
     bool IsFree() const;
-    void StartFree(); // from the present view if Ctrl is held
+    void StartFree(); // begins with the present view if Ctrl is held
 
     CMwNodRef<CGameControlCameraFree> ControlCamFree;
 

@@ -11,7 +11,7 @@
 #include "game/user_folders.h"
 #include "system/fid.h"
 
-// The user chooses a file. After that, the members with "_OnOk" go on.
+// Dialogs in which the user chooses a file. Each then calls the member whose name ends with "_OnOk".
 
 // Returns the place to which the clip belongs: the cell of its trigger, if it has one, else the place that the map has
 // for such clips.
@@ -56,7 +56,7 @@ CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor)
 void CGameCtnZizuzUzeveda::ButImportClip()
 {
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
-    UserFolders().Refresh(kReplaysFolder, true); // the user may just have put it there
+    UserFolders().Refresh(kReplaysFolder, true); // the user may have put a file there just now
     GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnMediaClip> },
                                     { .Message = Translated(u"Import clip as..."),
                                       .Path = u"Clips\\",
@@ -68,10 +68,12 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
     const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetPath(), dialogs->GetChosenName());
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnMediaClip>)) return ShowMessage(u"Could not import clip");
-    const auto tracks = CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*nod), GetClipPlace(*this), GetMap());
+    auto* const clip = NodAs<CGameCtnMediaClip>(nod.Get());
+    if (!clip) return ShowMessage(u"Could not import clip");
+    const auto tracks = CopyTracksOfFile(*clip, GetClipPlace(*this), GetMap());
     TakeGhostsOf(tracks);
-    for (const auto& track : tracks) // blocks must fit the tracks that were there, not each other
+    // The blocks must fit the clip's former tracks, not each other, so no track is added yet.
+    for (const auto& track : tracks)
         std::erase_if(track->Blocks, [&](const auto& block) { return !CanInsertBlockKind(-1, block->GetClassId()); });
     for (const auto& track : tracks)
         if (!track->Blocks.empty()) EditedClip->AddTrack(track.Get());
@@ -83,7 +85,7 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
 void CGameCtnZizuzUzeveda::ButImportGhosts()
 {
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
-    UserFolders().Refresh(kReplaysFolder, true); // the user may just have put it there
+    UserFolders().Refresh(kReplaysFolder, true); // the user may have put a file there just now
     GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnReplayRecord> },
                                     { .Message = Translated(u"Import ghosts..."),
                                       .OnValidate = { *this, &CGameCtnZizuzUzeveda::ButImportGhosts_OnOk } });

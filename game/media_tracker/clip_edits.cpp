@@ -10,7 +10,7 @@
 
 constexpr float kNewBlockLength = 3, kGap = 0.00001f;
 
-// Blocks.
+// Blocks of cut scenes.
 
 static bool IsCameraPath(const CGameCtnMediaBlock& block)
 {
@@ -115,15 +115,10 @@ static bool IsWithin(const CGameCtnMediaBlock& block, float time)
     return block.GetStart() < time && time < block.GetEnd();
 }
 
-static CGameCtnMediaBlockGhost* AsGhost(CGameCtnMediaBlock& block)
-{
-    return block.IsKindOf(ClassIdOf<CGameCtnMediaBlockGhost>) ? static_cast<CGameCtnMediaBlockGhost*>(&block) : nullptr;
-}
-
 void CutBlockBefore(CGameCtnMediaBlock& block, float time)
 {
     if (!IsWithin(block, time)) return;
-    if (CGameCtnMediaBlockGhost* const ghost = AsGhost(block)) ghost->StartOffset += time - ghost->StartTime;
+    if (auto* const ghost = NodAs<CGameCtnMediaBlockGhost>(&block)) ghost->StartOffset += time - ghost->StartTime;
     block.CropToRange(time, FLT_MAX);
 }
 

@@ -12,21 +12,22 @@ bool SetBlockStart(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockEnd(CGameCtnMediaTrack& track, u32 block, float time);
 // Returns where a new block ends that begins at `start`: after some seconds, or just before the next block.
 float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
-// Stretches the block to that range and inserts it. Returns its place in the track, or kNone if it does not fit.
+// Stretches `block` to the time from `start` to `end`, and inserts it. Returns its place in the track, or kNone if it
+// does not fit.
 u32 InsertBlock(CGameCtnMediaTrack& track, CGameCtnMediaBlock& block, float start, float end);
-void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // after it has grown by itself
+void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // for a block that a change has made longer
 
 // These functions cut a part off. What is left looks as it did before.
 void CutBlockBefore(CGameCtnMediaBlock& block, float time);
 void CutBlockAfter(CGameCtnMediaBlock& block, float time);
-void CutClipBefore(CGameCtnMediaClip& clip, float time); // `time` is the start of the clip then
+void CutClipBefore(CGameCtnMediaClip& clip, float time); // what was at `time` is at 0 afterwards
 void CutClipAfter(CGameCtnMediaClip& clip, float time);
-bool CanCutToCamera(const CGameCtnMediaClip& clip);    // if its first track has only cameras of the game
-void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera in that track at `time`
+bool CanCutToCamera(const CGameCtnMediaClip& clip);    // whether its first track shows only game cameras
+void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera at `time`, in the first track
 
 bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // so near that no other key fits there
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);
-void RemoveInnerKeys(CGameCtnMediaBlock& block); // all but the first and the last one
+void RemoveInnerKeys(CGameCtnMediaBlock& block); // removes all keys but the first and the last one
 // Return the key after or before `key`, round and round. If `key` is negative, they look for a key after or before
 // `time`.
 u32 GetNextKey(const CGameCtnMediaBlock& block, s32 key, float time);

@@ -62,8 +62,8 @@ std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& c
 std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod)
 {
     std::vector<CMwNodRef<CGameCtnGhost>> ghosts;
-    if (nod.IsKindOf(ClassIdOf<CGameCtnGhost>)) ghosts = { &static_cast<CGameCtnGhost&>(nod) };
-    if (nod.IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) ghosts = static_cast<CGameCtnReplayRecord&>(nod).GetGhosts();
+    if (auto* const ghost = NodAs<CGameCtnGhost>(&nod)) ghosts = { ghost };
+    if (const auto* const replay = NodAs<CGameCtnReplayRecord>(&nod)) ghosts = replay->GetGhosts();
     for (auto& ghost : ghosts) ghost = CloneNodViaArchive(*ghost);
     return ghosts;
 }

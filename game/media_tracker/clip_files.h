@@ -8,8 +8,8 @@
 
 class CGameCtnGhost;
 
-// Clips go from one map to another by files. Positions in such a file count from a place of the map, if the map has one
-// for this clip.
+// The place from which positions in a clip's file count, so that the clip also fits other maps. Clips without such a
+// place have positions in the world.
 struct SClipPlace {
     SGameCtnMediaClipTrigger::SLocation Location;
     CGameCtnMediaClip::EOrigin Origin;
@@ -24,6 +24,6 @@ std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& c
 std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // `nod` is a ghost or a replay
 
 // `folder` is a path below the folder of the user's replays.
-CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_view name); // null: there can be none
+CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_view name); // null if it cannot exist
 bool SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file);
 CMwNodRef<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name); // null if it cannot be loaded

@@ -45,7 +45,7 @@ struct SKey {
     consteval SKey() = default;
     consteval SKey(const char* name, u8 conditions = kAny) : Input(SInputName(name).Index), Conditions(conditions) {}
     consteval SKey(u32 text) : Input(SInputName("_TextChar").Index), Text(text) {}
-    static consteval SKey Wheel(float vote) // `vote`: as GetWheelVote returns it
+    static consteval SKey Wheel(float vote) // the command runs if GetWheelVote returns `vote`
     {
         SKey key("_MouseZ");
         key.Vote = vote;
@@ -111,8 +111,8 @@ void SetAsGlobalClip(Editor& editor)
 
 // Tracks and blocks.
 
-// Returns whether there is the effect without which a block of this kind would show nothing. Other kinds of effect
-// blocks are only kept for old clips.
+// Returns whether a new block of this kind would show anything. An effect block only does so if the scene has its
+// effect. Effects other than colours and bloom exist only in old clips.
 bool HasEffect(const Editor& editor, u32 kind)
 {
     if (!IsClassIdKindOf(kind, ClassIdOf<CGameCtnMediaBlockFx>)) return true;
@@ -346,8 +346,8 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
         const bool isPressed = row.Key.IsPressed(event, modifiers) || row.OtherKey.IsPressed(event, modifiers);
         if (isPressed && row.IsAvailable(*this)) QueueCommand(command);
     }
-    // A click of the right mouse button turns the start of a recording, and a drag turns the view, so that both need
-    // the event.
+    // A click of the right mouse button turns the place where a recording starts, and a drag with it turns the view. So
+    // the event goes to the cameras even if a command has used it.
     const bool isUsed = m_Queue.size() != before;
     return (isUsed && event.Input != Input("_MouseButRight")) || Cameras->OnInputEvent(event) || isUsed;
 }

@@ -251,7 +251,7 @@ void CGameCtnZizuzUzeveda::Refresh()
     if (Screen) Screen->Refresh();
 }
 
-// The clip in its player.
+// Playing the edited clip.
 
 static CMwNodRef<CGameCtnMediaTrack> MakeTrack(CGameCtnMediaBlock& block)
 {
@@ -414,7 +414,7 @@ bool CGameCtnZizuzUzeveda::IsKindOfOtherTrack(s32 track, u32 kind) const
     const auto holdsKind = [exclusive](const CMwNodRef<CGameCtnMediaTrack>& each) {
         return std::ranges::any_of(each->Blocks, [=](const auto& block) { return block->IsKindOf(exclusive); });
     };
-    // The clip of a replay with the map's clips in it may have several such tracks.
+    // A replay that contains clips of its map may have several tracks with blocks of an exclusive kind.
     const auto& tracks = EditedClip->Tracks;
     return !(u32(track) < tracks.size() && holdsKind(tracks[u32(track)])) && std::ranges::any_of(tracks, holdsKind);
 }
@@ -424,8 +424,8 @@ void CGameCtnZizuzUzeveda::InsertNewBlock(s32 trackIndex, u32 kind)
     if (!EditedClip || u32(trackIndex) >= EditedClip->Tracks.size()) return;
     CGameCtnMediaTrack& track = *EditedClip->Tracks[u32(trackIndex)];
     const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind);
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnMediaBlock>)) return;
-    const CMwNodRef<CGameCtnMediaBlock> block = static_cast<CGameCtnMediaBlock*>(nod.Get());
+    const CMwNodRef<CGameCtnMediaBlock> block = NodAs<CGameCtnMediaBlock>(nod.Get());
+    if (!block) return;
     block->OnCreate();
     Cameras->GiveFreeView(*block);
     const float time = GetTime();

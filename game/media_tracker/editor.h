@@ -26,7 +26,7 @@ template <> inline constexpr SMwEnum EnumOf<EFxColorsZ> = { "", { "|FxColors|Nea
 class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     MW_CLASS(CGameCtnZizuzUzeveda, CGameCtnEditor)
 
-    // A selected block sets EditionMode to another value, which depends on its kind.
+    // Values of EditionMode. A selected block gives it another value, which depends on the kind of the block.
     enum EEditionMode : u32 { kNoMode = 0, kRecordGhost = 14, kTriggers = 15, kGroupPreview = 17, kFurtherModal = 26 };
     using SSelection = CGameCtnZizuzUzevedaContext::SSelection;
 
@@ -106,7 +106,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     void SetEditionMode(u32 mode);
     void ShowMessage(std::u16string_view text, std::u16string_view argument = {}) const;
-    void Refresh(); // the screen
+    void Refresh(); // updates the editor's screen
     void SetUiVisible(bool isVisible);
     void OnClipRow(u32 row) { SetSelection({ s32(row) }); }
     void OnTrackRow(u32 row) { Select(s32(row)); }
@@ -121,7 +121,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     CMwNodRef<CGameCtnMediaClipGroup> EditedClipGroup; // null if a single clip is edited
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
     CMwNodRef<CGameCtnMediaClipViewer> ClipViewer;   // plays the preview; null while there is none
-    CFastBuffer<CMwNodRef<CGameCtnGhost>> GhostList; // shown beside the clip
+    CFastBuffer<CMwNodRef<CGameCtnGhost>> GhostList; // ghosts that are shown beside the clip
     u32 ZizuzUzevedaGhostRefIndex = 0;               // the ghost in GhostList whose run starts the clips
     u32 EditionMode = kNoMode;
     float EntryPlaySpeed = 1;
@@ -149,7 +149,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     void StartGroupPreview(); // tasks.cpp
     void StopGroupPreview();
-    CMwNodRef<CGameCtnMediaClip> BuildShootClip(); // with the camera and the ghosts that are shown now
+    CMwNodRef<CGameCtnMediaClip> BuildShootClip(); // copies the clip, with the camera and ghosts shown now
 
     const std::unique_ptr<CEditedValues> Values;
     const std::unique_ptr<CTrackerCameras> Cameras;
@@ -201,6 +201,6 @@ private:
     bool m_AsksToValidate = false;
     bool m_IsSafeFrameHidden = false; // while the editor is suspended
     u32 m_StartTimeMs = 0;
-    std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each lasts while it is held
+    std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each effect lasts as long as its pointer is held
     CMwNodRef<CGameHud3d> m_PlayerNames;                           // made by the editor if the scene has none
 };

@@ -136,7 +136,8 @@ void CGameCtnZizuzUzeveda::Deactivate()
 
     m_HighQuality = m_Stereo = nullptr;
     m_PlayerNames = {};
-    if (GameScene && GameScene->Hud3d) GameScene->Hud3d->Settings.Players = true; // for the game that goes on
+    // The game that goes on shows the players again.
+    if (GameScene && GameScene->Hud3d) GameScene->Hud3d->Settings.Players = true;
     PopupMenu = {};
     SafeFrame = {};
     FrameRoot = {};
@@ -172,7 +173,8 @@ void CGameCtnZizuzUzeveda::Suspend()
     if (!SafeFrame || !SafeFrame->IsEnabled()) return;
     SafeFrame->SetEnabled(false);
     m_IsSafeFrameHidden = true;
-    if (GameCamera) GameCamera->SetCameraState(GameCamera->GetCameraState()); // without the frame's margins
+    // The view need not leave room for the frame any more.
+    if (GameCamera) GameCamera->SetCameraState(GameCamera->GetCameraState());
 }
 
 void CGameCtnZizuzUzeveda::Resume()

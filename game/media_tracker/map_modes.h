@@ -27,7 +27,7 @@ public:
     void TakePickedLevel();
 
     const GmNat3& GetCell() const { return m_Cell; }
-    // Returns true once after StartRecording.
+    // Returns the chosen start, once after each StartRecording. Otherwise returns false.
     bool TakeStart(GmIso4* location);
 
 private:
@@ -41,10 +41,10 @@ private:
     void UpdateStart();
 
     CGameCtnZizuzUzeveda& m_Editor;
-    GmNat3 m_Cell{ 0, 1, 0 }, m_DragStart; // the cell under the pointer; the first cell of the box
+    GmNat3 m_Cell{ 0, 1, 0 }, m_DragStart; // m_Cell: the cell under the pointer; m_DragStart: the first cell of the box
     bool m_IsDragging = false;
     u32 m_Level = 1;                                        // the level of the map on which the pointer moves
-    CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox; // the second one shows the cells of the clip
+    CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox; // TriggerOutlineBox shows the cells of the clip
     CMwNodRef<CSceneMobil> TriggerZoneMobil;                // the arrow that shows the clip's reference frame
     CMwNodRef<CGameCtnVehicleSpawnCursor> m_Start;
     u32 m_StartDir = 0;

@@ -100,7 +100,7 @@ TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
     EXPECT_EQ(Selected().Key, 2);
 }
 
-// The editor that was open before has hidden the view.
+// The view must have a size each time, although the editor that was open before has hidden it.
 TEST_F(MediaTracker, ItsViewHasASizeEachTime)
 {
     Open();
@@ -744,7 +744,7 @@ TEST_F(MediaTracker, ScriptsAreEditedOnceTheirUserIsDone)
             if (*button)
                 FindControlByName(dialog, button)->OnAction();
             else
-                EditorRun = Editor->RunEditor(); // in place of the one before
+                EditorRun = Editor->RunEditor(); // destroys the run that waits for the text
             Frames(3);
             if (button == std::string_view("ButtonCancel")) Answer("ButtonYes"); // the text that was typed may be lost
             EXPECT_FALSE(menus->SystemDialogs->IsDisplayed);

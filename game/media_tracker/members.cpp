@@ -86,9 +86,9 @@ CFastStringInt GetTargetName(const CGhostBlocks& ghosts, s32 index)
     if (index == -1) return u"-1-" + Translated(u"None");
     if (index == 0) return Translated(u"Local Player");
     if (u32(index - 1) >= ghosts.size()) return u"???";
-    const CGameGhost* const ghost = static_cast<CGameCtnMediaBlockGhost&>(*ghosts[u32(index - 1)]).GhostModel.Get();
-    if (!ghost || !ghost->IsKindOf(ClassIdOf<CGameCtnGhost>)) return u"???";
-    return FromUtf8(std::to_string(index)) + u"-" + static_cast<const CGameCtnGhost*>(ghost)->Driver.Nickname;
+    const auto& block = static_cast<const CGameCtnMediaBlockGhost&>(*ghosts[u32(index - 1)]);
+    const auto* const ghost = NodAs<CGameCtnGhost>(block.GhostModel.Get());
+    return ghost ? FromUtf8(std::to_string(index)) + u"-" + ghost->Driver.Nickname : u"???";
 }
 
 // Selects the next or the previous camera of the list. The list goes round: after the last camera comes the first one.
@@ -127,7 +127,7 @@ void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); }
 void Rename(Editor& editor, const char* list, s32 row)
 {
     if (!editor.Screen || !editor.CanEdit() || row < 0) return;
-    editor.MarkModified(); // the row's entry writes the name itself
+    editor.MarkModified(); // marks the change now, because the row's entry writes the name itself
     editor.Screen->FocusName(list, u32(row));
 }
 

@@ -37,7 +37,7 @@ public:
     void ChangeTime(float time) override
     {
         const auto [clip, track, block, key] = m_Editor.GetSelection();
-        if (key >= 0) m_Editor.Select(track, block); // the user now sees another time than that of the key
+        if (key >= 0) m_Editor.Select(track, block); // deselects the key, because the user now sees another time
         m_Editor.SetTime(time);
     }
     void SetBlockStart(u32 track, u32 block, float time) override
@@ -306,10 +306,10 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
 {
     CGameResources* const resources = editor.App ? editor.App->Resources.Get() : nullptr;
     CScene2d* const scene = resources ? resources->ZizuzUzevedaInterfaceFid.GetOrLoad() : nullptr;
-    CSceneMobil* const root = scene ? scene->GetInterfaceRoot() : nullptr;
-    if (!root || !root->IsKindOf(ClassIdOf<CControlContainer>)) return;
+    auto* const root = NodAs<CControlContainer>(scene ? scene->GetInterfaceRoot() : nullptr);
+    if (!root) return;
     m_Scene = scene;
-    m_Root = static_cast<CControlContainer*>(root);
+    m_Root = root;
     if (editor.GameCamera && editor.GameCamera->SceneCamera) editor.GameCamera->SceneCamera->AddOverlay(*m_Scene);
 
     // Hidden controls have no size, and the last editor that used the scene has hidden them.

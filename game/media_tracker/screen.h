@@ -19,7 +19,7 @@ public:
     ~CTrackerScreen();
 
     void SetShown(bool isShown);
-    void Refresh(); // after any change except that of the time
+    void Refresh(); // called after any change except that of the time
     void Update();  // each frame
     void ShowTime(float time);
     void ShowWholeTimeLine();
@@ -55,7 +55,7 @@ private:
     void OnTrailColor(GmColor color, bool isDragging);
 
     CGameCtnZizuzUzeveda& m_Editor;
-    CMwNodRef<CScene2d> m_Scene; // the scene of all these controls
+    CMwNodRef<CScene2d> m_Scene; // the 2D scene in which all controls of the editor stand
     CMwNodRef<CControlContainer> m_Root;
     std::vector<SBound> m_Bound;
     std::vector<std::pair<CMwNodLink<CControlBase>, bool (*)(const CGameCtnZizuzUzeveda&)>> m_Details;

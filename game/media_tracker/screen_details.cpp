@@ -53,7 +53,7 @@ constexpr SDetail kDetails[] = {
     { "FrameBlockFxColors", "FrameBlockFxColorsFarZ", ShowsFarColors },
     { "FrameBlockFxBlurDepth", "EntryFocusZ", HasFocusDistance },
     { "FrameBlockFxBlurDepth", "LabelFocusZ", HasFocusDistance },
-    { "FrameBlockSound", "SliderPan", Never }, // the position of the sound replaces it
+    { "FrameBlockSound", "SliderPan", Never }, // sounds have a position instead
     { "FrameBlockSound", "EntryPosX", HasPlacedSound },
     { "FrameBlockSound", "EntryPosY", HasPlacedSound },
     { "FrameBlockSound", "EntryPosZ", HasPlacedSound },

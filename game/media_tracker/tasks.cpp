@@ -69,7 +69,7 @@ private:
     const float m_Time;
 };
 
-// Shows a clip in place of the editor's player.
+// While a CPreview exists, it plays a clip, and the clip player of the editor rests.
 class CPreview {
 public:
     // The preview of a group runs beside the editor's screen. That of a single clip fills the whole view.

@@ -39,7 +39,7 @@ static constexpr struct { const char *Control, *Member; } kTriangleControls[] = 
 };
 // clang-format on
 
-constexpr float kPickRadius = 0.01f; // on the screen
+constexpr float kPickRadius = 0.01f; // distance on the screen
 
 CGameCtnMediaBlockEditorTriangles::~CGameCtnMediaBlockEditorTriangles() { BindUi(nullptr); }
 
@@ -178,7 +178,7 @@ void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vec
     OnShapeChanged();
     if (!m_Editor) return;
     const auto [clip, track, block, key] = m_Editor->GetSelection();
-    m_Editor->Select(track, block, key); // whatever of this still exists
+    m_Editor->Select(track, block, key); // undo may have removed the key
 }
 
 // Moving.

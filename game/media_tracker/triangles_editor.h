@@ -29,8 +29,8 @@ class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     // triangle. `isNew`: the vertex has just been added for this corner.
     void AddCorner(u32 vertex, bool isNew = false);
     u32 AddVertex(const GmVec3& position);
-    void DeleteVertices(std::vector<u32> vertices);             // and the triangles that use them
-    CGameControlEdit* Gizmos() const { return m_Gizmos.Get(); } // null without a block
+    void DeleteVertices(std::vector<u32> vertices);             // also deletes the triangles that use them
+    CGameControlEdit* Gizmos() const { return m_Gizmos.Get(); } // null while no block is edited
 
 private:
     enum class EMode { MoveVertices, CreateTriangles, DeleteVertices };

@@ -267,7 +267,7 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         co_await ShowMessage(shot.Context->Dialogs.Get(), Translated(u"There is no display to take the picture from."));
         co_return true;
     }
-    // The blocks of the clip must know this when they are installed.
+    // The blocks of the clip must know that a shot is made when they are installed.
     const CScopedValue shooting(shot.Context->IsShooting, true);
     if (shot.Ranges.empty()) shot.Ranges = { { shot.Clip->PlayStartTime, shot.Clip->GetDuration() } };
     const struct SPlaying {

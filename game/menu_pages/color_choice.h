@@ -20,7 +20,7 @@ public:
         if (!chooser) return;
         chooser->SetColor(color);
         if (chooser->HueListener.Object || chooser->SquareListener.Object) return;
-        // The style of the chooser decides which of them is called.
+        // The style of the chooser decides which of these listeners is called.
         chooser->HueListener = chooser->SquareListener = listener;
         m_Chooser = chooser;
     }

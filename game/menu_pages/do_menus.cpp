@@ -47,7 +47,7 @@ static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
         menus.CurrentPage = EMenuPage::Start;
     menus.ShowPage(menus.CurrentPage);
     if (!menus.CurrentFrame && menus.MenuResult == EMenuResult::None)
-        menus.ShowPage(EMenuPage::Main); // because not every page can be shown again
+        menus.ShowPage(EMenuPage::Main); // the former page may be one that cannot be shown a second time
     menus.Part<CMainPage>().WarnOfNewerAccount();
 }
 
@@ -122,7 +122,7 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     }
     const SMenuPage page = GetMenuPage(CurrentPage);
     if (CurrentPage == EMenuPage::Servers) {
-        QuitMenus(); // the session may wait for a dialog
+        QuitMenus(); // closes the dialog for which the session may be waiting
         RunAction(CSessionMenus::IsOnInternet() ? "MenuInternetLeague_OnBack" : "MenuMultiPlayerNetworkLan_OnBack");
     }
     for (const char* const action : page.Leave)

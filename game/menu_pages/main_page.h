@@ -9,7 +9,7 @@ class CMainPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuStartUp();
-    void MenuMain();       // the title's own main page, if it has one
+    void MenuMain();       // shows the title's own main page, or else the usual one
     void ShowMainPage();   // the usual main page
     void ResetMenuState(); // forgets the chosen map, campaign and server, for each page that serves as the main page
     void MenuProfileAdvanced();

@@ -19,5 +19,5 @@ private:
     void ShowBrowser(SMenuChooseChallengeParams choice);
     template <u32 Source> void PlayFrom();
 
-    EMenuPage m_PlayedFrom = EMenuPage::Main; // the page that led to the maps to play
+    EMenuPage m_PlayedFrom = EMenuPage::Main; // the page from which the player came to EMenuPage::Maps
 };

@@ -272,7 +272,7 @@ TEST_F(MenuPages, WarnOnceOfAnAccountThatIsNewer)
     EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
 }
 
-// The player's own files stay whatever happens to them; what was only fetched to be played goes.
+// Opened files that belong to the player stay. Files that were only downloaded to be played once are deleted.
 TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
 {
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
@@ -309,7 +309,7 @@ TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
     EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
     EXPECT_EQ(ReplayRecordInfos().GetInfos().size(), 1u);
 
-    // The file of a map that is to be played once more stays.
+    // A map in the cache is first opened as a download, and then as an installed map (PlayMap). So its file stays.
     const CFastStringInt file = write("Cache/Fetched.Map.Kvz", map);
     open(EKind::PlayDownloadedMap, file);
     EXPECT_EQ(open(EKind::PlayMap, file), EMenuResult::PlayMap);
@@ -415,7 +415,7 @@ TEST_F(MenuPages, OfferWhatTheTitleHas)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     Game->Game.Title = title.Get();
-    title->SoloPlaylistFid.Fid = new CSystemFidMemory; // which nobody plays
+    title->SoloPlaylistFid.Fid = new CSystemFidMemory; // has no effect, because nothing plays this list
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     for (const bool hasCampaign : { false, true, false }) {
         Game->OfficialCampaigns.clear();

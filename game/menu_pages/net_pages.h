@@ -11,11 +11,12 @@ class CNetPages : public CGameMenusPart {
     void Clean() override;
 
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
-    bool ShowNetPage(EPage page, const SPageAddress& address); // false without a place for it, or without Drovalink
-    void Follow(EPage page, const SPageAddress& address);      // loads `address` into `page`
-    void Update();                                             // called in each frame
-    void OnInputEvent(const SInputValue& event) const;         // passes events of the menus on to the visible page
-    bool RunCommand(EPage page, std::string_view command);     // false for an unknown one
+    // Returns false if the menus lack the frame of the page, or without Drovalink.
+    bool ShowNetPage(EPage page, const SPageAddress& address);
+    void Follow(EPage page, const SPageAddress& address);  // loads `address` into `page`
+    void Update();                                         // called in each frame
+    void OnInputEvent(const SInputValue& event) const;     // passes events of the menus on to the visible page
+    bool RunCommand(EPage page, std::string_view command); // returns false if there is no such command
 
 private:
     template <EPage Page> void OnAction(const SDrovalinkAction& action) { RunCommand(Page, action.Action); }

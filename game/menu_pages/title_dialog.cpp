@@ -63,11 +63,10 @@ static void ShowPicture(CControlContainer* card, const char* name, const CMwNodR
 
 void ShowTitleLogo(CGameDrovaTitle* title, CControlContainer* card)
 {
-    CMwNod* const logo = title ? title->LogosFid.GetOrLoadNod() : nullptr;
     CMwNodRef<CPlugBitmap> picture;
-    if (logo && logo->IsKindOf(ClassIdOf<CPlugFileImg>)) {
+    if (auto* const logo = NodAs<CPlugFileImg>(title ? title->LogosFid.GetOrLoadNod() : nullptr)) {
         picture = new CPlugBitmap;
-        picture->SetImage(static_cast<CPlugFileImg*>(logo));
+        picture->SetImage(logo);
     }
     ShowPicture(card, "QuadTitleLogo", picture);
 }

@@ -11,8 +11,8 @@ struct SMenuChooseChallengeParams {
     std::vector<EMapKind> KindList = {};
     std::vector<EMapTypeCode> CategoryList = {};
     std::vector<CFastStringInt> MapTypeNames = {};
-    CFastString RequiredName = {}; // the name of their collection; empty: any
-    bool StoredOnlyFilter = false; // no maps in packs
+    CFastString RequiredName = {}; // the name of the maps' collection; empty: any
+    bool StoredOnlyFilter = false; // offers no maps from packs
     bool LapRaceOnly = false;
     bool NoSecondFlag = false;
     bool MultiSelect = false;

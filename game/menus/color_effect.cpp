@@ -32,7 +32,7 @@ MW_CLASS_TABLE(CGameMenuColorEffect) = {
 };
 // clang-format on
 
-static constexpr float kUsualWidth = 0.1f; // also the usual period
+static constexpr float kUsualWidth = 0.1f; // the width of beams and gaps, and the period of a colour, in seconds
 
 CGameMenuColorEffect::CGameMenuColorEffect() : m_Gradient(new CFuncFullColorGradient) {}
 CGameMenuColorEffect::~CGameMenuColorEffect() = default;
@@ -97,8 +97,8 @@ float Return(float progress) { return progress < 0.5f ? 2 * progress : 2 - 2 * p
 
 bool CGameMenuColorEffect::AcceptsControl(const CControlBase& control) const
 {
-    const bool showsIcon = control.IsKindOf(ClassIdOf<CControlButton>) &&
-                           static_cast<const CControlButton&>(control).DisplayType == EControlDisplayType::Icon;
+    const auto* const button = NodAs<CControlButton>(&control);
+    const bool showsIcon = button && button->DisplayType == EControlDisplayType::Icon;
     return !showsIcon && IsVisualControl(control);
 }
 
@@ -182,7 +182,7 @@ GmVec4 CGameMenuColorEffect::ModulateColor(const SParamEffect& param, const GmVe
     if (borders.size() < 4 || !(place > borders.front() && place < borders.back())) return color;
     const auto next = std::ranges::find_if(borders, [place](float border) { return border > place; });
     const u32 index = u32(next - borders.begin());
-    const u32 beam = index / 2 - 1; // the beam at this place, or the one before this gap
+    const u32 beam = index / 2 - 1; // the beam at `place`; in a gap, the beam before it
     if (index % 2 == 0) return GetBeamColor(beam, param, color);
     const GmVec4 before = index == 1 ? color : GetBeamColor(beam, param, color);
     const GmVec4 after = index == borders.size() - 1 ? color : GetBeamColor(beam + 1, param, color);

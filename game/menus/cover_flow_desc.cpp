@@ -54,8 +54,8 @@ CGameCoverFlowDesc::CGameCoverFlowDesc() : Style(new CGameDrovalink3dStyle) {}
 
 void CGameCoverFlowDesc::SetScene(CMwNod* scene)
 {
-    const bool isFile = scene && scene->IsKindOf(ClassIdOf<CSystemFid>);
-    SceneFid = isFile ? static_cast<CSystemFid*>(scene) : scene && scene->Fid ? &scene->Fid->GetMaster() : nullptr;
+    auto* const file = NodAs<CSystemFid>(scene);
+    SceneFid = file ? file : scene && scene->Fid ? &scene->Fid->GetMaster() : nullptr;
 }
 
 void CGameCoverFlowDesc::ArchiveScene(CClassicArchive& archive)
@@ -117,7 +117,8 @@ void CGameCoverFlowDesc::ArchiveLayouts(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     DoFields(archive, SpeedChangeGroup, SpeedZ);
     if (version >= 3) DoFields(archive, TransitionRotateAngleDegPrev, TransitionRotateAngleDegNext);
-    if (version == 3) TransitionRotateAngleDegPrev = TransitionRotateAngleDegNext = 0; // meant something else then
+    // Files of version 3 hold something else here.
+    if (version == 3) TransitionRotateAngleDegPrev = TransitionRotateAngleDegNext = 0;
     const u32 count = DoArrangementCount(archive);
     for (SLayout& layout : std::span(Layouts, count)) {
         DoFields(archive, layout.OffsetX, layout.OffsetY, layout.OffsetZ, layout.StepX, layout.StepY, layout.StepZ0,

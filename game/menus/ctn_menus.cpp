@@ -63,7 +63,7 @@ void CGameCtnMenus::ShowPageFrame(CGameMenuFrame* frame)
     CurrentFrame = frame;
     if (!frame || !BasicDialogs || !BasicDialogs->MenuContext) return;
     if (Background && !Menus->IsDisplayed) Background->SetEnabled(true);
-    BasicDialogs->MenuContext->ShowMenu(*Menus, true); // each page comes with its sound
+    BasicDialogs->MenuContext->ShowMenu(*Menus, true); // shown for each page anew, so that its sound is heard
     frame->SetIsVisible(true);
     if (CGameAdvertising* const ads = CurrentGame().Advertising.Get()) ads->RegisterDynamicAdvertLabels(*frame);
     if (Background) Background->SetupFrame(*frame, CurrentPage);

@@ -7,17 +7,19 @@
 // What the menus need from the application of the platform. Without a platform, there are no titles and no network.
 class SGameMenusPlatform {
 public:
-    virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0; // null: no such title may be loaded
+    // Returns null if there is no such title, or if the program was started for another one.
+    virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0;
     virtual CMwNodRef<CGameDrovaTitle> GetLoadedTitle() = 0;
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
     virtual CMwNodRef<CGameCtnChallenge>
     GetBackgroundMap() = 0; // the map that the loaded title shows behind the menus; null: pictures
-    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() { return {}; } // played on that map; null: its intro
+    // Played on GetBackgroundMap(); null: the map's intro is played.
+    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() { return {}; }
 
     // A networked game that waits to be joined or started, and the title that it needs.
     struct STitleRequest {
         bool IsThere = false;
-        CMwId Title = {};          // unassigned: the one that is loaded
+        CMwId Title = {};          // unassigned: the loaded title will do
         bool MayComeLater = false; // the server is asked for its title
     };
     virtual STitleRequest GetTitleRequest() = 0;
@@ -32,7 +34,7 @@ public:
     virtual CGameCoverFlowDesc* GetCoverFlowDesc() const { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameStation>>* GetStations() { return nullptr; }
-    virtual void RefreshStations() {} // after the stations of the profile have changed
+    virtual void RefreshStations() {} // called after the stations of the profile have changed
     virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
     virtual bool HasStartupTitle() const { return false; } // the program offers one title only

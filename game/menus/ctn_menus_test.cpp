@@ -100,7 +100,7 @@ TEST_F(CtnMenus, ADialogEndsWithTheRoutineThatWaitsForIt)
     waiting = WaitForAnswer(Menus, Menus->ShowDialog(vote));
     EXPECT_TRUE(waiting.Resume());
     const auto other = Menus->ShowDialog(Menus->FindDialog("FrameMore"));
-    waiting = {}; // closes no other dialog
+    waiting = {}; // ends the wait for the vote, which must not close the other dialog
     EXPECT_EQ(*other, CDialogLayer::kNoAnswer);
     EXPECT_TRUE(Menus->IsDialogFrameShown("FrameMore"));
 }

@@ -104,7 +104,7 @@ void CGameDialogs::Answer(EDialogAnswer answer)
     ReturnToWait();
 }
 
-// Also called when other code closes the menu.
+// Answers an open question with No. Also called when other code closes the menu.
 void CGameDialogs::CloseUnanswered()
 {
     if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = EDialogAnswer::No;
@@ -238,7 +238,7 @@ void CGameDialogs::ShowWait()
         BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "DoMessage_Ok");
         return Show(*frame, 0);
     }
-    if (values.Message.empty()) { // the code that waits shows something else, so the menu of the dialogs is hidden
+    if (values.Message.empty()) { // no message: the waiting code has its own screen, and the dialogs' menu is hidden
         Dialogs->OnClosed = nullptr;
         if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_Mode);
         return;
@@ -284,7 +284,7 @@ template <class T> void CGameDialogs::ChangeWait(const CAnswer& answer, T change
     if (!answer || wait == m_Waits.end()) return;
     const CFastStringInt former = GetWaitText(wait->Message.Message, wait->Detail);
     change(*wait);
-    if (answer != m_Answer) return; // ReturnToWait shows it later
+    if (answer != m_Answer) return; // ReturnToWait shows the changed message later
     Progress = wait->Progress;
     const CFastStringInt text = GetWaitText(wait->Message.Message, wait->Detail);
     CGameMenuFrame* const frame = FindDialogFrame("FrameWaitMessage");

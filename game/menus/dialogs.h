@@ -55,7 +55,7 @@ class CGameDialogs : public CMwNod {
 
     struct STextQuestion {
         CFastStringInt Message;
-        CFastStringInt Text = {}; // shown at first
+        CFastStringInt Text = {}; // what the entry holds at first
         CMwNod* Owner = nullptr;  // the text goes into `Member` of this object; null: into String
         CFastString Member = {};
         bool HasCancel = true;
@@ -68,13 +68,13 @@ class CGameDialogs : public CMwNod {
 
     struct SFiles {
         s32 Kind;                 // a folder of SSystemStdFolders; unknown ones hold no files
-        u32 ClassId = 0xFFFFFFFF; // any
+        u32 ClassId = 0xFFFFFFFF; // 0xFFFFFFFF: files of any class
         std::span<const u32> FurtherClassIds = {};
         bool IsRecursive = true;
     };
     struct SFileQuestion {
         CFastStringInt Message;
-        CFastStringInt Name = {}, Path = {}; // shown at first
+        CFastStringInt Name = {}, Path = {}; // what the dialog proposes at first
         CMwNodCall<> OnValidate = {}, OnPick = {};
     };
     CAnswer DoDialogChooseFolder(const SFiles& files, const SFileQuestion& question);
@@ -87,16 +87,16 @@ class CGameDialogs : public CMwNod {
 
     void HideDialogs();                     // closes the visible dialog; a covered wait message comes back
     void EndDialogs();                      // also ends covered wait messages, because the game goes elsewhere
-    void HideDialog(const CAnswer& answer); // if it is still open, visible or covered
+    void HideDialog(const CAnswer& answer); // closes the dialog if it is still open, visible or covered
     bool IsDialogShown() const;
 
     // For dialogs that other classes show in the same menu.
     CGameMenuFrame* FindDialogFrame(std::string_view name) const; // null where it cannot be shown
-    CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 mode);     // None until it is closed or replaced
+    CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 mode);     // None until the frame is closed or replaced
     static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);
 
     CMwNodRef<CGameMenu> Dialogs;
-    SGameMenuContext* MenuContext = nullptr; // outlives this
+    SGameMenuContext* MenuContext = nullptr; // must outlive this object
     CFastStringInt String;                   // what the user types
 
 private:
@@ -110,7 +110,7 @@ private:
         CFastStringInt Detail = {};
         float Progress = 0;
         bool IsThrobber = false;
-        std::weak_ptr<EDialogAnswer> Answer = {}; // gone when nobody waits any more
+        std::weak_ptr<EDialogAnswer> Answer = {}; // expired when nobody waits for the answer any more
     };
     enum class EFileMode { ChooseFolder, Open, Save };
 

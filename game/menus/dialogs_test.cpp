@@ -166,7 +166,8 @@ TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
     }
 }
 
-// The player may press Return for the chat, and nobody sits at a server who could agree.
+// A player who presses Return for the chat at that moment must not agree by accident. On a server nobody can answer, so
+// the answer is "No".
 TEST_F(GameDialogs, TakeNoPressedKeyForConsent)
 {
     CMwRoutineOf<bool> asking = AskConsent(Dialogs, { .Message = u"Pay 1 000 Quenzars?" });
@@ -258,7 +259,7 @@ TEST_F(GameDialogs, WaitsComeBack)
         return Shown() ? FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label : CFastStringInt();
     };
     auto wait = Dialogs->DoWaitMessage({ .Message = u"Joining", .Abort = u"Cancel" });
-    for (const bool isLocked : { false, true }) { // it is locked while shadows are computed
+    for (const bool isLocked : { false, true }) { // IsHideLocked is set while shadows are computed
         Dialogs->IsHideLocked = isLocked;
         const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
         Dialogs->SetWaitMessage(wait, u"Still joining");

@@ -12,7 +12,7 @@ class CGameDrovalink3dStyle : public CGameXmlNod {
         float Gloss = 0.7f, Thickness = 0.2f;
     };
 
-    void MergeStyle(const CGameDrovalink3dStyle& source); // the source wins
+    void MergeStyle(const CGameDrovalink3dStyle& source); // values of `source` replace those that are here
     bool LoadFromFid(CSystemFid& fid) override;           // also finds the sky's picture beside the file
     void ReadXml(const TiXmlElement& element) override;
     void WriteXml(TiXmlElement& element) const override;

@@ -9,7 +9,7 @@ class CGameDudavuvud3uVozuv : public CGameXmlNod {
 
     struct SFrame {
         CMwId Name, Style, ControlName;
-        GmVec2 Min = { -0.2f, -0.2f }, Max = { 0.2f, 0.2f }; // on the screen
+        GmVec2 Min = { -0.2f, -0.2f }, Max = { 0.2f, 0.2f }; // the part of the screen that the frame covers
         GmVec2 Anchor;
     };
     struct SPage {

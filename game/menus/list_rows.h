@@ -61,8 +61,8 @@ struct SArticleRow {
     struct SBlockModel {
         CMwId Name;
         EShape Shape = EShape::Other;
-        u32 WayPointType = 3; // none
-        u32 ProdState = 3;    // released
+        u32 WayPointType = 3; // 3: no waypoint
+        u32 ProdState = 3;    // 3: released
         bool HasPillars = false, IsUnderground = false, HasReplacement = false;
         CFastStringInt Stats; // for the tool tip
     };

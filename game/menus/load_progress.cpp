@@ -26,9 +26,7 @@ CControlBase* CGameLoadProgress::GetTipsFrame() const { return m_TipsFrame.Get()
 
 void CGameLoadProgress::BindControls()
 {
-    CSceneMobil* const root = Overlay ? Overlay->GetInterfaceRoot() : nullptr;
-    const bool isCard = root && root->IsKindOf(ClassIdOf<CControlContainer>);
-    m_Card = isCard ? static_cast<CControlContainer*>(root) : nullptr;
+    m_Card = NodAs<CControlContainer>(Overlay ? Overlay->GetInterfaceRoot() : nullptr);
     m_Bar = FindNamed<CControlUiRange>(m_Card.Get(), "UiRangeLoadingProgress");
     m_PressKeyLabel = FindControlByName(m_Card.Get(), "LabelPressKey");
     m_TipsFrame = FindControlByName(m_Card.Get(), "FrameTips");
@@ -149,10 +147,10 @@ void CGameLoadProgress::SetBarColor(float alpha)
     for (const CPlugTree* tree : bar->GetHierarchy()) {
         CPlugVisual* const visual = tree->Visual.Get();
         if (!visual) continue;
-        if (visual->IsKindOf(ClassIdOf<CPlugVisual2D>))
-            for (SPlugVertex2D& vertex : static_cast<CPlugVisual2D*>(visual)->GetVertexArray()) vertex.Color = color;
-        else if (visual->IsKindOf(ClassIdOf<CPlugVisual3D>))
-            static_cast<CPlugVisual3D*>(visual)->FillVertexColor(color);
+        if (auto* const flat = NodAs<CPlugVisual2D>(visual))
+            for (SPlugVertex2D& vertex : flat->GetVertexArray()) vertex.Color = color;
+        else if (auto* const mesh = NodAs<CPlugVisual3D>(visual))
+            mesh->FillVertexColor(color);
         visual->MarkChanged();
     }
 }

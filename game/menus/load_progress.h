@@ -48,5 +48,5 @@ private:
     CMwNodLink<CControlContainer> m_Card;
     CMwNodLink<CControlBase> m_TipsFrame, m_PressKeyLabel;
     CMwNodLink<CControlUiRange> m_Bar;
-    static inline u32 s_LastDrawMs = 0, s_LastBlinkMs = 0; // shared by all such screens
+    static inline u32 s_LastDrawMs = 0, s_LastBlinkMs = 0; // shared by all loading screens
 };

@@ -204,7 +204,7 @@ bool CGameMenu::Back()
     CControlBase* const button = id.IsAssigned() ? current->FindControlById(id) : nullptr;
     const CMwNodRef<CControlBase> target = button && IsSeen(*button) ? button->GetCommandTarget() : nullptr;
     static const CGameMenu* s_Current = nullptr;
-    if (!target || s_Current == this) return false; // its action may be this very function
+    if (!target || s_Current == this) return false; // the button's action may call Back again
     const CGameMenu* const former = std::exchange(s_Current, this);
     target->OnAction();
     s_Current = former;
@@ -294,7 +294,7 @@ void CGameMenu::HideFrame(CGameMenuFrame& frame)
         ForEachControl(frame, [&frame](CControlBase& control) {
             const auto effects = control.EffectState;
             if (!effects) return;
-            ++frame.PendingCount; // first, for an effect may end at once
+            ++frame.PendingCount; // counted first, because an effect may end at once
             if (!effects->PostEvent(kEffectHiding)) --frame.PendingCount;
         });
     if (frame.PendingCount == 0) return DetachFrame(frame);
@@ -436,9 +436,8 @@ void CGameMenu::ArchiveFrames(CClassicArchive& archive)
     for (CMwNodRef<CGameMenuFrame>& frame : frames) {
         CMwNodRef<CSceneMobil> mobil = frame.Get();
         DoMobilPtr(archive, &mobil, false);
-        if (mobil && !mobil->IsKindOf(ClassIdOf<CGameMenuFrame>))
-            archive.ThrowCorrupted("A menu holds an object that is not a menu frame");
-        frame = static_cast<CGameMenuFrame*>(mobil.Get());
+        frame = NodAs<CGameMenuFrame>(mobil.Get());
+        if (mobil && !frame) archive.ThrowCorrupted("A menu holds an object that is not a menu frame");
     }
     u32 mainFrame = FindIndex(Frames, MainFrame);
     DoFields(archive, mainFrame, Music);
@@ -467,13 +466,12 @@ void CGameMenu::ReadOldFrames(CClassicArchive& archive, bool belongToMenu)
 void CGameMenu::ReadOldStyles(CClassicArchive& archive)
 {
     const auto styles = ReadField<CMwNodRef<CMwNod>>(archive);
-    if (styles && styles->IsKindOf(ClassIdOf<CControlStyleSheet>)) {
-        StyleSheet = static_cast<CControlStyleSheet*>(styles.Get());
+    if (auto* const sheet = NodAs<CControlStyleSheet>(styles.Get())) {
+        StyleSheet = sheet;
         return;
     }
     StyleSheet = new CControlStyleSheet;
-    if (styles && styles->IsKindOf(ClassIdOf<CMwRefBuffer>))
-        StyleSheet->SetBuffer(static_cast<CMwRefBuffer*>(styles.Get()));
+    if (auto* const list = NodAs<CMwRefBuffer>(styles.Get())) StyleSheet->SetBuffer(list);
 }
 
 void CGameMenu::ReadOldPlaces(CClassicArchive& archive)

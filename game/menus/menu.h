@@ -76,7 +76,7 @@ private:
 
     void RemoveFrameAt(u32 index);
     void SetMainFrameByHand(CGameMenuFrame* frame) { SetMainFrame(frame); }
-    CControlStyle* GetCurrentFocusedControlStyle() const { return nullptr; } // tools ask the control itself
+    CControlStyle* GetCurrentFocusedControlStyle() const { return nullptr; } // always null: tools ask the control
     GmVec3 GetFrustumCenter() const { return Frustum.GetBoundingBox().Center; }
     GmVec3 GetFrustumHalfDiag() const { return Frustum.GetBoundingBox().HalfDiag; }
     void SetFrustumCenter(GmVec3 center) { SetFrustum({ center, GetFrustumHalfDiag() }); }
@@ -92,7 +92,7 @@ private:
     CGameMenuFrame* MainFrame = nullptr;
     GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
     std::vector<CGameMenuFrame*> m_Stack;   // the last one is shown
-    std::vector<CGameMenuFrame*> m_Pending; // hidden, but not yet gone
+    std::vector<CGameMenuFrame*> m_Pending; // hidden frames, which are not gone until their effects have ended
     const CMwNodRef<CMwCmdFastCall> m_PendingCommand;
     CMwNodRef<CSceneCamera> BackgroundCamera;
     CMwNodRef<CScene2d> m_Underlay;

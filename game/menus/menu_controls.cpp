@@ -13,8 +13,8 @@ void BindMenuControls(CGameCtnMenus& menus, CControlBase* screen, std::initializ
         const bool isThere = path.SetFromText(menus, each.Member) == 0;
         CMwNod* const owner = isThere ? &menus : nullptr;
         const bool isAction = isThere && path.GetTarget().Type == EMwParam::Action;
-        if (control->IsKindOf(ClassIdOf<CGameControlCard>) && (isAction || !isThere))
-            static_cast<CGameControlCard*>(control)->SetSelectionMember(owner, each.Member);
+        if (auto* const card = NodAs<CGameControlCard>(control); card && (isAction || !isThere))
+            card->SetSelectionMember(owner, each.Member);
         else
             BindControlMember(control, owner, each.Member);
         SetControlVisible(control, !each.State.IsHidden);

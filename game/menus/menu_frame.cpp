@@ -74,8 +74,8 @@ static void FocusQuietly(CControlBase* control)
 {
     if (!control) return;
     CControlBase::s_MuteFocusSound = true;
-    if (control->IsKindOf(ClassIdOf<CControlEntry>))
-        static_cast<CControlEntry*>(control)->FocusAtRest(); // else it would take all keys
+    if (auto* const entry = NodAs<CControlEntry>(control))
+        entry->FocusAtRest(); // else it would take all keys
     else if (!control->IsFocusCaptured)
         FocusControl(*control);
     CControlBase::s_MuteFocusSound = false;
@@ -196,16 +196,17 @@ CControlBase* CGameMenuFrame::FindNextFocusable(u32 direction)
     CControlBase* nearest = focused;
     s32 smallest = 1'000'000'000;
     for (const CMwNodRef<CSceneMobil>& mobil : Scene->Mobils) {
-        if (mobil.Get() == focused || !mobil->IsKindOf(ClassIdOf<CControlBase>)) continue;
-        auto& control = static_cast<CControlBase&>(*mobil);
-        if (!control.CanTakeFocus() || !control.GetParent() || control.IsKindOf(ClassIdOf<CControlUrlLinks>)) continue;
-        const CControlBase& root = control.GetRoot();
-        if (!root.IsKindOf(ClassIdOf<CGameMenuFrame>) || !static_cast<const CGameMenuFrame&>(root).m_IsShown) continue;
-        if (!IsOnScreen(control)) continue;
-        const s32 key = GetFocusKey(direction, from, GetMiddle(control));
+        auto* const control = NodAs<CControlBase>(mobil.Get());
+        if (!control || control == focused) continue;
+        if (!control->CanTakeFocus() || !control->GetParent() || control->IsKindOf(ClassIdOf<CControlUrlLinks>))
+            continue;
+        const auto* const root = NodAs<CGameMenuFrame>(&control->GetRoot());
+        if (!root || !root->m_IsShown) continue;
+        if (!IsOnScreen(*control)) continue;
+        const s32 key = GetFocusKey(direction, from, GetMiddle(*control));
         if (key >= smallest) continue;
         smallest = key;
-        nearest = &control;
+        nearest = control;
     }
     return nearest;
 }

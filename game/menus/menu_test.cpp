@@ -26,7 +26,7 @@ constexpr const char* kNewMenu = R"(
     08 90 00 03  0A D7 A3 3C  0A D7 A3 3C                   // grid step 0.02
     09 90 00 03  00 00 00 00  01 00 00 00                   // a flat view
         00 00 00 00  00 00 00 00  00 00 00 00  00 00 80 3F  00 00 80 3F  00 00 80 3F
-        02 00 00 00                                         // among the menus
+        02 00 00 00                                         // MenuOrder: among the menus
     0B 90 00 03  FF FF FF FF  FF FF FF FF  00 00 F0 41  00 00 80 3F  00 80 BB 44
     0C 90 00 03  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF  FF FF FF FF
     01 DE CA FA)";

@@ -21,7 +21,7 @@ template <auto Field> using MwOwnerOf = decltype(MwOwnerOfField(Field));
 class CGameMenusPart : public CMwNod {
 public:
     explicit CGameMenusPart(CGameCtnMenus& menus) : Menus(menus) {}
-    virtual void Clean() {}           // lets go of what the part has listed
+    virtual void Clean() {}           // releases the objects in the part's lists
     virtual void OnScoresChanged() {} // records, points or ranks have come: pages that show them are filled anew
     virtual void ForgetAccount() {}   // the player has signed out: the next one must not get anything of that player
 

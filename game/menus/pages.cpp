@@ -9,7 +9,7 @@ SMenuPage GetMenuPage(EMenuPage page)
     using enum EMenuPage;
     using enum SMenuPage::ENext;
     switch (page) {
-    case Main:                   return { .Show = "MenuMain", .Game = kLocalMap }; // a map that a link names
+    case Main:                   return { .Show = "MenuMain", .Game = kLocalMap }; // Game: for a map that a link names
     case HotSeat:                return { .Show = "MenuHotSeatCreate", .Game = kLocalPlaylist };
     case SplitScreenControls:    return { .Show = "MenuSplitScreenControls_Start" };
     case SplitScreenPlayers:     return { .Show = "MenuSplitScreenPlayers", .Game = kLocalSplitScreen };
@@ -30,7 +30,7 @@ SMenuPage GetMenuPage(EMenuPage page)
     case Inputs:                 return { .Show = "MenuConfigureInputs",
                                           .Leave = { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" },
                                           .Next = NoOther };
-    case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap }; // map of an achievement
+    case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap }; // for maps of achievements
     case LocalGames:             return { .Show = "MenuMultiLocal" };
     case CoopCampaigns:          return { .Show = "MenuCoopCampaign", .Game = kLocalSplitScreen, .HasCampaign = true };
     case Home:                   return { .Show = "MenuHome", .Game = kLocalMap };

@@ -43,8 +43,8 @@ struct SMenuPage {
     bool HasCampaign = false;   // the map is played in the current campaign
     bool HasScene = false;      // a scene of its own, in place of the start page's
 
-    // How the page is left when the player is led elsewhere: by these actions. If there are none and the main page is
-    // next, all pages are cleaned.
+    // The actions that leave the page when the player is led elsewhere, for example by a link. If there are none and
+    // `Next` is MainPage, CleanAllPages is called instead.
     const char* Leave[2] = {};
     enum ENext : u8 { MainPage, MainPageLater, NoOther } Next = MainPage; // later: when the menus run again
 };

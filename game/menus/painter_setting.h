@@ -10,8 +10,9 @@ class CGameCtnPainterSetting : public CMwNod {
 
     CGameCtnPainterSetting() { SetDefaultCameraSettings(); }
     void SetDefaultCameraSettings();
-    void ReleaseMaterials();                                  // they are loaded again when they are needed
-    CSystemFid* FindSceneFid(std::u16string_view name) const; // by its file's name, without extension; null: none
+    void ReleaseMaterials(); // they are loaded again when they are needed
+    // Finds a scene by its file's name, without extension; null: none.
+    CSystemFid* FindSceneFid(std::u16string_view name) const;
 
     FidNodRef<CPlugMaterial> MaterialPaint, MaterialFillColor, MaterialLayerBlend, MaterialLayerModulate;
     FidNodRef<CPlugBitmap> BitmapBrushFade, BitmapStickerFade;

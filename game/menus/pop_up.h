@@ -22,7 +22,7 @@ class CGamePopUp : public CMwNod {
 
     void AddItem(const CFastStringInt& text, u32 id, bool isDisabled = false);
     void SetMessage(const CFastStringInt& message) { m_Message = message; }
-    bool Show(); // false, and answered with kCancelled, if the dialog is missing
+    bool Show(); // returns false, and answers kCancelled, if the dialog is missing
 
 private:
     struct SItem {

@@ -86,8 +86,7 @@ void CGameSystemOverlay::Init(SGameOverlayHost& host)
         if (CHmsViewport* viewport = host.GetViewport()) viewport->AddOverlayZone(zone, 11);
         const auto root = std::ranges::find(Overlay->Mobils, CMwId("FrameSystemOverlay"),
                                             [](const CMwNodRef<CSceneMobil>& mobil) { return mobil->Id; });
-        const bool isFrame = root != Overlay->Mobils.end() && (*root)->IsKindOf(ClassIdOf<CControlContainer>);
-        m_Root = isFrame ? static_cast<CControlContainer*>(root->Get()) : nullptr;
+        m_Root = root != Overlay->Mobils.end() ? NodAs<CControlContainer>(root->Get()) : nullptr;
         Overlay->SetVisible(true);
     }
     ToolBarIsActive = DrovaBarIsActive = false;
@@ -129,7 +128,7 @@ void CGameSystemOverlay::BindBars()
     BindControlCommandAndState(FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"),
                                MwBind<&CGameSystemOverlay::DropPlugin>(*this), {});
     if (CControlBase* icon = FindControlByName(m_ToolBar.Get(), "ButtonIconDrovaSphere")) icon->IsReadOnly = true;
-    SetControlVisible(FindControlByName(m_DrovaBar.Get(), "ButtonBack"), false); // pages have their own
+    SetControlVisible(FindControlByName(m_DrovaBar.Get(), "ButtonBack"), false); // pages have back buttons of their own
     for (const char* frame : { "FrameToolBar", "FrameDrovaSphereBar", "FrameDrovaDropDown", "FrameToolTip",
                                "FrameThrobber", "FrameTavokLive" })
         SetControlVisible(FindFrame(frame), false);
@@ -146,7 +145,7 @@ void CGameSystemOverlay::Shutdown()
         if (SGameOverlayPlugin* plugin = GetPlugin(i)) plugin->Unload();
     Plugins.clear();
     if (CControlBase* button = FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"))
-        button->GetCommandTarget()->ClearCommand(kCommandAction); // the command would call this object
+        button->GetCommandTarget()->ClearCommand(kCommandAction); // else it would call this object later
     if (CHmsViewport* viewport = m_Host->GetViewport(); viewport && Overlay)
         viewport->RemoveOverlayZone(*Overlay->GetZone());
     m_Root = nullptr;
@@ -221,7 +220,7 @@ void CGameSystemOverlay::UpdatePlugins(u32 nowMs)
 void CGameSystemOverlay::DropPlugin()
 {
     if (SGameOverlayPlugin* plugin = GetPlugin(0)) plugin->Unload();
-    if (!Plugins.empty()) Plugins.erase(Plugins.begin()); // the next frame loads it again
+    if (!Plugins.empty()) Plugins.erase(Plugins.begin()); // the next frame loads the plug-in again
 }
 
 void CGameSystemOverlay::UpdateDrovaBar(u32 nowMs)
@@ -357,9 +356,8 @@ void CGameSystemOverlay::SetTavokLiveSubPage(const SPageAddress& address)
 
 CControlContainer* CGameSystemOverlay::FindBulletinFrame() const
 {
-    CSceneMobil* const root = BulletinScene ? BulletinScene->GetInterfaceRoot() : nullptr;
-    const bool isControl = root && root->IsKindOf(ClassIdOf<CControlBase>);
-    return FindNamed<CControlContainer>(isControl ? static_cast<CControlBase*>(root) : nullptr, "FrameBulletinBoard");
+    auto* const root = NodAs<CControlBase>(BulletinScene ? BulletinScene->GetInterfaceRoot() : nullptr);
+    return FindNamed<CControlContainer>(root, "FrameBulletinBoard");
 }
 
 void CGameSystemOverlay::InitBulletinBoard()

@@ -43,7 +43,7 @@ class SGameOverlayPlugin {
 public:
     virtual void Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame) = 0;
     virtual void Unload() = 0;
-    virtual const CFastStringInt& GetUrl() const = 0; // the address that it was loaded from
+    virtual const CFastStringInt& GetUrl() const = 0; // the address that the plugin was loaded from
     virtual void Update(u32 nowMs) = 0;
     virtual bool ForcesToolBar() const = 0;
 
@@ -63,7 +63,7 @@ public:
     virtual bool HasTriangleEditor() const { return false; }
     virtual bool IsKeyDown(u32 /*key*/) const { return false; }
     virtual CFastStringInt GetPluginUrl() const { return {}; } // empty unless the player is online
-    virtual bool BeginPlugins() { return false; }              // whether they may run
+    virtual bool BeginPlugins() { return false; }              // returns whether the plug-ins may run
     virtual void EndPlugins() {}
     virtual CGameScriptBuddiesManager* GetBuddies() const { return nullptr; } // the friends to whom plugins can write
     enum class EPage { News = 2, BulletinBoard };
@@ -157,7 +157,8 @@ private:
     CMwNodLink<CControlContainer> m_Root;
     CMwNodLink<CControlBase> m_ToolBar, m_DrovaBar;
 
-    std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin; // each may ask for another one while it is called
+    // Shared, so that a page outlives a call in which it is replaced.
+    std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin;
     bool m_IsBulletinHidden = true;
     SHmsLayerSet m_BulletinLayers; // holds the bulletin board while that is alone on the screen
 };

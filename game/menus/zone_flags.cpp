@@ -25,9 +25,10 @@ void ShowZoneFlags(CControlContainer* frame, std::u16string_view zonePath)
     const auto leagues = zones ? zones->GetLeaguesOfZonePath(zonePath, true) : CGameLeagueManager::FLeagues();
     size_t shown = 0;
     for (const auto& child : frame->GetChilds()) {
-        if (!child->IsKindOf(ClassIdOf<CControlLabel>)) continue;
+        auto* const label = NodAs<CControlLabel>(child.Get());
+        if (!label) continue;
         CMwNodRef<CPlugFileImg> flag;
         while (!flag && shown < leagues.size()) flag = leagues[shown++]->GetLogoImage();
-        ShowFlag(static_cast<CControlLabel&>(*child), flag);
+        ShowFlag(*label, flag);
     }
 }

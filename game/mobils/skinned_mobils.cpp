@@ -72,28 +72,26 @@ CMwNodRef<CGameCtnObjectInfo> CGameSkinnedMobils::GetVehicleObjectInfo(const SGa
     CGameCtnArticle* const article = FindVehicleArticle(model);
     if (!article) return {};
     const bool wasLoaded = article->GetCollector(true);
-    const CMwNodRef<CMwNod> collector = article->GetCollector();
-    if (!collector || !collector->IsKindOf(ClassIdOf<CGameCtnObjectInfo>)) return {};
-    auto& info = static_cast<CGameCtnObjectInfo&>(*collector);
-    if (!wasLoaded && m_Default && m_Default.Get() != &info) Complete(info, *m_Default);
-    if (!IsVehicleType(info.ObjectInfoType) || !info.PhyModel || !info.VisModel) return {};
-    return &info;
+    const CMwNodRef<CGameCtnObjectInfo> info = NodAs<CGameCtnObjectInfo>(article->GetCollector());
+    if (!info) return {};
+    if (!wasLoaded && m_Default && m_Default != info) Complete(*info, *m_Default);
+    if (!IsVehicleType(info->ObjectInfoType) || !info->PhyModel || !info->VisModel) return {};
+    return info;
 }
 
 static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
 {
     CMwNod& model = *info.PhyModel;
-    if (model.IsKindOf(ClassIdOf<CPlugVehiclePhyModel>)) {
+    if (auto* const vehicle = NodAs<CPlugVehiclePhyModel>(&model)) {
         const CMwNodRef<CSceneVehicleCar> car = new CSceneVehicleCar;
-        car->PhyModel = static_cast<CPlugVehiclePhyModel*>(&model);
+        car->PhyModel = vehicle;
         return car.Get();
     }
-    if (model.IsKindOf(ClassIdOf<CMwRefBuffer>)) {
-        auto& versions = static_cast<CMwRefBuffer&>(model);
-        const CMwNod* const first = versions.GetAt(0);
+    if (auto* const versions = NodAs<CMwRefBuffer>(&model)) {
+        const CMwNod* const first = versions->GetAt(0);
         if (!first || !first->IsKindOf(ClassIdOf<CPlugCharPhyModel>)) return {};
         const CMwNodRef<CSceneToyCharacter> character = new CSceneToyCharacter;
-        character->CharPhyModel = &versions;
+        character->CharPhyModel = versions;
         return character.Get();
     }
     if (model.IsKindOf(ClassIdOf<CPlugSolid>) || model.IsKindOf(ClassIdOf<CPlugSurface>)) return new CSceneMobilSolid;
@@ -146,8 +144,8 @@ namespace {
 
 SCharVisInstance* FindCharVis(CSceneMobil& mobil)
 {
-    return mobil.IsKindOf(ClassIdOf<CSceneToyCharacter>) ? static_cast<CSceneToyCharacter&>(mobil).GetCharVis()
-                                                         : nullptr;
+    auto* const character = NodAs<CSceneToyCharacter>(&mobil);
+    return character ? character->GetCharVis() : nullptr;
 }
 
 // Takes a mobil out of its scene, and puts it back at the end of the scope: a mobil shows a new look only when it

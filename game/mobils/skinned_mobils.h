@@ -21,8 +21,8 @@ public:
     // Creates a vehicle for `scene`, but does not add it there. Returns null without a model. The user's settings
     // decide how detailed it is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
-    void UnregisterSkinnedMobil(CSceneMobil& mobil); // takes its look off; not needed for a mobil that ends
-    void ReapplySkinsToSkinnedMobils();              // after contents have arrived
+    void UnregisterSkinnedMobil(CSceneMobil& mobil); // ends the skins of a mobil that stays; others need no call
+    void ReapplySkinsToSkinnedMobils();              // called after contents have arrived
 
     CGameSkinnedVisModelCache Looks;
 

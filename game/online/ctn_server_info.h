@@ -15,7 +15,7 @@ class CGameTeamProfile;
 class CGameServerMaps {
 public:
     struct SMap {
-        CMwNodRef<CGameCtnChallengeInfo> Info; // always there
+        CMwNodRef<CGameCtnChallengeInfo> Info; // never null
         bool IsHidden = false;                 // players who look for servers do not see this map
         u32 Value = 0;
     };
@@ -54,7 +54,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
-    void SetMaxCounts(u32 players, u32 spectators); // sets the present counts and the next ones
+    void SetMaxCounts(u32 players, u32 spectators); // sets the limits that hold now, and the next ones
     void ApplyNextMaxCounts();                      // takes the next counts, as far as nobody has to leave
     void BuildMapList();                            // lists the current map and the next ones, 15 at most
     CFastStringInt GetLadderLevelHint() const;
@@ -88,7 +88,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool AllowDownload = true, DisableHorns = false;
     bool AreHornsOff = false;                                       // DisableHorns of the server where the player is
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false; // whether the server saves replays by itself
-    bool UsesChangingSeed = false, NextUsesChangingSeed = false;    // to validate runs
+    bool UsesChangingSeed = false, NextUsesChangingSeed = false;    // whether the seed for validating runs changes
     s32 ClientInputsMaxLatency = 0;                                 // ms; 0: automatic
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
@@ -103,7 +103,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
                       ValidationAction_NA = EValidationAction::ResetScore;
 
     bool IsWarmUp = false, ThirdStateFlag = false;
-    bool IsTeamMode = false; // the mode says so: what players do counts for their teams
+    bool IsTeamMode = false; // whether players score for their teams; the mode decides that
     u32 PlaygroundRoundNum = 0, PlaygroundRoundNumToPlay = 0;
     u32 ValidationSeed = 0;
     u32 RoundStartTime = 0; // in game time, ms

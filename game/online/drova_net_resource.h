@@ -23,7 +23,7 @@ class CGameDrovaNetResource : public CMwNod {
         // Names of parameters that the address gets, with data about the player. An empty one is left out.
         CFastString LoginParam, SessionParam, NickNameParam, LanguageParam;
         EDrovaNetKind Kind = EDrovaNetKind::Unknown;
-        u64 FileTime = 0; // when it was last changed, as a file time
+        u64 FileTime = 0; // when the document was last changed, as a file time
         std::shared_ptr<CXmlTree> Document;
         u32 ExpiryTime = 0;           // engine time until which it counts as fresh, in ms
         bool IsFromOtherHost = false; // the server has redirected the request to another host

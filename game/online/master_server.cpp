@@ -55,7 +55,8 @@ CGameMasterServer::CGameMasterServer()
 {
     constexpr u32 kHttps = 443;
     ServerSecurePort = kHttps;
-    Routes[0].Session = "1"; // anybody may hear the first request
+    // Sent in place of the player's session, so the first request may go unencrypted.
+    Routes[0].Session = "1";
     CurrentGame().MasterServer = this;
     CurrentGame().Zones = LeaguesManager.Get();
     SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& signedChecksum, u8 key, SSha256* checksum) {
@@ -141,8 +142,8 @@ static u32 GetUploadTime(const CGameMasterServerRequest& request)
     return u32(bytes / kBytesPerMs);
 }
 
-// Passwords and the session are sent enciphered, or only to this machine. Routes with a session of their own send
-// neither.
+// Sends a request. Refuses to send it unencrypted to another machine, because it may hold a password or the player's
+// session. Only requests whose route (SNetMasterServerRoute) has a `Session` of its own hold neither.
 bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
 {
     const bool isFirst = request.Name == Routes[0].RequestName, isLast = request.Name == "Disconnect";
@@ -211,11 +212,12 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     request.IsRunning = false;
     request.Patience = 0;
     std::erase(m_Running, held);
-    LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate"; // else this host stays unlisted
+    // LiveUpdate is sent again if it has failed, because otherwise this host would stay unlisted.
+    LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate";
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
-    if (!m_Refusal.empty()) return; // the refusal is known
+    if (!m_Refusal.empty()) return; // m_Refusal has the reason already
     // A running game goes on with the session that it has. Without one, a host would let in anybody who claims to have
     // a login, and would no longer be listed, and a player who has joined a host would see nobody's skins. A host signs
     // in again soon.
@@ -278,7 +280,8 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
     auto& request = static_cast<CGameMasterServerRequest&>(answered);
     if (request.IsAnswered || !EqualsNoCase(name, request.Name) || IsTooLong(content)) return;
     request.IsAnswered = true;
-    // Only servers that get the session may tell news: others may answer in the clear, or speak only for themselves.
+    // Reads news only from servers that get the player's session. Other answers may come unencrypted, or from a server
+    // that somebody else runs.
     if (const auto* const route = FindRoute(request.Name); route && route->Session.empty()) ReadNews(content);
     const CGameMasterAnswer answer(*this, request, content);
     if (request.Check)
@@ -319,7 +322,8 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
         const CXmlFields fields(*entry);
         const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
         message->SenderLogin = NormalizeLogin(fields.Text("f"), false);
-        if (IsConnected) message->ReceiverLogin = GetLogin(); // else the mail is for the player who is signing in
+        // Without a connection, the mail is for the player who is signing in.
+        if (IsConnected) message->ReceiverLogin = GetLogin();
         message->Subject = fields.TextInt("s");
         message->Message = fields.TextInt("t");
         message->Donation = fields.Number("q");

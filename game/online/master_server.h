@@ -33,7 +33,7 @@ struct SGameInvitation {
 struct SGamePageTime {
     CFastStringInt Home;
     u32 Seconds = 0;
-    bool HasChanged = false; // since it was sent
+    bool HasChanged = false; // whether `Seconds` has changed since it was sent
 };
 
 struct SGameMedalCount {
@@ -77,7 +77,7 @@ class CGameMasterServer : public CNetMasterServer {
     CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                               std::function<bool()> isCancelled = {});
     FRequest RequestWaitingParams(bool isRegistration);
-    void AcceptWaitingParams(); // goes on at the address that the queue has told
+    void AcceptWaitingParams(); // goes on with the server to which the queue has led
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
     bool RequestLiveUpdate(bool isForced, bool isImmediate);
@@ -96,7 +96,7 @@ class CGameMasterServer : public CNetMasterServer {
     using FChunkInfos = std::vector<SProfileChunkInfo>;
     FRequestFor<FChunkInfos> GetOnlineProfile(u32 pageValue);
     FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 pageValue);
-    void CopyOnlineProfile(CGamePlayerProfile& profile) const; // what the server has told of the player and the friends
+    void CopyOnlineProfile(CGamePlayerProfile& profile) const; // copies what the server has told of player and friends
     FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 mode,
                                  const SOnlineProfileChange& change = {});
     SOnlineProfile OnlineProfile;
@@ -137,10 +137,10 @@ class CGameMasterServer : public CNetMasterServer {
 
     static inline bool s_AreRequestsEnabled = true; // false: the program sends no requests
 
-    bool IsEnabled = false;   // a server has told what it offers
+    bool IsEnabled = false;   // a master server has told what it offers
     bool IsConnected = false; // a server knows the player
     bool IsClosing = false;
-    bool CheckEnded = false; // there was no server to ask
+    bool CheckEnded = false; // the search for a server has ended, because the game knows none
     bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;
     bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
     bool IsLadderEnabled = false, HasLadderSupport = false;
@@ -168,7 +168,7 @@ class CGameMasterServer : public CNetMasterServer {
     CFastStringInt ProfileMessage, ZoneMessage;
     bool IsZoneRequested = false;
 
-    // The answer to the last request that was only checked
+    // What the master server has said about the last request that it only had to check
     struct SCheckAnswer {
         struct SDetail {
             CFastStringInt Text;
@@ -234,7 +234,7 @@ private:
         CFastString Address, Path;
         u32 Port = 0;
     } m_Offered;                          // the master server to use after the queue
-    std::optional<u32> m_UsualSecurePort; // set while the queue has led to another port
+    std::optional<u32> m_UsualSecurePort; // the port to go back to, while the queue has led to another one
     std::vector<CFastString> m_TitlesWithUnknownChunks;
 };
 

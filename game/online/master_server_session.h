@@ -14,10 +14,12 @@ struct SGamePlayerOnlineInfos {
 // The session, as the client of the master server needs it.
 class CGameMasterServerSession {
 public:
-    virtual std::vector<CFastString> GetPlayerLogins() const = 0; // players of whom it wants to know more
+    // The players of whom the master server shall tell more.
+    virtual std::vector<CFastString> GetPlayerLogins() const = 0;
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) = 0;
     virtual void OnNewMessages() = 0; // called when messages have come into the player's inbox
-    virtual void OnSignInRefused(const CFastStringInt& /*reason*/) {} // while a game goes on
+    // Called if the player cannot sign in again while a game goes on.
+    virtual void OnSignInRefused(const CFastStringInt& /*reason*/) {}
 
 protected:
     ~CGameMasterServerSession() = default;

@@ -419,9 +419,10 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     EXPECT_TRUE(Account().FindBuddy("new")->IsUsed);
     EXPECT_EQ(Account().FindBuddy("ann")->Path, u"World");
     EXPECT_EQ(Account().FindBuddy("ann")->Ladders.size(), 1u);
-    const CMwNodRef<CMwNod> server = Account().FindBuddy("ann")->Server;
-    ASSERT_TRUE(server && server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) << "where she plays";
-    EXPECT_EQ(static_cast<const CGameCtnNetServerInfo&>(*server).Login, "home");
+    const CMwNodRef<CGameCtnNetServerInfo> server =
+        NodAs<CGameCtnNetServerInfo>(Account().FindBuddy("ann")->Server.Get());
+    ASSERT_TRUE(server) << "where she plays";
+    EXPECT_EQ(server->Login, "home");
     Ask(Client->GetBuddies());
     EXPECT_NE(Server.TakeAsked().back().Body.find("<d>20121227100509</d>"), std::string::npos);
 }
@@ -583,7 +584,7 @@ TEST_F(GameMasterServer, MayBeLeftAtAnyMoment)
             }
             if (isClientLeaving) {
                 Client = nullptr;
-                if (!isOver) continue; // the routine ends after its client
+                if (!isOver) continue; // here, the routine is destroyed after the client
             }
             routine = {};
             Frame();

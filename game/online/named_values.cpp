@@ -23,7 +23,7 @@ constexpr SSetting kSettings[] = {
     { "PasswordMaxLength", &AccountFieldLimits.PasswordMaxLength, 10, 1, 64 },
     { "EMailMinLength", &AccountFieldLimits.EMailMinLength, 1, 1, 255 },
     { "EMailMaxLength", &AccountFieldLimits.EMailMaxLength, 45, 1, 255 },
-    { "AccountKeySize", &OnlineSettings.AccountKeySize, 1024, 1024, 2048 }, // certificates have room for no more
+    { "AccountKeySize", &OnlineSettings.AccountKeySize, 1024, 1024, 2048 }, // a certificate has no room for longer keys
     { "ReceiveNews", &OnlineSettings.ReceiveNews, 0, 0, 1 },
     { "MaxDownloads", &CNetMasterServer::s_MaxDownloads, 10, 1, 100 },
     { "MaxChecks", &CNetMasterServer::s_MaxUpToDateChecks, 10, 1, 100 },

@@ -17,7 +17,7 @@ class CGameOfficialRecord : public CMwNod {
 
     enum class EState : u32 { None, Starting, Running, Broken };
 
-    void Reset(); // there is no such run any more
+    void Reset(); // forgets the run
 
     EState State = EState::None;
     bool IsAllowed = false, IsRunning = false, IsBroken = false, IsCustom = false, MustUploadReplay = false;

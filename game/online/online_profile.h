@@ -31,7 +31,7 @@ struct SOnlineProfile {
     std::optional<bool> ReceivesNews = {};
     SPackedDateTime Date = {};           // when the profile was last changed
     SPackedDateTime GetNextDate() const; // the date for a change that is made now
-    bool HasOfflineChanges = false;      // the profile on this machine has changed since
+    bool HasOfflineChanges = false;      // the profile on this machine has changes that the server lacks
     u32 Unanswered = 0; // parts of the account that were sent without an answer: the server may have taken them
     std::shared_ptr<const TiXmlElement> Buddies = {};
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
@@ -40,7 +40,7 @@ struct SOnlineProfile {
 // What the player wants to change in the profile on the server. Nothing else is sent, because the player may have
 // changed it elsewhere since signing in here.
 struct SOnlineProfileChange {
-    CFastStringInt NickName = {}; // empty: stays
+    CFastStringInt NickName = {}; // empty: the nickname stays as it is
     std::optional<CFastString> EMail = {};
     std::optional<bool> AcceptsNews = {};
     SPackedDateTime Date = {}; // the date of these changes

@@ -49,7 +49,7 @@ u32 CGameRemoteBuffer::RegisterUser(SGameRemoteBufferUser user)
 bool CGameRemoteBuffer::UnregisterUser(u32 index)
 {
     if (index >= m_Users.size()) return false;
-    m_Users[index] = nullptr; // pages that this user waits for notice it
+    m_Users[index] = nullptr; // pages that this user waits for only have weak pointers to it
     return true;
 }
 

@@ -12,8 +12,9 @@ class CGameMasterServerRequest;
 
 // The calls to a reader of a list. Each may be left out.
 struct SGameRemoteBufferUser {
-    CMwNodCall<u32, u32, bool&> IsInterested; // the items from the first to the last are about to change
-    CMwNodCall<u32, u32> OnUpdated;           // these items have changed, and the reader was interested
+    // Sets the flag if the reader wants to hear of these items, which are about to change.
+    CMwNodCall<u32, u32, bool&> IsInterested;
+    CMwNodCall<u32, u32> OnUpdated; // called once these items have changed, if IsInterested has set its flag
     // A page that the reader waits for has come or failed. The last value tells whether other pages are still on their
     // way.
     CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;
@@ -36,7 +37,8 @@ class CGameRemoteBuffer : public CMwNod {
     MW_CLASS(CGameRemoteBuffer, CMwNod)
 
     enum class EMode : u32 { None, Get, Set, GetSet };
-    enum class EStatus : u32 { Ready, Empty, Pending, Failed }; // several pages: the last of these that occurs
+    // A range has the highest status that one of its pages has.
+    enum class EStatus : u32 { Ready, Empty, Pending, Failed };
     using FItems = std::vector<CMwNodRef<CMwNod>>;
 
     CGameRemoteBuffer(CGameMasterServerRequestParams params, FGameGetRemotePage getPage, u32 cacheDuration,
@@ -48,7 +50,7 @@ class CGameRemoteBuffer : public CMwNod {
     // These request the pages that are missing or old. They give items only if the result is Ready.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
-    // These never send a request.
+    // These functions never send a request.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
     bool IsRangePending(u32 first, u32 last) const; // some of it is on its way
@@ -101,7 +103,7 @@ struct SGameRemoteBufferReader : CMwNod {
 
     void Attach(CGameRemoteBuffer* buffer);
     void Detach();
-    bool Request(u32 index); // false if it could not be requested
+    bool Request(u32 index); // returns false if the item cannot be requested
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const { return m_Buffer && m_Buffer->GetItem(index, item); }
 
     s32 ErrorCode = 0;

@@ -3,7 +3,7 @@
 void CGameNetSearchRequest::FillParams(CGameMasterServerRequestParams& params) const
 {
     params.Set("t", u32(m_Type));
-    params.Set("p", -1); // the list sets both for each of its pages
+    params.Set("p", -1); // the list sets "p" and "c" anew for each of its pages
     params.Set("c", 0);
     params.Set("f", FilterText);
     params.Set("r", Level);

@@ -17,7 +17,7 @@ public:
     CMwNodCall<s32> OnFailure;
     CFastStringInt FilterText; // the path of a zone
     float Level = 0;           // the player's level, to find servers of that level
-    u32 GameMode = 0xFFFFFFFF; // any
+    u32 GameMode = 0xFFFFFFFF; // 0xFFFFFFFF: any
     CFastString Environment = "All";
 
 protected:
@@ -42,7 +42,7 @@ class CGameNetSearchRequest_Players : public CGameNetSearchRequest {
 public:
     CGameNetSearchRequest_Players() : CGameNetSearchRequest(EType::Players) {}
 
-    bool Oo = false, Po = false, Nfo = false; // as the master server names them
+    bool Oo = false, Po = false, Nfo = false; // flags that have these names on the master server
 
 private:
     void FillOwnParams(CGameMasterServerRequestParams& params) const override;

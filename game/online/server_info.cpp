@@ -157,7 +157,7 @@ void CGameNetServerInfo::ArchiveState(CClassicArchive& archive, EServerInfoUpdat
 void CGameNetServerInfo::ReadHost(const CXmlFields& fields)
 {
     SSockAddr address;
-    ParseDottedAddress(fields.Text("p"), &address); // a host name would have to be looked up
+    ParseDottedAddress(fields.Text("p"), &address); // does not read host names, because they would have to be looked up
     if (const u32 port = fields.Number("q"); port != 0 && port <= 0xFFFF) address.Port = u16(port);
     AdvertisingSuffix = fields.Text("ad");
     SetAddress(address);

@@ -11,8 +11,9 @@ enum class EServerInfoUpdate : u8 { None, State, Settings, All };
 class CGameNetServerInfo : public CNetMasterHost {
     MW_CLASS(CGameNetServerInfo, CNetMasterHost)
 
-    void Archive(CClassicArchive& archive) override;                             // the short form, for anybody who asks
-    virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind); // for the players of the server
+    void Archive(CClassicArchive& archive) override; // the short form, for anybody who asks
+    // Archives what the players on the server need to know, as far as `kind` asks for it.
+    virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind);
     virtual bool ReadXml(const TiXmlElement& host) = 0; // as the master server lists it; false when it is no host
 
     void RefreshKind() override; // to be called after every change
@@ -59,7 +60,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool QuickInfoReceived = false;
     CFastString AdvertisingSuffix;
     CFastString Refusal;        // why nobody can join, as far as this program knows
-    bool IsModeChanged = false; // a password has changed, or whether this is a server
+    bool IsModeChanged = false; // a password has changed, or this has become a server
     bool IsDirty = true;
     EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State; // None once it was sent
 
@@ -67,7 +68,8 @@ protected:
     void ReadHost(const CXmlFields& fields);
 
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
-    CFastString ServerHostName; // for a server: a mark; for a player: the login of the server the player is on
+    // For a server: kServerMark, and a letter if it has passwords; for a player: the login of the player's server.
+    CFastString ServerHostName;
 
 private:
     bool HasMark(char mark) const;

@@ -137,7 +137,7 @@ TEST(ServerInfo, KeepsItsForm)
     CClassicArchive archive(buffer, CClassicArchive::Writes);
     server.ArchiveState(archive, EUpdate::State);
     EXPECT_EQ(ToHex(buffer.Bytes), ToHex(Hex(R"(
-        00 00 00 00  00 00 00 00                            // state, number of the map
+        00 00 00 00  00 00 00 00                            // State, ChallengeSequenceNumber
         00 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00  // rounds
         03 00 00 00  FF FF FF FF  00 00 00 00               // an id, with its version; its value
         00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00

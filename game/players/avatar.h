@@ -25,7 +25,7 @@ class CGameAvatar : public CMwNod {
     CPlugBitmap* GetImage(u32 expression); // the application's picture while the player has none
     CMwNodRef<CFuncEnum> MakeImageFunc();  // for controls that show the picture
     CFastStringInt GetPackName() const;
-    CSystemPackDesc* GetPack() const { return PackDesc.Get(); } // null for none
+    CSystemPackDesc* GetPack() const { return PackDesc.Get(); } // null if the avatar has no pack
     const SGameSkinRef& GetSkin() const { return m_Skin; }
 
 private:

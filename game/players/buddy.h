@@ -32,7 +32,8 @@ class CGameBuddy : public CMwNod {
     CMwNodRef<CSystemPackDesc> PackRef;
     bool Invited = false, WaitingConfirmation = true, CanReceiveMessages = false;
     std::vector<SLadder> Ladders;
-    static inline CMwNodRef<CMwNod> (*s_ReadServer)(const TiXmlElement& host) = nullptr; // set by game/online
+    // Reads the record of the server that a friend plays on; set by CGameCtnMasterServer.
+    static inline CMwNodRef<CMwNod> (*s_ReadServer)(const TiXmlElement& host) = nullptr;
 
     bool IsUsed = false; // the newest list of friends names this one
     bool IsOnline = false;

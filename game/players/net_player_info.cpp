@@ -148,7 +148,8 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
     if (hasAvatar) {
         const CMwNodRef<CGameAvatar> avatar(archive.IsWriting ? Avatar.Get() : new CGameAvatar);
         avatar->NetArchive(archive, CustomDataDeactivated);
-        Avatar = avatar; // only now, so that an unchanged picture that is on its way stays requested
+        // The former picture ends only now, so that its file stays requested if the new one is the same.
+        Avatar = avatar;
     }
     DoFields(archive, DownloadRate, UploadRate, LiveUpdate_Counter);
 }

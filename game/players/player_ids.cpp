@@ -35,7 +35,8 @@ void SNetPlayerIdPool::SetIdPlayer(u8 id, const CGameNetPlayerInfo& player)
 {
     IdPlayers[id] = &player;
     if (IsIdTaken(id)) return;
-    m_IsTaken[id] = true; // given by another machine, or kept from an earlier session
+    // TakeId has not marked an id that comes from another machine or an earlier session.
+    m_IsTaken[id] = true;
     std::erase(FreeIds, id);
     std::erase(ReleasedIds, id);
 }

@@ -27,7 +27,8 @@
 MW_CLASS_TABLE(CGamePlayerInfo) = {
     .ClassId = 0x0308A000,
     .Factory = MwNew<CGamePlayerInfo>,
-    .ScriptDeclareFlags = 0x03, // plain variables, and persistent ones in mode scripts
+    // Scripts may declare variables for a player, and those of modes also persistent ones.
+    .ScriptDeclareFlags = 0x03,
     .MemberTags = kForScripts | kTyped,
     .Members = {
         FIELD(ZonePath, .Access = kRead),

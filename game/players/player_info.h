@@ -49,9 +49,9 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
 
     // Null where the player has no skin for the model.
     CSystemPackDesc* GetSkinPack(const SGameCtnIdentifier& model) const;
-    // Also adds the pack of the horn.
+    // Adds the packs of the player's skin for `model` and of the player's horn.
     void CollectSkinPacks(std::vector<CSystemPackDesc*>& packs, const SGameCtnIdentifier& model) const;
-    // The next two do the same for the vehicle of the map. They find nothing without a map.
+    // Like GetSkinPack and CollectSkinPacks, for the vehicle of the map. Without a map, these find nothing.
     CSystemPackDesc* GetSkinPackForMap(const CGameCtnChallenge* map) const;
     void CollectSkinPacksForMap(std::vector<CSystemPackDesc*>& packs, const CGameCtnChallenge* map) const;
     s32 FindSkinIndex(const SGameCtnIdentifier& model) const;

@@ -98,7 +98,7 @@ TEST(PlayerInfo, ArrivesAsItWasSent)
     EXPECT_EQ(read.TagSelection, player.TagSelection);
     EXPECT_EQ(read.NetLevel, kPlayerAll);
 
-    // The login and the highest level stay.
+    // A record keeps its login, and the highest level at which it was received.
     player.SetLogin("bob");
     Receive(read, Send(player, kPlayerAll), kPlayerAll);
     Receive(read, Send(player, kPlayerScores), kPlayerScores);
@@ -236,7 +236,8 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
         return ToUtf8(names);
     };
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
-    SGameSkinRef::s_PlaysOnInternet = [] { return true; }; // trusts only players who play there, too
+    // Now skins only count if their player plays on the Internet, too.
+    SGameSkinRef::s_PlaysOnInternet = [] { return true; };
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
     player.PlaysOnInternet = true;
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");

@@ -29,7 +29,7 @@ struct SGamePlayerServices {
     std::function<CMwNodRef<CGameAvatar>(const CFastStringInt& name)> FindAvatar = [](auto&&) {
         return CMwNodRef<CGameAvatar>();
     };
-    std::function<bool()> ShowsAvatars = [] { return true; }; // those of other players
+    std::function<bool()> ShowsAvatars = [] { return true; }; // whether pictures of other players are shown
 
     std::function<void(CGamePlayerProfile&)> OnNickNameChanged = [](auto&&) {}; // saves the new name and shows it
     // Called when the session of the account is over. Removes what other code keeps for the account:
@@ -42,6 +42,6 @@ struct SGamePlayerServices {
         CMwNodRef<CSystemPackDesc> Skin;
     };
     std::vector<SSkinRemap> SkinRemaps;
-    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins; // every other skin is replaced by one of these
+    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins; // one of these replaces each skin not in SkinRemaps
 };
 inline SGamePlayerServices PlayerServices;

@@ -156,7 +156,7 @@ void CGamePlayerInfo::ReadTags(CZipReader& pack, u64 packSize, bool addNames)
     if (!root || NormalizeLogin(XmlReadElementText(root->FirstChildElement("login")), false) != GetLogin()) return;
     CTagPictures pictures(pack, packSize);
     const SPlayerTagSelection former = TagSelection;
-    if (addNames) TagSelection = {}; // so that each entry has the same place as its tag
+    if (addNames) TagSelection = {}; // starts anew, so that each entry gets the same place as its tag in `Tags`
     for (const TiXmlElement* entry = root->FirstChildElement("tag"); entry; entry = entry->NextSiblingElement("tag")) {
         const CMwNodRef<CGamePlayerTagData> tag = ReadTag(*entry, pictures);
         if (!tag) continue;

@@ -84,9 +84,7 @@ void CGameTerminal::ShowChosenCamera(ESlot slot, bool isFree)
 
 CGameControlCameraFree* CGameTerminal::FindFreeCamera() const
 {
-    CGameControlCamera* const free = CameraSet ? CameraSet->FindCamById(kCameraFree) : nullptr;
-    const bool canFly = free && free->IsKindOf(ClassIdOf<CGameControlCameraFree>);
-    return canFly ? static_cast<CGameControlCameraFree*>(free) : nullptr;
+    return NodAs<CGameControlCameraFree>(CameraSet ? CameraSet->FindCamById(kCameraFree) : nullptr);
 }
 
 void CGameTerminal::AlignFreeCamera(float distance)

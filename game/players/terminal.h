@@ -31,7 +31,7 @@ class CGameTerminal : public CMwNod {
         return ForcedCamIndex != kNoCam ? ForcedCamIndex : m_Choices[slot].Index;
     }
     void SetWantedCameraType(ESlot slot, u32 type);
-    // Also shows the camera. Returns false if there is none to show.
+    // Selects a camera, and shows it. Returns false if there is none to show.
     bool SelectCameraType(ESlot slot, u32 type, bool alignFree);
     // Called in each frame: shows the camera that was chosen in `slot`. While the player watches, `isFree` forces the
     // free camera. Without `isFree`, the spectator camera takes the place of the free one.
@@ -68,5 +68,5 @@ private:
         u32 Type = kNoCamType, Index = kNoCam;
     };
     SChoice m_Choices[kSlotCount];
-    bool m_IsWatching = false; // in the latest frame
+    bool m_IsWatching = false; // whether the player was watching others in the latest frame
 };

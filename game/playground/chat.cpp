@@ -113,10 +113,9 @@ void CPlaygroundChat::ShowLines(u32 nowMs)
     };
     if (!chat.Lines.empty() && m_NewestLine != chat.Lines[0]) {
         m_NewestLine = chat.Lines[0];
-        CGameNetPlayerInfo* const sender = FindPlayerInfoById(*m_Session, u8(chat.Keys[0]));
-        const bool isWhole =
-            sender && sender->IsKindOf(ClassIdOf<CGamePlayerInfo>) && CanDisplayAvatars(*m_Playground.App);
-        showSender(isWhole ? static_cast<CGamePlayerInfo*>(sender) : nullptr, GetExpressionFromText(chat.Texts[0]));
+        CGameNetPlayerInfo* const sender =
+            CanDisplayAvatars(*m_Playground.App) ? FindPlayerInfoById(*m_Session, u8(chat.Keys[0])) : nullptr;
+        showSender(NodAs<CGamePlayerInfo>(sender), GetExpressionFromText(chat.Texts[0]));
         m_SenderTime = nowMs;
     }
     if (!m_SenderTime || nowMs - *m_SenderTime <= kSenderMs) return;

@@ -7,7 +7,7 @@ class CGameCtnPlayground : public CGamePlayground {
     MW_CLASS(CGameCtnPlayground, CGamePlayground)
 
     CMwNodRef<CGameCtnGhost> PlayerRecordedGhost, PlayerBestGhost, GuideGhost;
-    CMwNodRef<CGameCtnChallengeScript> ChallengeScript; // while the map has one that runs
+    CMwNodRef<CGameCtnChallengeScript> ChallengeScript; // null unless the map has one that runs
 
 private:
     CGameScene* GetGameScene() const;

@@ -43,7 +43,7 @@ struct SSeen {
     }
 
     SCameraDesc View;
-    float Hue; // of the map's base
+    float Hue; // the hue of the base that stands on the map
 };
 using FFilm = std::vector<SSeen>;
 

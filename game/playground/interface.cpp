@@ -74,7 +74,7 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 
 CGamePlaygroundInterface::~CGamePlaygroundInterface() { Clear(); }
 
-// Without a viewport there is no screen, but messages still have their sounds.
+// Shows the interface on the screen. Without a viewport nothing is shown, but messages still have their sounds.
 void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
 {
     constexpr u32 kPriority = 4;
@@ -83,15 +83,14 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     if (app.GameScene && app.GameScene->GetScene() && app.GameCamera) {
         Hud3d = new CGhostNames(*app.GameScene, *app.GameCamera, resources.InterfaceFont.Get());
         app.GameScene->Hud3d = Hud3d.Get();
-        UpdateVisibility();
     }
     const bool isOnline = app.Network && app.Network->IsInNetworkGame;
     CScene2d* const scene = isOnline && resources.RaceNetInterfaceFid ? resources.RaceNetInterfaceFid.GetOrLoad()
                                                                       : resources.RaceInterfaceFid.GetOrLoad();
-    CSceneMobil* const root = scene ? scene->GetInterfaceRoot() : nullptr;
-    if (!root || !root->IsKindOf(ClassIdOf<CControlContainer>)) return;
+    auto* const root = NodAs<CControlContainer>(scene ? scene->GetInterfaceRoot() : nullptr);
+    if (!root) return;
     m_Scene = scene;
-    InterfaceRoot = static_cast<CControlContainer*>(root);
+    InterfaceRoot = root;
     app.Viewport->AddOverlayZone(*m_Scene->GetZone(), kPriority);
     m_Messages = FindNamed<CGamePlaygroundControlMessages>(InterfaceRoot.Get(), "FrameMessages");
     RefreshControl(m_Messages.Get());
@@ -128,7 +127,7 @@ void CGamePlaygroundInterface::Clear()
     Hud3d = nullptr;
     UIConfigs.clear();
     if (m_Messages) m_Messages->Clean();
-    if (m_Scores) m_Scores->Clean(); // the table holds the players
+    if (m_Scores) m_Scores->Clean(); // otherwise the table would go on holding the players
     DrovalinkScriptHandler = {};
     const CMwNodRef<CScene2d> scene = std::exchange(m_Scene, {});
     CGameCtnApp* const app = GetApp();
@@ -164,17 +163,8 @@ void CGamePlaygroundInterface::End()
     UpdateVisibility();
 }
 
-void CGamePlaygroundInterface::StepDisplayMode()
-{
-    m_Display = EDisplay((m_Display + 1) % kDisplayCount);
-    UpdateVisibility();
-}
-
-void CGamePlaygroundInterface::FlipNames()
-{
-    g_AreNamesHidden = !g_AreNamesHidden;
-    UpdateVisibility();
-}
+void CGamePlaygroundInterface::StepDisplayMode() { m_Display = EDisplay((m_Display + 1) % kDisplayCount); }
+void CGamePlaygroundInterface::FlipNames() { g_AreNamesHidden = !g_AreNamesHidden; }
 
 void CGamePlaygroundInterface::UpdateVisibility()
 {
@@ -470,10 +460,9 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
     if (app->AudioPort && sound < NoticeSounds.size())
         app->AudioPort->PlayOneShotVariant(NoticeSounds[sound].Get(), variant, EAudioBalanceGroup::GameUI,
                                            CAudioSound::kNoGroup);
-    const bool isWhole = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);
     // Doubles a bar at the beginning, else the label would take a name between bars for a remark on its translation.
     const CFastStringInt text = (notice.Text.starts_with(u'|') ? u"||" : u"") + notice.Text;
-    ShowMessage(text, isWhole ? static_cast<CGamePlayerInfo*>(player) : nullptr, u32(notice.AvatarVariant));
+    ShowMessage(text, NodAs<CGamePlayerInfo>(player), u32(notice.AvatarVariant));
 }
 
 void CGamePlaygroundInterface::OnPlayerSelected(CGamePlayerInfo& player)

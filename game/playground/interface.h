@@ -30,12 +30,12 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
 
     void Begin(); // called when a game begins
     void End();
-    void Update(); // each frame
+    void Update(); // to be called in each frame
     bool OnInputEvent(const SInputValue& event);
     bool PressPageKey(s32 key); // presses the button of a page that names the key; returns false if there is none
     bool IsTyping() const;
 
-    void StepDisplayMode(); // all, only the names over players, nothing
+    void StepDisplayMode(); // from all to only the names over players, then to nothing, then back to all
     void FlipNames();       // shows or hides the names over players
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);

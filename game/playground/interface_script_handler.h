@@ -24,12 +24,12 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
 private:
     void BeforeScriptRun() override;
     void AfterScriptRun() override;
-    bool HasClick() const; // takes the click, if there is one
+    bool HasClick() const; // whether the player has just done something on the page; each action counts once
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
     bool IsSpectating() const;
-    // The next two belong to the message that the mode shows now.
+    // GetSoundVariant and GetAvatarVariant belong to the message that the mode shows now.
     u32 GetSoundVariant() const;
     EAvatarVariant GetAvatarVariant() const;
     void JoinTeam(u32 team) const;
@@ -39,6 +39,6 @@ private:
 
     const CMwNodLink<CGamePlayground> m_Playground;
     CGameTask m_MapCard;
-    u32 m_FormerTeam = 0;        // the team before the script runs
+    u32 m_FormerTeam = 0;        // the player's team before the script runs
     bool m_WasSpectator = false; // whether the player was forced to watch before the script runs
 };

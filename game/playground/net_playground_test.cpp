@@ -1,5 +1,7 @@
 #include "game/playground/net_playground.h"
 
+#include "game/clips/blocks/ghost.h"
+#include "game/clips/replay_clip.h"
 #include "game/replays/replay_record.h"
 #include "game/session/role.h"
 #include "tests/net_machines.h"
@@ -63,18 +65,56 @@ TEST_F(NetPlaygrounds, RecordWhoComesLater)
         guest->WishSpectator = false;
         Frames(2);
         ASSERT_EQ(ghosts.size(), std::min<size_t>(visits, 64));
-        EXPECT_TRUE(ghosts.back()->GetIsRecording());
+        EXPECT_TRUE(running.ReplayRecord->FindGhostByLogin("bob")->GetIsRecording());
         guest->WishSpectator = true;
         Frames(2);
     }
 }
 
-TEST_F(NetPlaygrounds, KeepTheLastRaceOfWhoWatchesForAWhile)
+// A player who watches for a while and then drives again has two runs in the replay. FindGhostByLogin gives the latest
+// one, so that the kind of game can store the result there.
+TEST_F(NetPlaygrounds, RecordAllRunsOfAPlayerWhoWatchesForAWhile)
 {
-    const CMwNodRef<CGameCtnReplayRecord> driven = Play().ReplayRecord;
+    const CMwNodRef<CGameCtnReplayRecord> replay = Play().ReplayRecord;
+    const CMwNodRef<CGameCtnGhost> finished = replay->FindGhostByLogin("ann");
+    Frames(20);
+    finished->Result.RaceTime = 1234;
     for (const bool watches : { true, false }) {
         Player->WishSpectator = watches;
-        Frames(2);
-        EXPECT_EQ(Session.NetPlayground->MakeReplay(true), driven) << watches;
+        Frames(20); // a run ends with its next sample
+        ASSERT_EQ(Session.NetPlayground->MakeReplay(false), replay);
+        const CGameCtnGhost* const found = replay->FindGhostByLogin("ann");
+        EXPECT_EQ(found == finished.Get(), watches);
+        EXPECT_EQ(found->GetIsRecording(), !watches);
     }
+    EXPECT_EQ(replay->Ghosts.size(), 2u);
+    EXPECT_EQ(replay->GetBestGhost(), finished.Get());
+    const CMwNodRef<CGameCtnMediaClip> film = GetReplayClip(*replay, { .WithCamera = true });
+    ASSERT_GT(film->LocalPlayerGhostId, 0u);
+    EXPECT_EQ(film->CollectGhostBlocks()[film->LocalPlayerGhostId - 1]->GetRaceGhost(), finished.Get())
+        << "the film begins with this run";
+}
+
+TEST_F(NetPlaygrounds, KeepTheRunsOfPlayersWhoAreStillThere)
+{
+    const CMwNodRef<CGameCtnReplayRecord> replay = Play().ReplayRecord;
+    std::vector<CMwNodRef<CGameCtnGhost>> kept{ replay->FindGhostByLogin("ann") };
+    kept[0]->Result.RaceTime = 1234;
+    Player->WishSpectator = true;
+    for (int i = 0; i < 70; ++i) {
+        const CMwNodRef<CGamePlayerInfo> guest = new CGamePlayerInfo;
+        guest->SetLogin("guest" + std::to_string(i));
+        Session.PlayerInfos.emplace_back(guest.Get());
+        Frames(2);
+        CGameCtnGhost* const run = replay->FindGhostByLogin(guest->GetLogin());
+        ASSERT_TRUE(run);
+        if (i == 0) run->Result.RaceTime = 2000; // this guest leaves, too, but the runs without a result go first
+        if (i == 1) guest->WishSpectator = true; // this guest has given up, and stays to watch
+        if (i < 2) kept.emplace_back(run);
+        if (i != 1) Session.PlayerInfos.pop_back();
+        Frames(2);
+    }
+    EXPECT_EQ(replay->Ghosts.size(), 64u);
+    for (const auto& run : kept)
+        EXPECT_NE(std::ranges::find(replay->Ghosts, run), replay->Ghosts.end()) << run->Driver.Login;
 }

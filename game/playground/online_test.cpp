@@ -196,7 +196,8 @@ TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
     const CLogCapture quiet;
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
     CGameShownPages& pages = Session.PlayersUI->Pages;
-    const auto areThere = [&](size_t count) { // some frames later
+    // Waits until `count` pages are there. Returns false if they do not come.
+    const auto areThere = [&](size_t count) {
         for (int i = 0; i < 1000 && pages.Get().size() < count; ++i) Run(10);
         return pages.Get().size() >= count;
     };
@@ -411,7 +412,8 @@ TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
     EXPECT_EQ(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone) << "he hears all alike";
     ui.Set<&SGameUIValues::SpectatorForceCameraType>(u32(ESpectatorCameraType::Follow));
     EXPECT_TRUE(isSeen(*second));
-    running.SetFirstTerminalTarget(nullptr, ESpectatorCameraType::Replay); // the next game remembers it
+    // Sets the choice back to its default, because it lasts beyond this game.
+    running.SetFirstTerminalTarget(nullptr, ESpectatorCameraType::Replay);
 }
 
 TEST_F(OnlinePlayground, TheOwnCarIsKnownFromOthers)
@@ -428,7 +430,7 @@ TEST_F(OnlinePlayground, TheOwnCarIsKnownFromOthers)
         return u32(players[player]->Mobil->SceneMobil->Item->Flags.CountShadowTexCasted);
     };
     const struct {
-        u32 Setting; // nobody, me, all
+        u32 Setting; // 0: no shadows; 1: that of the own player; 2: all
         bool IsOwnShown, AreOthersShown;
     } cases[] = { { 0, false, false }, { 1, true, false }, { 2, true, true } };
     for (const auto& [setting, isOwnShown, areOthersShown] : cases) {

@@ -45,7 +45,7 @@ void ShakePads(const CGamePlayground& playground)
 {
     constexpr u32 kLastsMs = 200;
     const CInputPort* const port = playground.App ? playground.App->InputPort.Get() : nullptr;
-    const bool isAlone = playground.GameTerminals.size() == 1; // else several players share the controllers
+    const bool isAlone = playground.GameTerminals.size() == 1; // false: several players share the controllers
     if (!port || !isAlone || playground.IsPaused()) return;
     const SVehicleVis* const vehicle = FindDrivenVehicle(*playground.GameTerminals[0]);
     if (!vehicle) return;

@@ -6,7 +6,8 @@ class CGamePlayground;
 // Applies the player's settings for game controllers. Some of them depend on the vehicle of the map.
 void ApplyPadSettings(const CGameCtnApp& app);
 
-bool IsPlayedWithVehicles(const CGamePlayground& playground); // then the menus offer settings for pads
+// Returns whether the players drive vehicles. Menus then offer the settings of pads, not those of the mouse.
+bool IsPlayedWithVehicles(const CGamePlayground& playground);
 
 // Shakes the pads as the driven vehicle does. Must be called in each frame: soon after the last call the pads are
 // still.

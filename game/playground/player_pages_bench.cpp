@@ -164,7 +164,7 @@ BENCHMARK_CAPTURE(HostilePages, unknown, "<a/>")->Iterations(1);
 BENCHMARK_CAPTURE(HostilePages, formats, "<format textsize='3'/>")->Iterations(1);
 BENCHMARK_CAPTURE(HostilePages, scripts, "<script>main() { while (True) {} }</script>")->Iterations(1);
 
-// The same layers, but their texts are written only once, and then shown in each frame.
+// The layers of HostilePages, but their texts are written only once, and then shown in each frame.
 static void StillPages(benchmark::State& state, const char* element)
 {
     const CFastString text = Repeat(element, 0x20000);
@@ -176,7 +176,8 @@ static void StillPages(benchmark::State& state, const char* element)
 BENCHMARK_CAPTURE(StillPages, texts, "<label text='abc def'/>")->Iterations(1);
 BENCHMARK_CAPTURE(StillPages, lists, "<playerlist/>")->Iterations(1);
 
-// One text in lines as narrow as a letter: as long as a page, or as long as may be shown. Then one word in wide lines.
+// Measures one long text: in lines as narrow as a letter, as long as a page can be (`whole`) or as long as may be shown
+// (`shown`); or a single word in wide lines (`word`).
 static void LongTexts(benchmark::State& state, const char* size, const char* word, size_t length)
 {
     const CFastString words = Repeat(word, length);

@@ -90,7 +90,8 @@ TEST_F(ModePages, AreNotSeenBeforeTheirScriptHasBegun)
     }
 }
 
-// On slow machines, the pages of the mode or those of the tools could take all the time.
+// The pages of the mode and those of the tools take turns, because on a slow machine one of them could take all the
+// time.
 TEST_F(ModePages, HaveTimeInTurnWithThoseOfTheTools)
 {
     std::string order;

@@ -20,6 +20,7 @@
 #include "game/replays/replay_record.h"
 #include "game/scene/game_scene.h"
 #include "game/session/ctn_network.h"
+#include "game/session/players.h"
 #include "input/keys.h"
 #include "input/port.h"
 #include "scene/scene3d.h"
@@ -64,7 +65,8 @@ void CGamePlayground::Begin(const SStart& start)
     m_Start = start;
     SeatPlayers();
     FollowSession();
-    if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // again, because designers may have changed them
+    // Designers may have changed the file since the last game.
+    if (App->AudioPort) App->AudioPort->LoadExternalSoundParam();
     if (s_IsAnalyzerShown) ShowAnalyzer();
     m_Online = std::make_unique<CNetPlayground>(*this);
 }
@@ -95,15 +97,35 @@ void CGamePlayground::RemovePlayer(const CMwNodRef<CGamePlayer>& player)
     player->SetUser(nullptr);
 }
 
-// Adds a player to the replay, from now on. A map may run for days, so a full replay forgets a player who has left.
-static void RecordNewcomer(CGameCtnReplayRecord& replay, CGamePlayer& player)
+// Makes room in a full replay, because a map may run for days. Runs without a result go first, if their drivers have
+// left. A player who is still in the session keeps the latest run and all runs with a result.
+static void ForgetRun(CGameCtnReplayRecord& replay, const CGameNetwork& session)
+{
+    constexpr int kStays = 3;
+    const auto getWorth = [&](const CMwNodRef<CGameCtnGhost>& run) {
+        const CFastString& login = run->Driver.Login;
+        const bool isHere = FindPlayerInfoByLogin(session, login);
+        const bool hasResult = run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
+        if (run->GetIsRecording() || (isHere && (hasResult || replay.FindGhostByLogin(login) == run))) return kStays;
+        return hasResult ? 2 : int(isHere);
+    };
+    const auto least = std::ranges::min_element(replay.Ghosts, {}, getWorth);
+    if (getWorth(*least) != kStays) replay.Ghosts.erase(least);
+}
+
+// Adds a player to the replay, from now on.
+static void RecordNewcomer(CGameCtnReplayRecord& replay, CGamePlayer& player, const CGameNetwork& session)
 {
     if (replay.GetRecordStartTime() == replay.kNone) return; // the replay has ended
     constexpr size_t kMaxGhosts = 64;
     auto& ghosts = replay.Ghosts;
-    const auto gone = std::ranges::find_if(ghosts, [](const auto& ghost) { return !ghost->GetIsRecording(); });
-    if (ghosts.size() >= kMaxGhosts && gone != ghosts.end()) ghosts.erase(gone);
-    replay.CreatePlayerGhost(player.GetUser(), {}).StartRecord(&player, replay.GetRecordStartTime());
+    if (ghosts.size() >= kMaxGhosts) ForgetRun(replay, session);
+    CGameCtnGhost& run = replay.CreatePlayerGhost(player.GetUser(), {});
+    run.StartRecord(&player, replay.GetRecordStartTime());
+    // The new run takes the place of the player's former one, because kinds of games give the result to the first run
+    // that has the player's login.
+    const auto getLogin = [](const auto& each) { return each->Driver.Login; };
+    std::swap(*std::ranges::find(ghosts, run.Driver.Login, getLogin), ghosts.back());
 }
 
 bool CGamePlayground::IsOnline() const { return App->Network && App->Network->IsInNetworkGame; }
@@ -124,19 +146,14 @@ void CGamePlayground::FollowSession()
         if (!user->IsRelay && !user->WishSpectator) playing.push_back(static_cast<CGamePlayerInfo*>(user.Get()));
     for (const auto& player : std::vector(Players.begin(), Players.end()))
         if (player->GetUser() && std::ranges::find(playing, player->GetUser()) == playing.end()) RemovePlayer(player);
-    const CGamePlayerInfo* const local = GetLocalPlayerInfo();
     for (CGamePlayerInfo* const user : playing) {
         CGamePlayer* const player = user->PlayerLink ? nullptr : AddPlayer(user);
-        if (player && player->Mobil && ReplayRecord && user != local) RecordNewcomer(*ReplayRecord, *player);
+        if (player && player->Mobil && ReplayRecord) RecordNewcomer(*ReplayRecord, *player, *App->Network);
     }
 
+    const CGamePlayerInfo* const local = GetLocalPlayerInfo();
     CGamePlayer* const own = local ? local->PlayerLink.Get() : nullptr;
-    if (GameTerminals[0]->ControlledPlayer.Get() == own) return;
-    const CMwNodRef<CGameCtnReplayRecord> driven = PrevReplayRecord;
-    const bool hasWatched = !GameTerminals[0]->ControlledPlayer;
-    GameTerminals[0]->SetControlledPlayer(own);
-    Record();
-    if (hasWatched) PrevReplayRecord = driven; // what the player has watched is not the player's own race
+    if (GameTerminals[0]->ControlledPlayer.Get() != own) GameTerminals[0]->SetControlledPlayer(own);
 }
 
 void CGamePlayground::End()

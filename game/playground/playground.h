@@ -88,7 +88,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     bool AreAllTerminalsSpectating() const;
     u32 GetWatchedPlayerNumber() const; // 255: nobody
 
-    void SetReplayRecord(CGameCtnReplayRecord* record); // the former one ends
+    void SetReplayRecord(CGameCtnReplayRecord* record); // ends the former replay, which becomes PrevReplayRecord
     bool IsInterrupted() const;                         // true while dialogs or the system overlay are used
     bool IsOccupied() const;                            // also true while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
@@ -125,7 +125,7 @@ private:
     void HideAnalyzer();
     void SetPaused(bool* reason, bool isPaused);
 
-    CMwNod* GetSpectating() const { return nullptr; } // no kind of game has one
+    CMwNod* GetSpectating() const { return nullptr; } // always null: no kind of game has such an object
     // Calls of the editor of sounds, which belongs to the menus.
     const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const;
     void EditSoundInit();

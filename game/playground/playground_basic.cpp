@@ -117,7 +117,8 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     IsQuitRequested = IsMenuRequested = false;
     CGamePlayground::Begin(start);
     TakeKeys();
-    App->InputRouting->StartPicker(); // pages have buttons, and an editor that is left has ended the picker
+    // Pages have buttons, for which the picker finds what is under the pointer. An editor may have stopped it.
+    App->InputRouting->StartPicker();
     m_Interface->Begin();
     m_UpdateCommand->Start();
     for (const auto& screen : GameTerminals)
@@ -140,7 +141,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
         return behind;
     };
     const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson;
-    constexpr GmVec3 kRoof{ 0, 2, 0 }; // on a split screen the others see the player's car, which would be in the way
+    constexpr GmVec3 kRoof{ 0, 2, 0 }; // for a split screen: the car is drawn there, and would hide the view
     eyes->RelativeFollowedPos = GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat;
     eyes->Id = kCameraFirstPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;

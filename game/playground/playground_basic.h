@@ -37,7 +37,7 @@ class CGamePlaygroundBasic : public CGamePlayground {
     bool IsQuitRequested = false, IsMenuRequested = false;
 
 protected:
-    virtual void AddCameras(CGameTerminal& screen); // for the player who plays or watches there
+    virtual void AddCameras(CGameTerminal& screen); // gives the user of this screen the cameras to choose from
     void ApplyPause() override;
     virtual SInputActionMap* CreateActionMap(CInputPort& port); // its name is "Playground"
 

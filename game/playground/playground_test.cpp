@@ -256,7 +256,7 @@ TEST_F(Playground, NobodyDrivesWhoChoosesInAMenuOrIsOut)
         Frames(2);
         return std::fabs(Running.Car->GetLocationPtr()->Transl.z - start);
     };
-    const auto takeOut = [&](bool isOut) { // as the mode does
+    const auto takeOut = [&](bool isOut) { // whether the mode takes the player out of the race
         Game->Network->UIConfigMgr->GetLocalPlayerConfig().Set<&SGameUIValues::ForceSpectator>(isOut);
     };
     takeOut(true);
@@ -649,7 +649,7 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     Press(SDL_SCANCODE_2); // the view through the player's eyes, in which the player's own car is hidden
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
-    Core->InitSimulationSchedule(Core->GetGameTime() - 200); // as a guest's clock is set right
+    Core->InitSimulationSchedule(Core->GetGameTime() - 200); // the clock of a guest may be set back like this
     Frames(5);
     EXPECT_FLOAT_EQ(getHeight(), 500);
     EXPECT_TRUE(Running.Car->Item->Groups.IsVisible);
@@ -712,7 +712,7 @@ TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
     EXPECT_EQ(width(2), 4u);
     EXPECT_EQ(Game->GameScene->GetZone()->LightingState.Groups[1].Hue, 1 / 3.f) << "its own, as everywhere";
 
-    Game->GameScene->UpdateMapColoringBases(0, {}); // the last one is erased, and another one built
+    Game->GameScene->UpdateMapColoringBases(0, {}); // removes all bases, and the next line builds one again
     Game->GameScene->UpdateMapColoringBases(1, {});
     EXPECT_EQ(width(1), 8u);
 }
@@ -896,7 +896,7 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
     EXPECT_FALSE(areShown());
     Press(SDL_SCANCODE_GRAVE);
     EXPECT_TRUE(areShown());
-    for (const bool isShown : { true, false, true }) { // with and without pages, and a clean picture
+    for (const bool isShown : { true, false, true }) { // without pages, then a clean picture, then everything
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);
     }
@@ -910,7 +910,7 @@ TEST_F(Playground, ItIsGoneAfterItsEnd)
 {
     const size_t overlays = Viewport.GetLayerSet().Overlays.size();
     const CMwNodRef<CTestPlayground> held = &Running;
-    for (int i = 0; i < 2; ++i) Press(SDL_SCANCODE_MINUS); // the analyser
+    for (int i = 0; i < 2; ++i) Press(SDL_SCANCODE_MINUS); // the key of the analyser
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), overlays - 2) << "the screen and the labels";
     EXPECT_FALSE(Game->CurrentPlayground);

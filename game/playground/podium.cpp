@@ -70,8 +70,9 @@ bool CGamePodium::IsOver() const
 // Characters taunt, and vehicles sound their horns.
 void CGamePodium::Celebrate(CSceneMobil& mobil, u32 nowMs)
 {
-    if (!mobil.IsKindOf(ClassIdOf<CSceneToyCharacter>)) return mobil.RequestHorn();
-    const SCharVisInstance* const character = static_cast<CSceneToyCharacter&>(mobil).GetCharVis();
+    auto* const toy = NodAs<CSceneToyCharacter>(&mobil);
+    if (!toy) return mobil.RequestHorn();
+    const SCharVisInstance* const character = toy->GetCharVis();
     auto* const manager = mobil.Scene ? mobil.Scene->GetManager<CSceneMgrCharVis>() : nullptr;
     constexpr u32 kTaunt = 13;
     if (character && manager) manager->PostEvent({ .Type = kTaunt, .Time = nowMs, .Id = character->State.Id });

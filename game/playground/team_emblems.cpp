@@ -15,10 +15,10 @@
 CTeamEmblems::FFiles CTeamEmblems::GetOwnFiles(const CGameCtnApp& app)
 {
     FFiles files;
-    const CGameNetServerInfo* const server = app.Network ? app.Network->ServerInfo.Get() : nullptr;
-    if (!server || !server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) return files;
+    const auto* const server = NodAs<CGameCtnNetServerInfo>(app.Network ? app.Network->ServerInfo.Get() : nullptr);
+    if (!server) return files;
     for (u32 team = 0; team < files.size(); ++team) {
-        const auto& profile = static_cast<const CGameCtnNetServerInfo*>(server)->GetTeamProfile(team);
+        const auto& profile = server->GetTeamProfile(team);
         const CSystemPackDesc* const emblem = profile.GetEmblem();
         if (emblem) files[team] = emblem->GetFid(); // null while the file is on its way
     }

@@ -11,7 +11,7 @@ public:
     void Update(const CGameCtnApp& app); // each frame
 
 private:
-    using FFiles = std::array<CMwNodRef<CSystemFid>, 3>; // one for no team, and one for each team
+    using FFiles = std::array<CMwNodRef<CSystemFid>, 3>; // an emblem for no team, then one for each team
     static FFiles GetOwnFiles(const CGameCtnApp& app);
 
     std::optional<FFiles> m_Shown; // null files for teams without an own emblem

@@ -21,7 +21,7 @@ std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 ve
     constexpr float kFarthest = 30;
     constexpr struct {
         float Squares;
-        u32 Few, Many; // vertices
+        u32 Few, Many; // the distance shrinks between these numbers of vertices
     } kLevels[] = { { 8, 5000, 50000 }, { 12, 10000, 100000 }, { 16, 20000, 200000 } };
     const auto& [squares, few, many] = kLevels[std::min(display.ZClipAuto, 2u)];
     if (vertexCount >= many) return squares;
@@ -100,7 +100,7 @@ void DestroyGameTerminals(CGamePlayground& playground)
         CSceneCamera& view = *camera->SceneCamera;
         SetDrawRect(view.GetHmsCamera(), kWholeScreen);
         view.GetHmsCamera().ZClipEnable = view.GetHmsCamera().PickEnable = false;
-        if (terminal == terminals[0]) continue; // it has the camera of the map
+        if (terminal == terminals[0]) continue; // its camera is that of the map, and stays
         if (app && app->AudioPort) app->AudioPort->RemoveHmsListener(&view.Listener->GetHmsListener());
         view.SetViewport(nullptr);
         view.RemoveFromScene();

@@ -111,7 +111,7 @@ bool CGamePlayerProfileChunk::SaveToBuffer() { return WriteBuffer(GetBufferForm(
 
 bool CGamePlayerProfileChunk::LoadFromBuffer(bool resetOnFailure)
 {
-    // This one is read first, so that damaged data does not spoil the chunk.
+    // Another object reads the buffer first, so that damaged data does not spoil this one.
     const CMwNodRef<CMwNod> trial(GetClassInfo().Factory());
     bool isIncomplete = false;
     IsLoaded = static_cast<CGamePlayerProfileChunk&>(*trial).ReadBuffer(*this, &isIncomplete) &&

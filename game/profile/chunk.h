@@ -39,7 +39,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     u32 SentMarks = 0; // 16 bits of the checksum of each of the last two contents that were sent without an answer
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;
-    bool IsModified = false; // since the master server and this chunk were the same
+    bool IsModified = false; // whether it has changed since it was the same on the master server
     bool IsLoaded = true;
     bool IsOnlineSave = false; // the buffer holds the online form
 
@@ -52,7 +52,7 @@ protected:
     }
     bool IsOnline() const { return m_Form == EProfileForm::Online; }
 
-    EProfileForm m_Form = EProfileForm::File; // while it is archived
+    EProfileForm m_Form = EProfileForm::File; // File or Online: what the chunk is archived for
 
 private:
     EProfileForm GetBufferForm() const { return IsOnlineSave ? EProfileForm::Online : EProfileForm::File; }
@@ -60,7 +60,7 @@ private:
     bool WriteBuffer(EProfileForm form); // after a failure the buffer is as it was
 
     std::vector<u8> m_InFile; // the data of the file, as this program has last read or written it
-    std::vector<u8> m_Own;    // the object's own data, while the file has what another program has changed
+    std::vector<u8> m_Own;    // this object's own data, if another program has put other data into the file
     bool m_IsReadInPart = false;
 };
 

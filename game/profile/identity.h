@@ -12,10 +12,10 @@ class CGamePlayerProfileChunk_GameScores;
 // Returns the profile of the player who has signed in, or else of the current player. Mail, friends, money and official
 // results belong to it, also while others take their turns at this machine.
 CGamePlayerProfile* GetOwnProfile();
-bool IsOwnTurn(); // the owner of that profile plays now, so that maps show the owner's medals
+bool IsOwnTurn(); // whether the owner of GetOwnProfile() plays now; maps then show the owner's medals
 void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody
 
-// Parts of that profile. Both are null without a profile, the scores also without a title.
+// Parts of the profile that GetOwnProfile returns. Null without a profile. The scores are also null without a title.
 CGamePlayerProfileChunk_AccountSettings* GetOwnAccount();
 CGamePlayerProfileChunk_GameScores* GetOwnScores();
 

@@ -168,7 +168,7 @@ void CGamePlayerProfile::TakeChanges(const CGamePlayerProfile& saved)
         } else if ((*own)->IsLoaded)
             (*own)->TakeChanges(*theirs);
         else
-            *own = theirs; // this program has never loaded its own
+            *own = theirs; // this chunk was never loaded here, so this program has not changed it
     }
 }
 
@@ -308,7 +308,7 @@ void CGamePlayerProfile::BindNumberedChunks(const CFastString& title)
     const auto bind = [&]<class T>(CMapRecords<T>& maps) {
         std::vector<CMwNodRef<T>> chunks;
         for (const auto& chunk : CollectChunks(title))
-            if (chunk->IsKindOf(ClassIdOf<T>)) chunks.emplace_back(static_cast<T*>(chunk.Get()));
+            if (T* const found = NodAs<T>(chunk.Get())) chunks.emplace_back(found);
         if (chunks.empty()) chunks.emplace_back(Get<T>("0", title));
         maps.Bind(std::move(chunks));
     };
@@ -372,9 +372,10 @@ static void ListHeld(const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>>& chun
 {
     list.clear();
     for (const auto& chunk : chunks) {
-        if (!chunk->IsKindOf(ClassIdOf<Chunk>)) continue;
-        chunk->Load();
-        if (const CMwNodRef<T>& object = static_cast<Chunk&>(*chunk).*held) list.push_back(object);
+        Chunk* const holder = NodAs<Chunk>(chunk.Get());
+        if (!holder) continue;
+        holder->Load();
+        if (const CMwNodRef<T>& object = holder->*held) list.push_back(object);
     }
 }
 

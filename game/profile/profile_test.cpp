@@ -45,14 +45,15 @@ SGameCtnIdentifier Map(const std::string& uid) { return { CMwId(uid), CMwId("Kyr
 // A profile as its file holds it, with one chunk.
 std::string OneChunk(std::string_view classId, std::string_view content, u32 size)
 {
-    const std::string profile = "00 00 00 00  01 00 00 00 61  00 00 00 00  00 00 00 00" + // version, name, time, asks
+    // The version, ProfileName, TotalPlayTime and AskOpponents.
+    const std::string profile = "00 00 00 00  01 00 00 00 61  00 00 00 00  00 00 00 00" +
                                 [] {
                                     std::string names;
                                     for (int i = 0; i < 8; ++i) names += " 00 00 00 00";
                                     return names;
                                 }() +
                                 " 00 00  98 3A 00 00  05 00 00 00"                              // hot seat
-                                " 00 00 00 00  01 00 00 00";                                    // removed, chunks
+                                " 00 00 00 00  01 00 00 00";                                    // none removed, 1 chunk
     const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" + // its names, checksum
                               " 00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00 " +
                               ToHex(std::vector<u8>{ u8(size), 0, 0, 0 }) + std::string(content);
@@ -189,7 +190,8 @@ TEST(ProfileAccount, KeepsItsSecrets)
     EXPECT_EQ(copied.AccountSettings->GetPassword(), "") << "another user has another key";
 }
 
-// The copy is used, but not overwritten on the master server, and the file keeps what only this machine knows.
+// The program uses an online copy that a newer program has made, but does not overwrite it on the master server. The
+// profile's file keeps what only this machine knows.
 TEST(ProfileAccount, OutlivesTheOnlineCopyOfANewerProgram)
 {
     CInstallation files;
@@ -354,7 +356,7 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
     }
 }
 
-// An online copy that was fetched, but never loaded.
+// The master server's copy of a chunk may have been fetched, but never loaded.
 TEST(Profile, TellsOnlineCopiesFromItsOwn)
 {
     CInstallation files;
@@ -411,7 +413,7 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     CInstallation files;
     CAccount account, loaded;
     account.SetNickName(u"Ann");
-    ASSERT_TRUE(account.SaveToBuffer()); // logins lie beside it
+    ASSERT_TRUE(account.SaveToBuffer()); // the buffer lacks the logins, which are in a chunk of their own
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
     loaded.TakeLoginsOfOlderPrograms("annie"); // the name of the profile's file
@@ -446,7 +448,7 @@ TEST(Profile, MergesRecordsOfMaps)
     EXPECT_EQ(record->OfficialRank, 6u) << "others have overtaken the same record";
     EXPECT_EQ(profile.GameScores->Maps.Find(CMwId("B"))->OfficialRank, 8u) << "without a date, but the first";
 
-    // The online copy of these scores may come between.
+    // Merged records stay, even if the online copy of the scores is loaded afterwards.
     CGamePlayerProfileChunk_GameScores& scores = *profile.GameScores;
     ASSERT_TRUE(scores.UpdateChecksum());
     scores.MergeScoreRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });
@@ -483,7 +485,7 @@ TEST(ProfileStations, AreLaidOut)
     EXPECT_FALSE(stations.LoadFromBuffer(false));
     EXPECT_EQ(stations.GetStations()[0]->Order, 100002) << "damage changes nothing";
 
-    // The oldest form is the layout alone.
+    // The oldest form of the stations holds only their layout. Values outside their range are replaced.
     const struct {
         s32 Order, Offset;
         u32 Size;

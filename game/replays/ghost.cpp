@@ -12,7 +12,7 @@
 
 #include <algorithm>
 
-constexpr u32 kRecordingBuffer = 133; // runs in the slower rhythm of the simulation
+constexpr u32 kRecordingBuffer = 133; // commands in this buffer run at the slower rate of the simulation
 
 static void DoCompressed(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {
@@ -91,8 +91,7 @@ void CGameGhost::StopRecording()
 void CGameGhost::RecordTick()
 {
     if (!RecordMobil->IsInScene) return StopRecording();
-    if (RecordMobil->IsKindOf(ClassIdOf<CSceneToyCharacter>))
-        return RecordCharacter(static_cast<const CSceneToyCharacter&>(*RecordMobil));
+    if (const auto* const character = NodAs<CSceneToyCharacter>(RecordMobil.Get())) return RecordCharacter(*character);
     const u32 now = CMwCmdBufferCore::s_Instance->SimulationTimeMs;
     SGhostSamples& samples = EditSamples();
     if (samples.Period == 0 || samples.IsFull()) return;

@@ -13,7 +13,7 @@ CGhostCharacter::CGhostCharacter(const CGameGhost& ghost)
 {
     try {
         m_Format.ReadFromGhost(ghost);
-    } catch (const CClassicBufferException&) { // then its samples are damaged, too
+    } catch (const CClassicBufferException&) { // the samples are checked when they are read
         m_Format = {};
     }
 }
@@ -25,8 +25,8 @@ void CGhostCharacter::Hide(const CSceneToyCharacter& toy)
     if (SCharVisInstance* const instance = toy.GetCharVis()) instance->State.VisFlags &= ~kDisplayMode;
 }
 
-// Prepares the format for the kinds of bullets in the scene. Recordings name them, because their places may be others
-// now.
+// Matches the kinds of bullets in the recording with those of the scene by their names, because the scene may number
+// them differently.
 void CGhostCharacter::KnowModels(std::span<const CMwId> bulletModels)
 {
     if (std::ranges::equal(m_BulletModels, bulletModels)) return;
@@ -48,7 +48,7 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
                                     bullet.Times[1],
                                     bullet.Vectors[0],
                                     bullet.Vectors[1],
-                                    bullet.Number != 0 ? bullet.Number : 1 }); // old recordings have none
+                                    bullet.Number != 0 ? bullet.Number : 1 }); // old recordings have no numbers
     // The second vector is the end of a beam, or the normal of a hit.
     for (const SSceneEvent& event : frame.ObjectEvents.Events) {
         const auto& [point, second, third] = event.Vectors;

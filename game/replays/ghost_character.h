@@ -11,13 +11,13 @@ public:
 
     struct SLook {
         u8 Player = 255;        // the id of the shown player, which nobody else in the scene has
-        bool ShowsBody = false; // even where the recording saw with the character's eyes
+        bool ShowsBody = false; // also if the recording shows the view through the character's eyes
         bool NoLight = false;
         const GmColor* TeamColor = nullptr; // null: as recorded
     };
     // Returns false while there is nothing to be seen.
     bool Show(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look);
-    static void Hide(const CSceneToyCharacter& toy); // nor is anything heard of the character
+    static void Hide(const CSceneToyCharacter& toy); // also silences the character
 
 private:
     void KnowModels(std::span<const CMwId> bulletModels);

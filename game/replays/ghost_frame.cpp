@@ -31,7 +31,7 @@ void SGameGhostRecordFormat::Archive(CClassicArchive& archive)
 
 void SGameGhostRecordFormat::ReadFromGhost(const CGameGhost& ghost)
 {
-    constexpr u32 kFormerTypeCount = 7; // in ghosts that do not name their types
+    constexpr u32 kFormerTypeCount = 7; // the number of types in old ghosts, which do not name them
     if (!ghost.ExtraData.Bytes.empty()) {
         CClassicBufferMemory header(ghost.ExtraData.Bytes);
         CClassicArchive archive(header, CClassicArchive::Reads);
@@ -167,7 +167,7 @@ void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)
 void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs,
                                s64* lastNs)
 {
-    constexpr s64 kJump = 1000 * kNsPerMs; // an editor skips this much at once
+    constexpr s64 kJump = 1000 * kNsPerMs; // how far an editor jumps at once; events in between are not shown
     s64 last = *lastNs;
     if (last == kUnset || nowNs < last || std::abs(nowNs - last - kJump) <= kNsPerMs) last = nowNs;
     const auto place = samples.Locate(nowNs), from = samples.Locate(last);

@@ -37,8 +37,8 @@ struct SGameGhostFrame {
     void Remap(const SGameGhostRecordFormat& format);
     void Archive(CClassicArchive& archive, const SGameGhostRecordFormat& format);
 
-    // Computes what a ghost shows now, between two samples, with the events since the last call. So each event happens
-    // once.
+    // Computes what a ghost shows at `nowNs`, between two samples, with the events since `lastNs`, so that each event
+    // happens once. `lastNs` is kUnset before the first call, and `nowNs` after each.
     static constexpr s64 kUnset = std::numeric_limits<s64>::min();
     void SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs, s64* lastNs);
 

@@ -25,8 +25,8 @@ constexpr u32 kNever = 0xFFFFFFFF, kNotice = 4; // an event that has only its ti
 const CMwId kTypes[] = { CMwId("A"), CMwId("B") };
 constexpr u32 IdOf(u32 player) { return player << 20 | 0x105; }
 
-// 5 frames of players 2 and 3, each 100 ms, from 1000 on: who walks 1 m in each of them, has an object of both types,
-// and makes an event in between.
+// A recording of the players 2 and 3: 5 frames, 100 ms apart, from 1000 ms on. Both players walk 1 m per frame, have
+// objects of both types, and make an event 50 ms before each frame.
 SSceneRecording MakeRecording()
 {
     SSceneRecording recording;

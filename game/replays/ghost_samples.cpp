@@ -18,7 +18,7 @@ void SGhostSamples::Clear()
 // A file of few bytes must not claim the memory for millions of samples.
 u32 SGhostSamples::GetMaxCount() const
 {
-    constexpr size_t kMaxRepeated = 36000; // an hour in which the object does not answer
+    constexpr size_t kMaxRepeated = 36000; // repeated samples need no data; these are enough for an hour at 10 a second
     return u32(std::min<size_t>(kMaxBytes, Data.size() + kMaxRepeated));
 }
 
@@ -38,7 +38,7 @@ bool SGhostSamples::Add(std::span<const u8> state)
 bool SGhostSamples::Add(std::span<const u8> state, u32 time)
 {
     GiveOwnTimes();
-    if (!Times.empty() && s32(time) < s32(Times.back())) return false; // later samples came first
+    if (!Times.empty() && s32(time) < s32(Times.back())) return false; // a later sample is there already
     if (!Add(state)) return false;
     Times.push_back(time);
     return true;
@@ -133,7 +133,8 @@ void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
     u32 count = GetCount();
     DoFields(archive, count);
     if (count > GetMaxCount()) archive.ThrowCorrupted("A ghost has too many samples");
-    if (!archive.IsWriting) archive.TakeFromBudget(u64(count) * sizeof(u32)); // one stored step may stand for all
+    // the file may hold one step instead of all offsets
+    if (!archive.IsWriting) archive.TakeFromBudget(u64(count) * sizeof(u32));
     Offsets.resize(count);
     if (count == 0) return;
     DoFields(archive, Offsets[0]);

@@ -16,7 +16,7 @@ struct SGhostSamples {
     static constexpr u32 kMaxStored = 9 * kMaxBytes + 64; // the data, and an offset and a time for each sample
 
     void Clear();
-    bool Add(std::span<const u8> state);           // a period after the last one
+    bool Add(std::span<const u8> state);           // its time is one `Period` after the last sample
     bool Add(std::span<const u8> state, u32 time); // from now on each sample has its own time
     bool RepeatLast();
     bool IsFull() const { return !HasRoomFor(200); } // the most bytes that a sample of a car needs
@@ -25,7 +25,7 @@ struct SGhostSamples {
     std::span<const u8> Get(u32 index) const;
     // A repeated sample shares the state of the one before.
     bool IsRepeated(u32 index) const { return index > 0 && Offsets[index] == Offsets[index - 1]; }
-    u32 GetTime(u32 index) const; // 0 beyond the last one
+    u32 GetTime(u32 index) const; // returns 0 beyond the last sample
     u32 GetStartTime() const { return Offsets.empty() ? kNone : GetTime(0); }
     u32 GetLastTime() const { return Offsets.empty() ? kNone : GetTime(GetCount() - 1); }
     u32 GetDuration() const;
@@ -51,7 +51,7 @@ struct SGhostSamples {
     u32 Reserved = 0;
     std::vector<u8> Data;
     std::vector<u32> Offsets;
-    std::vector<u32> Times{ 0 }; // with a fixed period only the time of the first sample
+    std::vector<u32> Times{ 0 }; // with a fixed period, only the time of the first sample
 
 private:
     u32 GetMaxCount() const;

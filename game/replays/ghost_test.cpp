@@ -61,7 +61,7 @@ TEST(Ghost, FilesHoldDifferences)
 
     AddSamples(ghost->EditSamples(), { 40, 40, 40, 40 });
     std::vector<u32> words = StoredWords(*ghost);
-    words.erase(words.begin() + 6, words.begin() + 46); // the data
+    words.erase(words.begin() + 6, words.begin() + 46); // removes the data of the samples
     EXPECT_EQ(words, (std::vector<u32>{ 0, kFixed, 0, 0, 0, 160, 4, 0, 40, 0 }));
 
     ghost->EditSamples().Clear();
@@ -111,14 +111,15 @@ TEST(Ghost, FormerFilesAreRead)
 TEST(Ghost, DamagedFilesAreRefused)
 {
     const std::vector<SWord> cases[] = {
-        { 5, kFixed, 0, 30, 9, 4, 0, 2, 0, 5, 0 },                          // beyond the data
-        { 5, kFixed, 0, 30, 9, 4, 0, 3, 0, 0xFFFFFFFF, 2, 0xFFFFFFFFu, 0 }, // descending
-        { 5, kFixed, 0, 30, 9, 4, 0, 0x0FFFFFFF, 0, 0, 0 },                 // no bytes behind so many samples
-        { 5, kFixed, 0, 30, 9, 4, 0, 100000, 0, 0, 0 },                     // hardly any
-        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 1, 0 },                    // a sample without time
-        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 5000, u32(-4900) },     // one before the other
-        { 5, kFixed, 0, 0x7FFFFFFF, 9, 4, 0, 2, 0, 2, 0 },                  // it would last for weeks
-        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 100, 1 << 28 },         // this recording would last for weeks, too
+        { 5, kFixed, 0, 30, 9, 4, 0, 2, 0, 5, 0 }, // the second sample begins beyond the data
+        // an offset is smaller than the one before it
+        { 5, kFixed, 0, 30, 9, 4, 0, 3, 0, 0xFFFFFFFF, 2, 0xFFFFFFFFu, 0 },
+        { 5, kFixed, 0, 30, 9, 4, 0, 0x0FFFFFFF, 0, 0, 0 },             // no bytes behind so many samples
+        { 5, kFixed, 0, 30, 9, 4, 0, 100000, 0, 0, 0 },                 // too few bytes for so many samples
+        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 1, 0 },                // a sample without time
+        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 5000, u32(-4900) }, // the second sample is earlier than the first
+        { 5, kFixed, 0, 0x7FFFFFFF, 9, 4, 0, 2, 0, 2, 0 },              // it would last for weeks
+        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 100, 1 << 28 },     // this recording would last for weeks, too
     };
     for (const auto& words : cases) EXPECT_FALSE(Load(*CMwNodRef(new CGameGhost), FileOf(words)));
     const CMwNodRef<CGameGhost> endless = new CGameGhost;

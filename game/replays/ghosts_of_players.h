@@ -21,7 +21,8 @@ struct SSceneRecording {
         u8 Player;
         SGhostRecord Record;
     };
-    std::vector<SPlayerRecord> AuxRecords, AuxTextRecords, ExtraBlocks; // as ghosts keep them
+    // each player's ghost gets its own of these records
+    std::vector<SPlayerRecord> AuxRecords, AuxTextRecords, ExtraBlocks;
 };
 
 // Gives the replay a ghost for each player of the recording, in place of those it had. Times count from `startTime`, or

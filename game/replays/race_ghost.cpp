@@ -193,7 +193,8 @@ void CGameCtnGhost::ReadSkin(CClassicArchive& archive, bool hasChecksum)
 {
     CFastStringInt name;
     DoFields(archive, name);
-    if (hasChecksum) DoFields(archive, std::array<u8, 16>()); // this kind of checksum finds no contents today
+    // an old kind of checksum, by which no contents can be found today
+    if (hasChecksum) DoFields(archive, std::array<u8, 16>());
     if (name.empty()) return;
     CClassicBufferMemory reference;
     CClassicArchive writer(reference, CClassicArchive::Writes);
@@ -278,13 +279,12 @@ void CGameCtnGhost::RemoveFromScene()
     StopReplay();
     if (!SceneGhost) return;
     if (m_SceneGame) return m_SceneGame->RemoveGameMobil(*SceneGhost);
-    SceneGhost->SceneMobil->RemoveFromScene(); // the scene may live longer than its CGameScene
+    SceneGhost->SceneMobil->RemoveFromScene(); // the CGameScene is gone, but the scene in it may still show the mobil
 }
 
 void CGameCtnGhost::SetLightTrailColor(const GmColor& color)
 {
     Driver.LightTrailColor = color;
-    CSceneMobil* const mobil = SceneGhost ? SceneGhost->SceneMobil.Get() : nullptr;
-    if (mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>))
-        static_cast<CSceneVehicle*>(mobil)->VisParams.TrailColour = color;
+    auto* const vehicle = NodAs<CSceneVehicle>(SceneGhost ? SceneGhost->SceneMobil.Get() : nullptr);
+    if (vehicle) vehicle->VisParams.TrailColour = color;
 }

@@ -37,7 +37,7 @@ struct SGhostEvents {
     u32 Duration = 0; // in ms; 0: there are no events
     SInputEventStore Store;
     CFastString Version;
-    std::optional<u32> ExeChecksum = {}; // none: that of this program
+    std::optional<u32> ExeChecksum = {}; // the checksum of the recording program; none: this program
     u32 OsKind, CpuKind = 0;
     CFastString RaceSettings;
     u32 Extra = 0;
@@ -91,7 +91,8 @@ private:
     u32 GetExeChecksum() const { return Events.GetExeChecksum(); }
     void SetExeChecksum(u32 checksum) { Events.ExeChecksum = checksum; }
 
-    // Only stored in files. Both are for jumps between two clocks, but this program has only one.
+    // How often the clock had jumped when the recording began, and when it ended. This program only keeps these values
+    // for files.
     u32 RecordStartCounter = 0, RecordStopCounter = 0;
     bool HasGhostFormat = false;
     std::optional<std::array<u8, 32>> m_Uid256;

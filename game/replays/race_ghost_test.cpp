@@ -46,7 +46,7 @@ TEST(RaceGhost, KeepsItsChunksInOrder)
 
 TEST(RaceGhost, FormerFilesAreRead)
 {
-    // Names and texts are empty: the tests of contents name them.
+    // Names and texts are empty in these files.
     const struct {
         std::vector<u8> File;
         const char* Members;

@@ -7,7 +7,7 @@ class CGameCtnReplayRecord;
 // The names of replays and of their versions.
 
 CFastString FormatReplayVersion(u32 version);
-bool IsPlayableReplayFormat(u32 version, CMwId collection); // whether this program can play it
+bool IsPlayableReplayFormat(u32 version, CMwId collection); // whether this program can play a replay of this format
 
 struct SReplayNameParts {
     CFastStringInt Prefix = {};

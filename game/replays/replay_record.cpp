@@ -96,7 +96,8 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
         {0x013, kReadOnly | kSkippable, RUNS(SkipOldRecords(archive, 72))},
         {0x014, kSaved, RUNS(DoGhosts(archive, it.Ghosts))},
         {0x015, kSaved, STORES(it.Clip)},
-        {0x016, kReadOnly, RUNS(SkipNods(archive, 2))}, // recordings of bullets and characters; so is the next chunk
+        // this chunk and the next one held recordings of bullets and characters
+        {0x016, kReadOnly, RUNS(SkipNods(archive, 2))},
         {0x017, kReadOnly | kSkippable},
         {0x018, kSaved | kSkippable, STORES(it.TitleId, it.Author)},
     },
@@ -233,7 +234,8 @@ CGameCtnReplayRecord::STimeAndRespawns CGameCtnReplayRecord::GetBestTimeAndRespa
 
 CGameCtnGhost* CGameCtnReplayRecord::GetBestStuntsGhost() const
 {
-    const auto score = [](const auto& ghost) { return ghost->Result.StuntsScore + 1; }; // kNone becomes 0
+    // a missing score (kNone) becomes 0, the lowest
+    const auto score = [](const auto& ghost) { return ghost->Result.StuntsScore + 1; };
     const auto ghosts = GetGhosts();
     const auto best = std::ranges::max_element(ghosts, {}, score);
     return best == ghosts.end() || (*best)->Result.StuntsScore == kNone ? nullptr : best->Get();

@@ -41,11 +41,11 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnGhost* GetBestStuntsGhost() const;
     u32 GetBestStuntsScore() const;
     u32 GetReplayFormat() const;      // the latest format of its ghosts
-    u32 GetCommonGhostFormat() const; // kNone if they differ
+    u32 GetCommonGhostFormat() const; // kNone if the ghosts have different formats
     bool IsValidationReplay() const;  // only holds the inputs of one race
     bool IsNothingToSave() const;
 
-    CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy(); // null unless there is one ghost
+    CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy(); // null unless the replay has exactly one ghost
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
 
     CReplayMap Map;
@@ -56,7 +56,7 @@ class CGameCtnReplayRecord : public CMwNod {
     std::vector<CMwNodLink<CSystemFid>> SourceFiles; // the files of which it was merged, or where it is saved
 
 private:
-    CGameMapCutScene* GetCutScene() const; // the clip
+    CGameMapCutScene* GetCutScene() const; // returns `Clip`
     SGhostEvents& GetFormerEvents();
     void ReadGhosts(CClassicArchive& archive, u32 format);
     void ReadFormerEvents(CClassicArchive& archive, bool isOldest);

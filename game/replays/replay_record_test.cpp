@@ -72,7 +72,7 @@ TEST(ReplayRecord, FormerFilesAreRead)
         { ChunkOf(k | 1, { ONE_GHOST, 5, 1, 2, 3 }), 0 },
         { ChunkOf(k | 4, { 5, ONE_GHOST, 5, 0 }), 5 },
         { ChunkOf(k | 0x14, { ONE_GHOST, 5, 1, 2, 3 }), 6 },
-        { ChunkOf(k | 0x14, { 10, 3, 1, kGhost, kEnd, 1, 1, 0, 0 }), 6 }, // the same one three times
+        { ChunkOf(k | 0x14, { 10, 3, 1, kGhost, kEnd, 1, 1, 0, 0 }), 6 }, // the same ghost three times
     };
     for (const auto& [file, format] : cases) {
         const CReplayRef replay = new CGameCtnReplayRecord;
@@ -81,7 +81,8 @@ TEST(ReplayRecord, FormerFilesAreRead)
         EXPECT_EQ(replay->GetReplayFormat(), format);
     }
 
-    // Of what is no longer used nothing stays. The inputs of a race once stood beside its only ghost.
+    // A file with chunks that are no longer used: they are skipped. The inputs of a race once stood beside its only
+    // ghost.
     std::vector<u8> file;
     const auto add = [&](u32 chunk, std::vector<SWord> words) {
         const std::vector<u8> bytes = ChunkOf(k | chunk, std::move(words));
@@ -90,7 +91,7 @@ TEST(ReplayRecord, FormerFilesAreRead)
     add(0x14, { ONE_GHOST, 0, 0 });
     add(0x03, { 700, 0, 1, 3, 0, 0, 2, 0, 1, 0, 2.5f }); // a real, and one input without value
     add(0x05, std::vector<SWord>(1, 0));
-    std::vector<SWord> record(22, 0); // behind a text
+    std::vector<SWord> record(22, 0); // an empty text, and an old record of 72 bytes
     record[0] = kSkip, record[1] = 80, record[3] = 1;
     for (const u32 chunk : { 6, 8 }) add(chunk, record);
     add(0x09, { 2, 1.f, 2.f });
@@ -171,7 +172,7 @@ TEST(ReplayNames, SayWhatTheReplayIs)
     replay->GetChallenge()->MapName = u"Hill $$ace"; // a dollar, and no colour
     EXPECT_EQ(BuildReplayName(*replay, { .WithMapName = true }), u"Hill $ace(01'23''45)");
 
-    replay->GetChallenge()->MapName = CFastStringInt(55, u'\u5C71'); // three bytes each
+    replay->GetChallenge()->MapName = CFastStringInt(55, u'\u5C71'); // each letter takes three bytes in UTF-8
     replay->Ghosts[0]->Driver.Nickname = CFastStringInt(25, u'\u5C71');
     const CFastStringInt name = BuildReplayName(*replay, { .WithPlayerName = true, .WithMapName = true });
     EXPECT_LE(ToUtf8(name + u".Replay.Kvz").size(), 255u);

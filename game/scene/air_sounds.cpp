@@ -44,12 +44,12 @@ void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
             change->Play();
         }
     m_Wind = FindSound(audio, CGameCtnDecorationAudio::ListenerWind);
-    if (!m_Wind || !m_Wind->IsKindOf(ClassIdOf<CAudioSoundEngine>)) return;
-    auto& wind = static_cast<CAudioSoundEngine&>(*m_Wind);
-    wind.Volume = heard.Closeness;
-    wind.Rpm = wind.VehicleSpeed = heard.Speed * 3.6f;
-    wind.Accel = 0;
-    if (!wind.IsPlaying()) wind.Play();
+    auto* const wind = NodAs<CAudioSoundEngine>(m_Wind.Get());
+    if (!wind) return;
+    wind->Volume = heard.Closeness;
+    wind->Rpm = wind->VehicleSpeed = heard.Speed * 3.6f;
+    wind->Accel = 0;
+    if (!wind->IsPlaying()) wind->Play();
 }
 
 CAirSounds::~CAirSounds()

@@ -16,12 +16,12 @@ public:
     struct SHeard {
         float Closeness = 0; // 0 to 1
         float Speed = 0;     // m/s
-        float Woosh = 0;     // how loud
+        float Woosh = 0;     // how loud the woosh between walls is
         bool IsWooshing = false;
 
         SHeard& operator+=(const SHeard& other);
     };
-    void Update(const CGameCtnDecorationAudio& audio, SHeard heard); // each frame
+    void Update(const CGameCtnDecorationAudio& audio, SHeard heard); // called each frame
 
 private:
     bool m_IsWooshing = false;

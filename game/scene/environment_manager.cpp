@@ -82,8 +82,7 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
         if (isNear) enclosure = std::max(enclosure, near->second->GetEnclosure());
     }
     const auto& sounds = audio.AudioSounds;
-    CAudioSound* const ambience =
-        sounds.size() > CGameCtnDecorationAudio::Ambient ? sounds[CGameCtnDecorationAudio::Ambient].Get() : nullptr;
-    if (ambience && ambience->IsKindOf(ClassIdOf<CAudioSoundMood>))
-        static_cast<CAudioSoundMood&>(*ambience).InsideFactor = enclosure;
+    constexpr u32 kAmbient = CGameCtnDecorationAudio::Ambient;
+    if (auto* const mood = NodAs<CAudioSoundMood>(sounds.size() > kAmbient ? sounds[kAmbient].Get() : nullptr))
+        mood->InsideFactor = enclosure;
 }

@@ -27,10 +27,10 @@ class CGameEnvironmentManager : public CMwNod {
     CGameEnvironmentManager();
     ~CGameEnvironmentManager() override;
 
-    void Update(CGameScene& scene, std::span<const SGameSceneEntry> entries); // each frame
-    void Reset();                                                             // after a restart
+    void Update(CGameScene& scene, std::span<const SGameSceneEntry> entries); // called each frame
+    void Reset(); // forgets how vehicles have sounded until now
 
 private:
-    const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio;     // for decorations that have none
+    const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio;     // for decorations without sound settings of their own
     std::map<u32, std::unique_ptr<CVehicleAcoustics>> m_Heard; // by the ids of mobils
 };

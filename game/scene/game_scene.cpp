@@ -32,8 +32,9 @@ MW_CLASS_TABLE(CGameScene) = {
 
 CGameScene::~CGameScene()
 {
-    Stage = nullptr; // the stage needs the scene while it ends
-    for (const CMwNodRef<CGameMobil>& mobil : GameMobils) mobil->m_ListIndex = kNoPlace; // others may hold them
+    Stage = nullptr; // ended first, because it uses the other members
+    // other code may keep the mobils
+    for (const CMwNodRef<CGameMobil>& mobil : GameMobils) mobil->m_ListIndex = kNoPlace;
 }
 
 void CGameScene::Setup(CScene3d* scene, const CMwNodLink<CGameCamera>& camera, const CMwNodLink<CHmsViewport>& viewport)

@@ -31,11 +31,11 @@ class CGameScene : public CMwNod {
     const CFastBuffer<CMwNodRef<CGameMobil>>& GetGameMobils() const { return GameMobils; }
 
     CHmsCollZone* GetMgrCollision() const;
-    CSceneMgrCharVis* GetMgrCharVis() const; // also lifts its limit on the vertices of a body
+    CSceneMgrCharVis* GetMgrCharVis() const; // also removes the manager's limit on the vertices of a body
     CHmsZone* GetZone() const;
 
     // The steps of a frame, in this order. The caller does its own work between them.
-    void BeginFrame(u32 timeMs, float period); // also gives each base of the map its colour again
+    void BeginFrame(u32 timeMs, float period); // also gives each base of CSceneMgrMapColoring its hue
     void UpdateManagers();                     // moves what is in the scene
     void UpdateVisuals(std::span<const SGameSceneEntry> entries = {}); // also shows what is new on the map
 
@@ -47,7 +47,7 @@ class CGameScene : public CMwNod {
     CFastBuffer<CMwNodRef<CPlugDecalModel>> ChallengeDecals_Models;
     std::shared_ptr<CMapStage> Stage;            // what the map shows here: game/scene/stage/map_stage.h
     std::function<void(CPlugTree&)> OnTreeAdded; // called with the tree of a mobil that is added
-    std::shared_ptr<CSceneGhosts> Ghosts;        // null before the first one: see CSceneGhosts::Of
+    std::shared_ptr<CSceneGhosts> Ghosts;        // null before the first ghost: see CSceneGhosts::Of
 
 private:
     bool IsRegistered(const CGameMobil& mobil) const;

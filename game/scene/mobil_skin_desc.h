@@ -5,11 +5,11 @@
 
 // The vehicle or character that the game is to make, and what it wears.
 struct SGameMobilSkinDesc {
-    SGameCtnIdentifier Identifier; // of its model
+    SGameCtnIdentifier Identifier; // the id of the mobil's model
     std::vector<CMwNodRef<CSystemPackDesc>> SkinPacks = {};
-    s32 Usage = 0; // what it is made for: EMobilUsage
+    s32 Usage = 0; // what the vehicle or character is made for: EMobilUsage
     CMwId MobilId = {};
-    GmColor Color = { 1, 1, 1 }; // of its trail of light
+    GmColor Color = { 1, 1, 1 }; // the colour of its trail of light
     s32 Serial = -1;             // a number that the creator may choose; -1: none
     u32 DetailLevel = 2;         // 0 to 2: see PrepareMobilSkinDesc
     bool IsDetailFixed = false;

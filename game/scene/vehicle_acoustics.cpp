@@ -69,7 +69,7 @@ void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, cons
     follow(&m_Gain, around.Gain, fast);
     follow(&m_Enclosure, around.Enclosure, fast);
 
-    float strength = 0; // of the air that rushes past walls
+    float strength = 0; // how strongly air rushes past walls
     const float excess = m_Speed / (std::max(audio.CameraWooshMinSpeedKmh, 1.f) / 3.6f) - 1;
     if (around.Middle + around.Far < 3 * around.Close && excess > 0) strength = (excess + 0.25f) * m_Enclosure;
     m_IsWooshing = strength > 0.15f;

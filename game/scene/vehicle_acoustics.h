@@ -12,7 +12,8 @@ class CMapGrid;
 // Returns how far a place of the map is under ground, from 0 to 1. It is 0 unless most of the surroundings are under
 // ground.
 float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position);
-float GetUndergroundRatio(float underground, float all); // from the weights of samples under ground, and of all
+// from the total weights of the samples under ground, and of all samples
+float GetUndergroundRatio(float underground, float all);
 
 // How a vehicle sounds in its surroundings. In each frame a few rays look for what is around the vehicle. Together with
 // the rays of earlier frames they tell how enclosed it is.
@@ -33,7 +34,8 @@ public:
     size_t GetProbeCount() const { return m_Probes.size(); }
     bool IsHeard() const { return m_Closeness > 0.01f; } // also for a while after the camera has left the vehicle
 
-    const std::shared_ptr<CAirSounds> AirSounds; // shared by all vehicles that are heard; end with the last one
+    // shared by all vehicles that are heard, and deleted with the last of them
+    const std::shared_ptr<CAirSounds> AirSounds;
 
 private:
     struct SProbe {
@@ -51,7 +53,8 @@ private:
 
     CFastRingBuffer<SProbe> m_Probes{ 32 };
     GmVec3 m_Position;
-    float m_Closeness = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0; // smoothed, but for the last
+    // all but m_Underground change gradually
+    float m_Closeness = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0;
     float m_Woosh = 0;
     bool m_IsWooshing = false;
     const CMwNodRef<CPlugAudioEnvironment> m_Room = new CPlugAudioEnvironment;

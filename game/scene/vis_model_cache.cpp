@@ -14,31 +14,29 @@
 
 static CMwNodRef<CSceneObjectVisModelHandle> MakeHandle(CMwNod& model)
 {
-    if (model.IsKindOf(ClassIdOf<CPlugSolid>))
-        return CSceneSolidVisModelHandle::OfModel(static_cast<CPlugSolid&>(model)).Get();
-    if (model.IsKindOf(ClassIdOf<CPlugCharVisModel>))
-        return CSceneGlobalMgrCharVis::Get().GetHandle(static_cast<CPlugCharVisModel&>(model)).Get();
+    if (auto* const solid = NodAs<CPlugSolid>(&model)) return CSceneSolidVisModelHandle::OfModel(*solid).Get();
+    if (auto* const character = NodAs<CPlugCharVisModel>(&model))
+        return CSceneGlobalMgrCharVis::Get().GetHandle(*character).Get();
     const CMwEngineMain* const engines = CMwEngineMain::s_Instance;
     const auto* const engine = engines ? static_cast<const CSceneEngine*>(engines->GetEngine(0x0A)) : nullptr;
-    if (!engine || !model.IsKindOf(ClassIdOf<CPlugVehicleVisModel>)) return {};
-    return engine->GetGlobalMgrVehicleVis().GetModelHandle(static_cast<CPlugVehicleVisModel&>(model)).Get();
+    auto* const vehicle = NodAs<CPlugVehicleVisModel>(&model);
+    return engine && vehicle ? engine->GetGlobalMgrVehicleVis().GetModelHandle(*vehicle).Get() : nullptr;
 }
 
-// Makes a look ready in a scene, or ends that. Solids need nothing: they are ready wherever their items are.
+// Adds a look to the models that a scene has ready, or removes it. Solids need neither: they are ready wherever their
+// items are.
 static void SetIsReady(CScene3d* scene, CSceneObjectVisModelHandle& handle, bool isReady)
 {
     if (!scene) return;
-    if (handle.IsKindOf(ClassIdOf<CSceneCharVisModelHandle>)) {
+    if (auto* const character = NodAs<CSceneCharVisModelHandle>(&handle)) {
         auto* const manager = scene->GetManager<CSceneMgrCharVis>();
-        auto& look = static_cast<CSceneCharVisModelHandle&>(handle);
         if (manager && isReady)
-            manager->AddModelEntry(look);
+            manager->AddModelEntry(*character);
         else if (manager)
-            manager->ReleaseModelEntry(look);
-    } else if (handle.IsKindOf(ClassIdOf<CSceneVehicleVisModelHandle>)) {
+            manager->ReleaseModelEntry(*character);
+    } else if (const auto* const vehicle = NodAs<CSceneVehicleVisModelHandle>(&handle)) {
         auto* const manager = scene->GetManager<CSceneMgrVehicleVis>();
-        const auto& look = static_cast<const CSceneVehicleVisModelHandle&>(handle);
-        if (manager) isReady ? manager->AddModelHandle(look) : manager->RemoveModelHandle(look);
+        if (manager) isReady ? manager->AddModelHandle(*vehicle) : manager->RemoveModelHandle(*vehicle);
     }
 }
 

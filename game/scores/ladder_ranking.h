@@ -13,7 +13,7 @@ class CGameLadderRanking : public CMwNod {
     MW_CLASS(CGameLadderRanking, CMwNod)
 
     virtual CMwNodRef<CGameLadderRanking> NewRanking() const { return new CGameLadderRanking; }
-    virtual bool ReadXml(const TiXmlElement& entry); // false without a name
+    virtual bool ReadXml(const TiXmlElement& entry); // returns false if the entry has no name
     CPlugFileImg* GetLogoImage() const;
     CPlugFileImg* GetSubGroupLogoImage() const;
 

@@ -14,7 +14,7 @@ class CGameLeague : public CMwNod {
 
     CFastStringInt GetPathAndName() const;
     void CopyFrom(const CGameLeague& other);
-    bool ReadFromXml(const TiXmlElement& zone); // false without a name
+    bool ReadFromXml(const TiXmlElement& zone); // returns false if the zone has no name
     CPlugFileImg* GetLogoImage() const;         // null if there is none, or if it has not arrived yet
 
     CFastStringInt Path, Name; // managers find the league by both

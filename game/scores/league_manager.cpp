@@ -57,7 +57,8 @@ void CGameLeagueManager::BuildIndex()
 
 CGameLeague& CGameLeagueManager::AddOrUpdateLeague(CMwNodRef<CGameLeague> league)
 {
-    if (!m_ByLogin.empty()) m_ByLogin.clear(); // tested first, because `clear` also goes through empty buckets
+    // `clear` takes time even if the map is empty, because it goes through all buckets
+    if (!m_ByLogin.empty()) m_ByLogin.clear();
     const auto [known, isNew] = m_ByKey.try_emplace(MakeKey(league->Path, league->Name), league.Get());
     if (isNew)
         Leagues.push_back(std::move(league));

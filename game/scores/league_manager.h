@@ -20,12 +20,12 @@ class CGameLeagueManager : public CMwNod {
 
     void BeginUpdate() { m_IsUpdating = true; }
     void AddLeague(CMwNodRef<CGameLeague> league);
-    CGameLeague& AddOrUpdateLeague(CMwNodRef<CGameLeague> league); // returns the object that is kept
+    CGameLeague& AddOrUpdateLeague(CMwNodRef<CGameLeague> league); // returns the league in `Leagues`, new or updated
     bool AddLeagueFromXml(const TiXmlElement& zone);
     void EndUpdate();
     bool RemoveLeagueByLogin(const CFastString& login);
 
-    // These return null if there is none.
+    // These functions return null if there is no such league.
     CGameLeague* FindLeague(const CFastStringInt& path, const CFastStringInt& name) const;
     CGameLeague* FindLeagueByZonePath(std::u16string_view zonePath) const;
     CGameLeague* FindRootLeague() const;

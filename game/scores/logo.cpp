@@ -21,6 +21,5 @@ CPlugFileImg* GetLogoImage(CSystemData* logo)
         if (file) logo->Data = CSystemArchiveNod::LoadNodFromFid(*file);
         if (file && !logo->Data) logo->Data = new CMwNod; // so that a damaged file is not read again in each frame
     }
-    const bool isImage = logo->Data && logo->Data->IsKindOf(ClassIdOf<CPlugFileImg>);
-    return isImage ? static_cast<CPlugFileImg*>(logo->Data.Get()) : nullptr;
+    return NodAs<CPlugFileImg>(logo->Data.Get());
 }

@@ -7,5 +7,5 @@ class CPlugFileImg;
 class CSystemData;
 
 // The picture of a zone, a group or a ranking. It is known by its address.
-CMwNodRef<CSystemData> MakeLogo(const CFastString& url); // null without one
+CMwNodRef<CSystemData> MakeLogo(const CFastString& url); // returns null if `url` is empty
 CPlugFileImg* GetLogoImage(CSystemData* logo);           // null if there is none, or if it has not arrived yet

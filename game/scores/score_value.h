@@ -9,7 +9,7 @@ struct SGameScoreValue {
     void Set(u32 value);
     void Adopt(); // takes the server's value, if there is one
     void Add(u32 amount);
-    void Subtract(u32 amount); // down to 0
+    void Subtract(u32 amount); // does not go below 0
     void Commit();
     void Archive(CClassicArchive& archive);
 

@@ -48,7 +48,7 @@ class CGameChallengeScores : public CMwNod {
     const SZone* FindZone(std::u16string_view key) const;
     bool NeedsUpdate(u32 refreshAge, u32 retryDelay) const; // both in seconds
     struct SPlace {
-        u32 Place, SameRecords; // SameRecords: how many share the place
+        u32 Place, SameRecords; // SameRecords: how many of the listed players have exactly this record
     };
     // Returns nothing if the zone has no list, or if the place is unknown: only the best players are listed, so that a
     // place behind them all is known only if the zone has no other players.

@@ -51,7 +51,7 @@ TEST(Zones, AreStoredWithTheirPath)
     EXPECT_TRUE(ZonePathPrefixes(u"").empty());
 }
 
-// Cards ask for a logo in every frame.
+// The file of a logo is read only once, even if it is damaged, because cards ask for the logo in every frame.
 TEST(Logos, AreReadOnce)
 {
     CInstallation files;
@@ -196,7 +196,7 @@ TEST(ScoreValue, StaysANumber)
 {
     const struct {
         u32 Current;
-        s64 Change; // added or taken away
+        s64 Change; // above 0: added; below 0: subtracted
         u32 Result;
     } cases[] = {
         { kNoScore, 7, 7 },   { 3, -5, 0 },         { 4294967290, 10, 4294967293 },
@@ -249,7 +249,7 @@ TEST(ScoreFiles, GiveTheRanksOfZones)
     }
 
     CGameLadderScores stored, loaded;
-    stored.List.Get(u"EU"); // groups may have any name
+    stored.List.Get(u"EU"); // a group may have any name, not only that of a zone
     ASSERT_TRUE(Load(loaded, Save(stored)));
     EXPECT_TRUE(loaded.List.Find(u"EU"));
 

@@ -36,7 +36,7 @@ CFastString MakeOtherLogin(const CFastString& own, const CFastString& word)
     return own.substr(0, GetLongestLogin(false) - word.size() - 1) + kOtherLogin + word;
 }
 
-// Whether this login is the first among those that a guest has at other addresses.
+// Returns true unless the same guest already plays here under another login that MakeOtherLogin has made.
 static bool IsFirstOf(const CGameNetwork& session, const CFastString& guest, const CFastString& login)
 {
     const auto first = std::ranges::find_if(session.PlayerInfos, [&](const auto& player) {
@@ -82,7 +82,7 @@ static CFastString CheckLogin(const SGameServerLists& lists, const CFastString& 
     return lists.Black.Has(login) ? "You were blacklisted from this server." : "";
 }
 
-// Guests can only be banned by the address of their computer.
+// Players on the guest list can only be banned by the address of their computer, not by their login.
 CFastString CGameNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
 {
     if (!IsServer || !ServerInfo) return "Server not ready.";

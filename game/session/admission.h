@@ -16,9 +16,9 @@ bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, cons
 
 bool HasPassword(const CGameNetwork& session, EGameRole role); // whether players who are no guests need a password
 
-// Whether a player takes no place from others, because the player is a guest. If the server plays outside of the
-// Internet and needs a password, this also holds for a guest who plays from another address, under a login by
-// MakeOtherLogin: one such player for each guest.
+// Returns true if the player takes no place from others. That holds for guests of the server. Outside of the Internet,
+// if the server needs a password, it also holds for one player per guest who plays from another address, under a login
+// that MakeOtherLogin has made.
 bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken here plays as `login.word`.

@@ -23,7 +23,7 @@ struct SAdmissionCase {
     bool IsGuest, IsLoginBanned, IsAddressBanned, IsBlackListed, ArePlayersFull, AreSpectatorsFull;
 };
 
-// The rules one after the other.
+// Returns the answer that the server has to give, by the rules in their order.
 CFastString Decide(const SAdmissionCase& c)
 {
     const std::string_view typed = c.Typed;
@@ -88,7 +88,7 @@ TEST(GameAdmission, FollowsAllRules)
                 if (c.IsLoginBanned) lists.Banned.push_back({ { 0x0A000002 }, "PC", "aDa" });
                 if (c.IsAddressBanned) lists.Banned.push_back({ { 0x0A000001, 1 }, "pc", "bob" });
                 const CLogCapture quiet;
-                NetGuesses = {}; // else each wrong password would cost a second
+                NetGuesses = {}; // forgets wrong passwords, because each would cost a second
                 ASSERT_EQ(host->CheckJoinRequest(*client, request), Decide(c)) << bits << ' ' << typed;
             });
         }
@@ -131,7 +131,8 @@ TEST(GameAdmission, GuessingCostsTime)
     EXPECT_EQ(join(kEve, "player"), "");
 }
 
-// All players can read all logins, and without accounts nobody can prove that a login is theirs.
+// Nobody takes the place of another player by using the same login. All players can read all logins, and without
+// accounts nobody can prove that a login is theirs.
 TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4), again("bob", 3);
@@ -180,7 +181,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     sleep(10);
     EXPECT_NE(join(eve, "secret"), "in");
     sleep(10);
-    host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // for guests alone
+    host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // only guests find a place
     EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.");
     host.Machine->ServerInfo->SetSpectatorPassword("watch");
     EXPECT_EQ(join(eve, "watch", EGameRole::Spectator), kAlreadyConnected) << "guests play without a password";
@@ -189,7 +190,8 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     EXPECT_EQ(join(again, "secret"), kAlreadyConnected);
 }
 
-// Copies of a computer have the same login, and at a school or at home also the same address.
+// A copy of a player's computer cannot join beside the player, nor take the player's place. Both have the same login,
+// and at a school or at home also the same address.
 TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob"), copy("bob");
@@ -202,7 +204,7 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
         return player.Do([&] { return IsInGame(*player) ? CFastString("in") : ToUtf8(player->ErrorText); });
     };
     bob.Join(host);
-    copy.Join(host); // in the same moment
+    copy.Join(host); // both players join at the same moment
     run({ &host, &bob, &copy });
     EXPECT_EQ(getResult(copy), kAlreadyConnected);
     bob.Do([&] { SetGameState(*bob, kNetPlaying, true); });
@@ -416,7 +418,7 @@ TEST(GameAdmission, OneStrangerKeepsNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob");
     host.Host();
-    host.Do([] { PlayerIds.SetRange(0, 20); }); // as on a server for 8 players and 8 spectators
+    host.Do([] { PlayerIds.SetRange(0, 20); }); // as many ids as on a server for 8 players and 8 spectators
     std::list<CNetMachine<>> requests;
     for (int i = 0; i < 50; ++i) {
         CNetMachine<>& request = requests.emplace_back(i < 25 ? "eve" : "eve" + std::to_string(i));
@@ -463,7 +465,7 @@ TEST(GameAdmission, PlacesGrowWithTheServer)
         while (PlayerIds.TakeId() != SNetPlayerIdPool::kNone) {
         }
         host->GetCtnServerInfo().NextMaxPlayerCount = 100;
-        host->GetCtnServerInfo().ApplyNextMaxCounts(); // as before a map
+        host->GetCtnServerInfo().ApplyNextMaxCounts(); // as the server does before a map
     });
     bob.Join(host);
     for (int i = 0; i < 50; ++i) {

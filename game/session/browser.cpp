@@ -19,7 +19,7 @@
 
 static u32 BrowserNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
-// Where frames have a fixed length the clock may step back a little meanwhile.
+// Returns the time since `sent`. It is 0 if the clock has stepped back, as it may where frames have a fixed length.
 static u32 GetRoundTrip(const CGameNetClient& client, u32 sent)
 {
     const u32 trip = client.GetNow() - sent;
@@ -37,8 +37,9 @@ CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
     const u32 last = std::min(first + m_Session.Settings.BroadcastLength, 0xFFFFu);
     std::vector<u32> places{ destination.Ip };
     if (destination.Ip == kBroadcastAddress) {
-        places = ListBroadcastAddresses(); // the general address reaches only the network of the default route
-        places.insert(places.end(), { kBroadcastAddress, kLoopbackAddress }); // also without a network
+        places = ListBroadcastAddresses(); // kBroadcastAddress alone reaches only the network of the default route
+        // servers on this computer are found even without a network
+        places.insert(places.end(), { kBroadcastAddress, kLoopbackAddress });
     }
     for (u32 port = first; port <= last && m_Session.Client; ++port) {
         for (const u32 ip : places) m_Session.Client->QuerySessions({ ip, u16(port) });
@@ -54,7 +55,7 @@ u32 CGameServerBrowser::AddServerAddress(const SSockAddr& address)
         return each->Address.Ip == address.Ip && (address.Port == 0 || each->Address.Port == address.Port);
     });
     if (known != servers.end()) {
-        (*known)->SetNames({}, (*known)->TitleIdName); // another server may be there by now
+        (*known)->SetNames({}, (*known)->TitleIdName); // another server may have this address by now
         return u32(known - servers.begin());
     }
     const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();
@@ -68,7 +69,7 @@ u32 CGameServerBrowser::AddServerAddress(const SSockAddr& address)
 void CGameServerBrowser::AddLanServer(CNetServerInfo& answer)
 {
     constexpr u32 kSearchTime = 3000;
-    constexpr size_t kMostQueries = 250; // each takes a connection
+    constexpr size_t kMostQueries = 250; // each query takes a connection
     auto& servers = m_Session.OnlinePlayers;
     const SSockAddr& address = answer.RemoteTcp;
     const bool isKnown = std::ranges::any_of(servers, [&](const auto& each) { return each->Address == address; });
@@ -80,7 +81,8 @@ void CGameServerBrowser::AddLanServer(CNetServerInfo& answer)
     const auto former = std::ranges::find_if(servers, [&](const auto& each) {
         return each->Address.Port == address.Port && isHere(each->Address) && isHere(address);
     });
-    if (former != servers.end() && former->Get() == m_ServerToJoin.Get()) return; // the player has chosen it already
+    // the player has chosen this server, so its record stays
+    if (former != servers.end() && former->Get() == m_ServerToJoin.Get()) return;
     if (former != servers.end()) Forget(**former);
     const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();
     server->CopyFromServerInfo(answer);
@@ -160,7 +162,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
         return SetUnanswered(*server, {}), true;
     }
     server->SetAddress(address);
-    if (!listedName.empty()) server->SetNames(listedName, server->TitleIdName); // as the master server knows it
+    if (!listedName.empty()) server->SetNames(listedName, server->TitleIdName); // the name that the master server knows
     server->UpdateServerInfo();
     server->RoundTrip = GetRoundTrip(*m_Session.Client, time);
     const CFastString& version = server->ServerInfo->GameVersion;

@@ -65,7 +65,7 @@ CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* a
 }
 CGameCtnNetwork::~CGameCtnNetwork()
 {
-    ModeScript.SetNod(nullptr); // removes what players see of it
+    ModeScript.SetNod(nullptr); // ends the script, whose pages then leave the players' screens
     FailedMode.SetNod(nullptr);
     CGameCtnNetwork::ShutdownNetwork();
 }
@@ -121,7 +121,7 @@ void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
 
 void CGameCtnNetwork::ShutdownNetwork()
 {
-    if (!FileTransfer) return; // done already
+    if (!FileTransfer) return; // the network was shut down before
     if (WebResources) WebResources->CancelRequests();
     if (Downloads) Downloads->CancelAll();
     WebResources = nullptr;
@@ -182,11 +182,11 @@ void CGameCtnNetwork::ResetForMenus()
     server.MapUid = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
-    ServerOverrides = nullptr; // of the last game
+    ServerOverrides = nullptr; // what the last server replaced on its maps
     LastRace = {};
     MapFile->Forget();
     MapContent->Forget();
-    PlayersUI->Pages.Hide(); // those of the last server, or of the player's own
+    PlayersUI->Pages.Hide(); // hides pages of the last server, or of the player's own
     IsInRefereeMode = false;
     SetForcedSpectator(*LocalPlayer, false);
     SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsServer);
@@ -195,7 +195,7 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
-    // The other players need this: on the Internet, they only show skins that are signed.
+    // The other players read this: on the Internet, they only show skins that are signed.
     local.PlaysOnInternet = IsPlayingOnInternet(*this);
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);
@@ -225,7 +225,7 @@ void CGameCtnNetwork::OnRoundEnded()
 {
     AutoSaveReplay(*this);
     const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr;
-    if (race && !(LastRace && race->IsNothingToSave())) LastRace = race; // a map that was skipped was no race
+    if (race && !(LastRace && race->IsNothingToSave())) LastRace = race; // a skipped map does not replace the last race
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;
@@ -258,12 +258,10 @@ void CGameCtnNetwork::OnDisconnected(const CFastString& reason)
 bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)
 {
     const bool isTaken = CGameNetwork::OnGameFormReceived(form);
-    if (form.IsKindOf(ClassIdOf<CGameNetFormCallVote>))
-        TakeQuestionOrAnswer(*this, static_cast<CGameNetFormCallVote&>(form));
-    if (form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) TakeCtnForm(*this, static_cast<CGameCtnNetForm&>(form));
-    if (form.IsKindOf(ClassIdOf<CGameNetFormPlayground>))
-        if (const auto& told = static_cast<const CGameNetFormPlayground&>(form); told.Kind == told.LadderResults)
-            TakeLadderResults(*this, told);
+    if (auto* const vote = NodAs<CGameNetFormCallVote>(&form)) TakeQuestionOrAnswer(*this, *vote);
+    if (auto* const ctn = NodAs<CGameCtnNetForm>(&form)) TakeCtnForm(*this, *ctn);
+    if (const auto* const told = NodAs<CGameNetFormPlayground>(&form); told && told->Kind == told->LadderResults)
+        TakeLadderResults(*this, *told);
     return isTaken;
 }
 
@@ -275,12 +273,12 @@ bool CGameCtnNetwork::AcceptFormFromPeer(const CGameNetForm& form) const
 bool CGameCtnNetwork::ShouldRelayForm(const CGameNetForm& form) const
 {
     using enum CGameCtnNetForm::EKind;
-    if (!form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) return true;
+    const auto* const told = NodAs<CGameCtnNetForm>(&form);
+    if (!told) return true;
     const auto relayed = {
         MapFile, ValidationSeed, MapResources, DecorationChecksum, ForcedMods, ForcedMusic, Vehicles
     };
-    return IsServer && !IsHosting &&
-           std::ranges::find(relayed, static_cast<const CGameCtnNetForm&>(form).Kind) != relayed.end();
+    return IsServer && !IsHosting && std::ranges::find(relayed, told->Kind) != relayed.end();
 }
 
 void CGameCtnNetwork::Tick()

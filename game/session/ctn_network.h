@@ -48,11 +48,11 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
     ~CGameCtnNetwork() override;
 
-    virtual void Initialize(); // once the application has its settings: game/session/start.h
+    virtual void Initialize(); // called once the application has its settings: game/session/start.h
     void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
     void ShutdownNetwork() override;
 
-    std::optional<SGameServerRequest> Command; // if set, the menus carry it out without the player
+    std::optional<SGameServerRequest> Command; // a request for a server; the menus carry it out without the player
 
     // The steps of the main loop
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
@@ -61,7 +61,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwRoutineOf<ENext> MainLoop_RoundEnd() override;
     // Overridden by each kind of game: what players see of a round
     virtual CMwRoutine StartRoundPlayground() { return {}; }
-    virtual CMwRoutineOf<ENext> EndRoundPlayground() { return {}; } // Leave: the player has chosen so
+    // returns Leave if the player has chosen to leave the game
+    virtual CMwRoutineOf<ENext> EndRoundPlayground() { return {}; }
     void OnRoundStarted() override;
     void OnRoundEnded() override;
     void ResetForMenus();
@@ -77,7 +78,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // The mode that ended the last game with an error. Its author may look for the error.
     CMwNodRef<CGamePlaygroundScript> FailedMode;
     const std::unique_ptr<CGameModeServices> OwnModeServices;
-    SGameModeServices* ModeServices; // OwnModeServices; null: no ladder, no teams, no editor
+    SGameModeServices* ModeServices; // OwnModeServices; if null, modes have no ladder, no teams and no editor
 
     // Records
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
@@ -90,8 +91,9 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // Who may join, and with which maps
     CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
     CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
-    CFastString CheckMap(const CSystemFid* file) const;      // why players could not fetch it; empty: they can
-    virtual CFastString CheckPlaylist() const { return {}; } // why no map fits the server's settings; empty if one does
+    CFastString CheckMap(const CSystemFid* file) const; // returns why players could not fetch the map; empty: they can
+    // returns why no map fits the server's settings; empty if one does
+    virtual CFastString CheckPlaylist() const { return {}; }
 
     // Players come and go
     bool AdmitPlayer(CGameNetPlayerInfo& player) override;
@@ -138,8 +140,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwNodRef<CGameCtnReplayRecord> LastRace;
 
     const std::unique_ptr<CGameMapList> Maps;
-    // What replaces the mods, the music and the vehicles of maps: on an own server what its tools have set, else what
-    // the server has told.
+    // Returns what replaces the mods, the music and the vehicles of maps. If this machine hosts the game, its tools
+    // have set it, else the server has told it.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetToldContents() const override;
     std::shared_ptr<const SGameCtnMapOverrides> ForcedContent, ServerOverrides; // null: none
@@ -149,7 +151,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     std::unordered_map<CFastString, u32> FormerTeams; // the teams of players who have left in this round, by login
     const std::unique_ptr<SGameServerAnswers> ServerAnswers;
     const std::unique_ptr<SKeptSettings> Kept; // the settings of the server's owner: tools/kept_settings.h
-    CMwNodRef<CSystemFids> CacheFolder;        // null: nothing is kept
+    CMwNodRef<CSystemFids> CacheFolder;        // where downloaded files are kept; null: nowhere
     CMwNodRef<CGameDownloads> Downloads;       // this and WebResources are null without a master server
     CMwNodRef<CGameWebResources> WebResources;
 
@@ -162,7 +164,7 @@ private:
     // Members that only tools use
     u32 GetNextChallengeIndex() const;
     bool IsSpectator() const;
-    void GetFilesToSubmit() {} // no server asks for any
+    void GetFilesToSubmit() {} // does nothing: no server asks for files
     void GetDrovaNetResource_OnCancel();
 
     void SendTimeSync();

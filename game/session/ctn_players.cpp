@@ -79,7 +79,8 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
         const CGameNetPlayerInfo* const former = FindFormerSelf(*this, request.Login, client.Remote);
-        const u32 own = former && former->HasSeat == isPlayer; // the player's former connection makes room
+        // 1 if the player's former connection still takes a place: it will be free
+        const u32 own = former && former->HasSeat == isPlayer;
         if (isPlayer && places.Players >= places.MaxPlayers + own) return "There are too many players.";
         if (!isPlayer && places.Spectators >= places.MaxSpectators + own) return "There are too many spectators.";
     }
@@ -149,7 +150,8 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 // Guests take no places. Nor does the local player of a server at which nobody plays.
 void CGameCtnNetwork::UpdatePlayerCounts()
 {
-    if (!ServerInfo || (IsInNetworkGame && !IsServer)) return; // the server counts
+    // in the game of another server, that server counts the players
+    if (!ServerInfo || (IsInNetworkGame && !IsServer)) return;
     CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
     const bool passesOn = IsServer && !IsHosting;
     if (!passesOn) places.Players = places.PlayerOffset = 0;

@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CGameDrovaSphereNetwork) = {
     .ClassId = 0x03011000,
 };
 
-// Relays inputs in the way of the title module, if that has its own.
+// Lets the title module relay the inputs, if the module wants to (RelaysInputs).
 class CGameDrovaSphereNetwork::CRelay final : public CGameInputRelay {
 public:
     explicit CRelay(CGameDrovaSphereNetwork& session) : CGameInputRelay(session), m_Session(session) {}
@@ -74,7 +74,7 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
         auto rules = std::make_unique<CModeRules>(*App);
         setUp.IsCancelled = !co_await rules->Begin(mode);
         if (!setUp.IsCancelled) m_Rules = std::move(rules);
-        // If the script has errors, the player has seen them.
+        // If the script has errors, the player has already seen them in the editor.
         else if (!FindScriptFile(*App, u"Modes", mode))
             ErrorText = u"This title has no mode for servers.";
     }

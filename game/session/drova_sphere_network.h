@@ -23,7 +23,7 @@ class CGameDrovaSphereNetwork : public CGameCtnNetwork {
     void OnScreenRemoved(CGameNetPlayerInfo& player) override;
     bool OnGameFormReceived(CGameNetForm& form) override;
 
-    SGameTitleModule* TitleModule = nullptr; // set while there is one
+    SGameTitleModule* TitleModule = nullptr; // null if the title has none
 
 private:
     class CRelay;

@@ -35,9 +35,9 @@ void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
 
 static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }
 
-// Limits what a player sends who has joined another host: the game comes first. When the ping has become worse, little
-// is sent for a while. It is compared with the best ping, because the way to some servers is always long. Something is
-// sent all the same, because all others wait for this player's skin.
+// Returns how much of `upload` files may take while the player is in another host's game: the game comes first. When
+// the ping has become worse than the best one so far, only little is sent for a while. Something is always sent,
+// because all others wait for this player's skin.
 u32 CGameNetFileTransfer::LimitForGame(u32 upload)
 {
     constexpr u32 kShare = 8, kLeast = 2000; // bytes a second

@@ -200,7 +200,9 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
 
     const u8 id = slow.Machine->LocalPlayer->GetPlayerId();
     const auto getWaiting = [&] { return Host.Machine->Server->FindPlayer(id)->Connection->GetWaiting().Bytes; };
-    s64 meanwhile = 0; // the system itself takes some bytes for this player from time to time
+    // Bytes of the file that were sent while messages for the slow player waited. The system takes some of these
+    // messages from time to time, so the loop adds new ones.
+    s64 meanwhile = 0;
     for (int i = 0; i < 5000 && meanwhile <= 50'000; ++i) {
         if (getWaiting() < 100'000)
             Host.Machine.Do([&] {

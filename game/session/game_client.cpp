@@ -47,8 +47,8 @@ CNetConnection* CGameNetClient::FindConnectionByAddress(const SSockAddr& address
 
 void CGameNetClient::OnForm(CNetNod& form, CNetConnection& connection)
 {
-    if (form.IsKindOf(ClassIdOf<CNetFormPing>) && static_cast<const CNetFormPing&>(form).IsAnswer)
-        m_Session.Browser->OnPingAnswered(connection, static_cast<const CNetFormPing&>(form).OriginValue);
+    if (const auto* const ping = NodAs<CNetFormPing>(&form); ping && ping->IsAnswer)
+        m_Session.Browser->OnPingAnswered(connection, ping->OriginValue);
     try {
         if (form.IsKindOf(ClassIdOf<CNetFormTimed>) || !OnFormFromServer(m_Session, form, connection))
             CNetClient::OnForm(form, connection);

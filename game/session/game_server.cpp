@@ -61,7 +61,7 @@ bool CGameNetServer::AnswerAtLength(SNetServerConnection& client, CGameNetForm& 
 {
     SGameConnectionInfo& info = InfoOf(client);
     if (!info.LongAnswer.expired()) return false;
-    const auto onItsWay = std::make_shared<char>(); // the message holds it until it is sent
+    const auto onItsWay = std::make_shared<char>(); // exists until the message has been sent
     info.LongAnswer = onItsWay;
     form.Sender = CGameNetForm::kServer;
     form.Target = info.PlayerId;
@@ -109,7 +109,7 @@ static bool IsLoginOfPlayer(const CFastString& login)
 
 bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestData& request, CFastString* answer)
 {
-    if (request.Kind == 0) return true; // not a player: a search for servers, or a notice
+    if (request.Kind == 0) return true; // the client is not a player: it looks for servers, or brings a notice
     if (!CheckIdentityRequest(connection, answer) || request.Kind != SGameRequestData::kKind) return false;
     const auto& player = static_cast<const SGameRequestData&>(request);
     if (player.NetVersion != m_Session.GameVersion)
@@ -265,7 +265,8 @@ void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 void CGameNetServer::OnConnected(SNetServerConnection& client)
 {
     if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitStrangers(client);
-    client.Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout; // unless the player's record comes
+    // the connection ends then, unless the player's record has come
+    client.Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
     if (m_Session.IsServer) ++m_Session.Statistics.Connections;
     const auto& all = GetClients();
     Players.push_back(*std::ranges::find(all, &client, &SNetServerConnectionRef::get));
@@ -287,10 +288,9 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
 void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
 {
     const bool isUp = client.Connection->GetStateClass() == CNetConnection::IsUp;
-    if (isUp && form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
-        const auto& admin = static_cast<const CNetFormConnectionAdmin&>(form);
-        if (admin.Type == ENetAdmin::Value) return AnswerInfoRequest(admin.Value, client);
-    }
+    if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form);
+        isUp && admin && admin->Type == ENetAdmin::Value)
+        return AnswerInfoRequest(admin->Value, client);
     // A program that tells its player's friends "I am online" disconnects at once, so this message may arrive after the
     // end.
     const bool isGreeting =

@@ -53,9 +53,10 @@ public:
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // Sends a long answer to a player. Returns false if the player is still getting another one.
     bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
-    void Dismiss(SNetServerConnection& client, const CFastString& reason); // after sending what still waits
+    // sends messages that still wait, then ends the connection
+    void Dismiss(SNetServerConnection& client, const CFastString& reason);
 
-    std::vector<SNetServerConnectionRef> Players; // all that were let in
+    std::vector<SNetServerConnectionRef> Players; // the connections of all players who were let in
     CKnownLogins KnownLogins;
 
 protected:

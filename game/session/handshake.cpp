@@ -10,7 +10,8 @@ constexpr u32 kMaxText = 255, kMinBuild = 10, kMaxBuild = 30;
 
 const SNetHandshake& PlainHandshake()
 {
-    static const SNetHandshake s_Plain = CNetFormConnectionAdmin::s_Handshake; // as it was before InstallGameHandshake
+    // the handshake that InstallGameHandshake has replaced
+    static const SNetHandshake s_Plain = CNetFormConnectionAdmin::s_Handshake;
     return s_Plain;
 }
 
@@ -44,7 +45,8 @@ void DoRequest(std::shared_ptr<CNetRequestData>& data, u8 kind, SNetFormCursor& 
     fields.DoBytes(&request.CertificateSignature, 256);
     fields.DoFixed(request.PlayerUid.data(), u32(request.PlayerUid.size()));
     const CClassicBuffer& body = *fields.Archive.Buffer;
-    if (fields.IsWriting || body.GetPosition() < body.GetSize()) fields.DoNat8(&request.KeyId); // older games end here
+    // requests of older games end here
+    if (fields.IsWriting || body.GetPosition() < body.GetSize()) fields.DoNat8(&request.KeyId);
 }
 
 void DoAnswer(std::shared_ptr<CNetAnswerData>& data, u8 kind, SNetFormCursor& fields, u32 version)

@@ -6,7 +6,7 @@
 
 // A request to join a game: who wants to join, and the proofs for login and password.
 struct SGameRequestData : CNetRequestData {
-    static constexpr u8 kKind = 3; // of requests to join, and of the answers
+    static constexpr u8 kKind = 3; // marks requests to join, and the answers to them
 
     SGameRequestData() { Kind = kKind; }
 
@@ -30,14 +30,14 @@ struct SGameAnswerData : CNetAnswerData {
 // also name the server. Without that, another server could pass them on to its players, and use their signatures to
 // join here in their names.
 struct SGameChallengeData : CNetConnectChallengeData {
-    static constexpr u8 kKind = 1; // of challenges, and of the responses
+    static constexpr u8 kKind = 1; // marks challenges, and the responses to them
     static constexpr u32 kSize = 32;
 
     SGameChallengeData() { Kind = kKind; }
 
     std::vector<u8> Challenge;
 
-    void Make(const CFastString& server);          // its login
+    void Make(const CFastString& server);          // `server`: the server's login
     bool MayBeOf(const CFastString& server) const; // true also for older programs, which do not name the server
 };
 struct SGameResponseData : CNetConnectResponseData {

@@ -30,7 +30,8 @@ bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey
         // A player with this login is here already. It may be the same one, who comes back after the connection was
         // lost. A copy of the whole computer has the same login, but another transfer key.
         const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey;
-        return !other && isHe && m_Session.Server->FindPlayer(here->GetPlayerId()); // the host has no connection
+        // nobody can take over the host's login, because the host has no connection
+        return !other && isHe && m_Session.Server->FindPlayer(here->GetPlayerId());
     }
     // Many players get another address each day, and servers run for weeks. So a login becomes free after half a day
     // without its owner. The login of a guest is worth more: it replaces the password. It becomes free only for

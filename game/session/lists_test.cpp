@@ -31,7 +31,7 @@ TEST(GameServerLists, FilesAreThoseOfTools)
               "\t</player>\n\t<player>\n\t\t<login>eve</login>\n\t</player>\n</guestlist>");
 }
 
-// Tools may load another list for one evening.
+// A tool loads another list for one evening. Logins that are added then do not get into the file of the usual list.
 TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
 {
     CInstallation program;
@@ -51,7 +51,8 @@ TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
     EXPECT_TRUE(lists.Black.Has("foe"));
 }
 
-// The owner of the server also plays on the same computer, and ends that game.
+// The owner of a server also plays on the same computer. Both programs save their lists to the same file, and no change
+// may be lost.
 TEST(GameServerLists, OfAnotherProgramInTheSameFolderStay)
 {
     CInstallation program;

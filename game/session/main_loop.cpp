@@ -269,7 +269,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
         co_await FetchBlackList(session);
 
     SetGameState(session, kNetSetUp, true);
-    co_await NextFrame(); // sends the new state to the others
+    co_await NextFrame(); // in this frame, the other players are told the new state
     bool mayPlay = co_await WaitForServer(session, [&] { return IsPlaying(session); });
     if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kStartSound);
     for (bool isFirst = true;; isFirst = false) {
@@ -316,12 +316,13 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
         session.ServerInfo->ChallengeSequenceNumber = 0;
         ResetLocalPlayer(session);
         const bool isAsked = session.App && session.App->ServerRequest.Kind != SGameServerRequest::None;
-        if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break; // a tool has just asked for something
+        // isAsked: a tool has just asked the application for something
+        if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break;
         session.IsLedByTool = choice.IsOfTool;
         if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
             session.ErrorText = isRemembered ? u"Wrong title." : u"";
             if (isRemembered) continue;
-            session.PendingJoin = choice; // the application switches to that title, and starts this again
+            session.PendingJoin = choice; // the application changes to the server's title, and then runs MainLoop again
             co_return;
         }
         gameEnd.SetDue(true);

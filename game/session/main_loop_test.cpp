@@ -57,7 +57,7 @@ public:
         co_await CGameCtnNetwork::MainLoop_Clean();
     }
 
-    std::vector<SMenuChoice> Choices; // the last one first
+    std::vector<SMenuChoice> Choices; // what the player chooses in the menus, the last choice first
     u32 RoundFrames = 1;
     int RoundEnds = 0, Cleans = 0;
 };
@@ -276,7 +276,8 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     EXPECT_LT(getTime(), 60000u);
 }
 
-// Without accounts, copies of a computer have the same login. No server can take it from the player.
+// Without accounts, copies of a computer have the same login. A guest whose login the host has already plays under
+// another one, and gets the own login back afterwards.
 TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
 {
     SHostAndGuest game;
@@ -377,7 +378,8 @@ TEST(GameMainLoop, AServerWithoutAPlayerIsNobody)
     }
 }
 
-// The message and the end of the connection arrive together, in the middle of a frame.
+// A player who is sent away reads why, although the message and the end of the connection arrive together, in the
+// middle of a frame.
 TEST(GameMainLoop, WhoIsKickedReadsWhy)
 {
     SHostAndGuest game;

@@ -35,7 +35,7 @@
 #include <algorithm>
 #include <cmath>
 
-// Values that client and server both count, for SumOfSides.
+// Values of one side, client or server. SumOfSides adds up those of both.
 static constexpr auto kSent = [](const CNetEndpoint& side) { return side.GetSendingRate(); };
 static constexpr auto kReceived = [](const CNetEndpoint& side) { return side.GetReceivingRate(); };
 template <ENetChannel C>
@@ -198,7 +198,7 @@ void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
 
 void CGameNetwork::ShutdownNetwork()
 {
-    if (!FileTransfer) return; // done already
+    if (!FileTransfer) return; // the network was shut down before
     if (Client) {
         SetIsServer(*this, false);
         IsInNetworkGame = false;
@@ -232,14 +232,15 @@ void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
     NetSettings = tuning.Network;
     NetTransferParams = tuning.Transfers;
     CNetHttpClient::s_Timeout = tuning.WebTimeout;
-    // The limits of the first title stay. Later titles do not change them.
+    // The limits that the first title has set stay. Later titles do not change them.
     if (!former.MinClientBuild.empty()) GameNetTuning.MinClientBuild = former.MinClientBuild;
     if (!former.MinServerBuild.empty()) GameNetTuning.MinServerBuild = former.MinServerBuild;
 }
 
 bool CGameNetwork::IsServerInfoReady(const CGameNetServerInfo& server) const
 {
-    return server.QuickInfoReceived && server.IsKindValid() && server.IsServer(); // not a player who looks for a game
+    // IsServer is false for a player who looks for a game
+    return server.QuickInfoReceived && server.IsKindValid() && server.IsServer();
 }
 
 void CGameNetwork::OnConnectFailed(const CFastString& reason)

@@ -80,7 +80,7 @@ class CGameNetwork : public CMwNod {
     enum class EMenuAction : u32 { Host, Join, Quit };
     struct SMenuChoice {
         EMenuAction Action = EMenuAction::Quit;
-        CMwNodRef<CGameNetServerInfo> Server = {}; // to join
+        CMwNodRef<CGameNetServerInfo> Server = {}; // the server to join
         EGameRole Role = EGameRole::Player;
         CFastString Password = {};
         bool IsOfTool = false;
@@ -112,7 +112,8 @@ class CGameNetwork : public CMwNod {
 
     // Who may join. These return the reason for a refusal. An empty one means that the player may join.
     virtual CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const;
-    virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const; // when more is known about the player
+    // called when the player's record has come, and when more of it is confirmed
+    virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const;
 
     // Players come and go
     virtual bool AdmitPlayer(CGameNetPlayerInfo& player); // false: the player has to leave
@@ -134,19 +135,20 @@ class CGameNetwork : public CMwNod {
     virtual void OnConnectFailed(const CFastString& reason);
     virtual void OnDisconnected(const CFastString& reason);
     virtual void OnAnswer(const SGameAnswerData& answer); // called with the answer of the server that let the player in
-    // For a relay, which keeps its own rates, and its own setting for votes.
+    // Reads the server's record on a relay, which keeps its own rates, and its own setting for votes.
     virtual void ReadServerInfoKeepingLocal(CClassicArchive& archive, EServerInfoUpdate kind);
     virtual void StartRelay();
 
     // Messages of players. Returns true if a message is used up, so that nobody else gets it.
     virtual bool OnGameFormReceived(CGameNetForm& form);
-    virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; } // whether it may go to another player
+    // whether players may send this message to each other
+    virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; }
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
     // Votes: tools/votes.h
-    virtual void OnVoteChanged() {}   // also when it changes who may vote
-    virtual void OnGuestsChanged() {} // the guest list has changed, and so the free places
+    virtual void OnVoteChanged() {}   // also called when it changes who may vote
+    virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
     // Returns true if this was one of the game's own commands, which are no remote methods.
     virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
@@ -156,9 +158,9 @@ class CGameNetwork : public CMwNod {
 
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
-    std::unique_ptr<CSystemFile> ServerLog;                  // opened by the code that runs a server: server_log.h
-    CFastStringInt MapsFolder;                               // where tools may write, ended by '\\'; empty: nowhere
-    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs only play together if both are equal
+    std::unique_ptr<CSystemFile> ServerLog; // opened by the code that runs a server: server_log.h
+    CFastStringInt MapsFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
+    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs must agree in both to play together
     SNetSessionConfig Config;
     struct SSettings {
         bool AreApplied = false;                           // true: the user's settings; false: the defaults below
@@ -180,14 +182,14 @@ class CGameNetwork : public CMwNod {
         CNetAddressLookup Lookup;
         SSockAddr Address; // the address that was found last
     } ForcedAddress;
-    u32 LineTime = 0;                          // ms: the last check of the own address and the router
+    u32 LineTime = 0;                          // when the own address and the router were last checked, in ms
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers
     CMwNodRef<CGameNetServerInfo> ServerInfo; // the own server, or the one that was joined
     CMwNodRef<CGameNetPlayerInfo> LocalPlayer;
     CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayerInfos;    // the local one first
-    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // all who do not watch
+    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // all players who do not watch
     const std::unique_ptr<SGameNetMembers> Members;            // what else the session knows of each: players.h
     std::vector<u8> RefereeIds;
     const std::unique_ptr<SGameServerLists> Lists;
@@ -203,12 +205,12 @@ class CGameNetwork : public CMwNod {
     const std::unique_ptr<CGameBills> Bills;
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server
     struct SChat {                                // play/chat.h
-        CFastBuffer<CFastStringInt> Texts, Lines; // as typed and as shown, the newest first
+        CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as typed; Lines: as shown; the newest first
         CFastBuffer<u32> Keys;
         CFastStringInt Draft; // the line that the player has not finished
         u32 DraftCursor = 0;
         const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
-        bool PassesServerLines = false;   // with a Router, the server's own lines are passed on without it
+        bool PassesServerLines = false;   // true: what the server itself writes reaches the players without the Router
     } Chat;
 
     // The present state
@@ -216,16 +218,16 @@ class CGameNetwork : public CMwNod {
     bool IsHosting = false;       // hosts a game of its own
     bool IsRelay = false;         // relays a game, or is going to
     bool IsInNetworkGame = false; // in a game of its own or of others
-    bool IsInSession = false;     // from the set-up to the menus
+    bool IsInSession = false;     // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
-    bool MayPlay = false;       // the server has said so
-    bool IsJoinRefused = false; // also when the connection has failed
+    bool MayPlay = false;       // the server has let the player take part
+    bool IsJoinRefused = false; // the server has refused the player, or the connection has failed or ended
     bool IsQuitting = false;    // the application ends: no more menus
     bool IsLedByTool = false;   // a tool has started or joined this game, so nobody may sit here
     CFastStringInt ErrorText;   // shown when the player is back in the menus
 
     struct SStatistics {
-        u32 Start = 0; // ms: when it became a server, or stopped being one
+        u32 Start = 0; // ms: when this machine became a server, or stopped being one
         u32 Connections = 0, PlayersLeft = 0, PlaySeconds = 0;
         u32 LastSample = 0, Samples = 0, PlayerSum = 0, PlayerMean = 0;
     } Statistics;
@@ -243,7 +245,7 @@ private:
     // Members for tools and for the network page of the overlay
     void SetServerInfo(CGameNetServerInfo* server);
     const CFastBuffer<CMwNodRef<CSystemPackDesc>>& GetPackDescs() const;
-    CMwNod* GetLocationPacksContent() const { return nullptr; } // no server has any
+    CMwNod* GetLocationPacksContent() const { return nullptr; } // always null, because no server has any
     bool IsMultiInternet() const;
     bool IsEnabled() const { return bool(Client); }
     CNetServer* GetServer() const;
@@ -263,7 +265,7 @@ private:
     float GetLatestEpsilon() const;
     float GetSmoothedEpsilon() const;
     u32 GetHttpRate() const;
-    template <auto Rate> u32 SumOfSides() const; // 0 while client and server are null
+    template <auto Rate> u32 SumOfSides() const; // adds up a rate of client and server; 0 unless both exist
     u32 GetConnectionCount() const;
     u32 GetPendingCount() const;
     u32 GetAcceptRate() const;
@@ -275,7 +277,7 @@ private:
     mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_PackDescs; // the list that GetPackDescs returned last
     u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, kept for tools
     bool m_HasLists = false;
-    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // ms: when these were last sent
+    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // ms: when records of players and of the server were last sent
     CMwNodRef<CMwCmdFiber> m_Search;
     const std::unique_ptr<SGameMasterServerSide> m_MasterServerSide;
 };

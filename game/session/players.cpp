@@ -59,8 +59,7 @@ void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayer
 {
     const CMwNodRef<CGameNetPlayerInfo> held(&player);
     auto& players = session.PlayerInfos;
-    if (profile && player.IsKindOf(ClassIdOf<CGamePlayerInfo>))
-        static_cast<CGamePlayerInfo&>(player).FillFromProfile(*profile);
+    if (auto* const info = NodAs<CGamePlayerInfo>(&player); info && profile) info->FillFromProfile(*profile);
     if (std::ranges::find(players, held) == players.end())
         players.insert(held == session.LocalPlayer ? players.begin() : players.end(), held);
     session.AdmitPlayer(player);

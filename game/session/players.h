@@ -14,15 +14,15 @@ struct SNetServerConnection;
 // What a session knows about a player besides the player's record.
 struct SGameNetMember {
     enum ESync : u8 { Unknown, Admitted, Synchronised } Sync = Unknown;
-    bool IsPending = false;     // ProcessPendingPlayers lets the player take part
+    bool IsPending = false;     // waits until ProcessPendingPlayers lets the player take part
     u32 JoinTime = 0;           // ms
     bool HearsOfBuddies = true; // is told when buddies come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
-    bool IsAnnounced = false; // the local player was told that this one has joined
+    bool IsAnnounced = false; // the local player was told that this player has joined
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;
-    bool TellsOfBuddies = true; // false: no player is told
+    bool TellsOfBuddies = true; // false: no player is told when buddies come online
 };
 SGameNetMember& MemberOf(CGameNetwork& session, const CGameNetPlayerInfo& player);
 
@@ -34,14 +34,14 @@ CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFa
 // The player gets the looks of the profile. In a network game, the player takes part when the map has been loaded; else
 // at once.
 void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile);
-void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local player can come back
+void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local player stays known, and can come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
 
 // Players at other machines
 void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id);
 void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // never the local one
 
-void ForgetPlayers(CGameNetwork& session); // all of them
+void ForgetPlayers(CGameNetwork& session); // removes all players, the local one, too
 void ProcessPendingPlayers(CGameNetwork& session);
 void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // called on a server
 

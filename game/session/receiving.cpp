@@ -62,8 +62,9 @@ static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, 
 // Programs beside the game may only write to one player at a time, in short messages, and not too often.
 static bool MayPassOn(CGameNetwork& session, const CGameNetForm& form, SNetServerConnection& sender)
 {
-    if (!form.IsKindOf(ClassIdOf<CGameNetFormTunnel>)) return true;
-    const size_t size = static_cast<const CGameNetFormTunnel&>(form).Data.size();
+    const auto* const tunnel = NodAs<CGameNetFormTunnel>(&form);
+    if (!tunnel) return true;
+    const size_t size = tunnel->Data.size();
     return form.Target != CGameNetForm::kToAll && form.Target != CGameNetForm::kToReferees &&
            size <= CGameMessagePipe::kMaxSize && InfoOf(sender).Tunnels.Take(session.Server->GetNow());
 }
@@ -87,12 +88,9 @@ static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, SNetServerCo
 
 bool CGameNetwork::OnGameFormReceived(CGameNetForm& form)
 {
-    if (form.IsKindOf(ClassIdOf<CGameNetFormPlayground>))
-        OnPlaygroundForm(*this, static_cast<CGameNetFormPlayground&>(form));
-    if (form.IsKindOf(ClassIdOf<CGameNetFormCallVote>))
-        TakeCallVoteForm(*this, static_cast<CGameNetFormCallVote&>(form));
-    if (form.IsKindOf(ClassIdOf<CGameNetFormTunnel>))
-        Tunnel->Receive(static_cast<CGameNetFormTunnel&>(form).Data, form.Sender);
+    if (auto* const playground = NodAs<CGameNetFormPlayground>(&form)) OnPlaygroundForm(*this, *playground);
+    if (auto* const vote = NodAs<CGameNetFormCallVote>(&form)) TakeCallVoteForm(*this, *vote);
+    if (auto* const tunnel = NodAs<CGameNetFormTunnel>(&form)) Tunnel->Receive(tunnel->Data, form.Sender);
     return false;
 }
 
@@ -102,21 +100,21 @@ bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection
     const bool isPlayer = id != SNetPlayerIdPool::kNone;
     LearnOwnAddress(session, *client.Connection);
     if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return false;
-    if (form.IsKindOf(ClassIdOf<CNetFileTransferForm>))
-        return TakeTransferForm(session, static_cast<CNetFileTransferForm&>(form), client), true;
-    if (form.IsKindOf(ClassIdOf<CGameNetFormBuddy>)) {
-        if (!isPlayer) ForwardBuddyNotification(session, static_cast<CGameNetFormBuddy&>(form));
+    if (auto* const transfer = NodAs<CNetFileTransferForm>(&form))
+        return TakeTransferForm(session, *transfer, client), true;
+    if (auto* const notification = NodAs<CGameNetFormBuddy>(&form)) {
+        if (!isPlayer) ForwardBuddyNotification(session, *notification);
         return true;
     }
     if (!isPlayer) Refuse();
-    if (form.IsKindOf(ClassIdOf<CGameNetFormPlaygroundSync>))
-        session.OnPlaygroundSyncForm(static_cast<CGameNetFormPlaygroundSync&>(form), id);
+    if (auto* const sync = NodAs<CGameNetFormPlaygroundSync>(&form))
+        session.OnPlaygroundSyncForm(*sync, id);
     else if (!session.IsServer)
         return false;
-    else if (form.IsKindOf(ClassIdOf<CGameNetFormAdmin>))
-        OnAdminFormReceived(session, static_cast<CGameNetFormAdmin&>(form), &client);
-    else if (form.IsKindOf(ClassIdOf<CGameNetForm>))
-        TakeGameForm(session, static_cast<CGameNetForm&>(form), client);
+    else if (auto* const admin = NodAs<CGameNetFormAdmin>(&form))
+        OnAdminFormReceived(session, *admin, &client);
+    else if (auto* const game = NodAs<CGameNetForm>(&form))
+        TakeGameForm(session, *game, client);
     else
         return false;
     return true;
@@ -125,29 +123,26 @@ bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection
 bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& connection)
 {
     LearnOwnAddress(session, connection);
-    if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
-        auto& answer = static_cast<CNetFormConnectionAdmin&>(form);
-        return answer.Type == ENetAdmin::ValueAndPayload &&
-               session.Browser->OnQueryAnswered(connection, answer.Value, std::move(answer.Payload));
-    }
-    if (form.IsKindOf(ClassIdOf<CNetFileTransferForm>))
-        return session.FileTransfer->OnFormReceived(static_cast<CNetFileTransferForm&>(form), connection), true;
+    if (auto* const answer = NodAs<CNetFormConnectionAdmin>(&form))
+        return answer->Type == ENetAdmin::ValueAndPayload &&
+               session.Browser->OnQueryAnswered(connection, answer->Value, std::move(answer->Payload));
+    if (auto* const transfer = NodAs<CNetFileTransferForm>(&form))
+        return session.FileTransfer->OnFormReceived(*transfer, connection), true;
     if (&connection != session.Client->GetMainConnection() || !session.Client->IsServerConnectionEstablished())
         return false;
-    if (form.IsKindOf(ClassIdOf<CGameNetFormPlaygroundSync>))
-        session.OnPlaygroundSyncForm(static_cast<CGameNetFormPlaygroundSync&>(form), CGameNetForm::kServer);
-    else if (form.IsKindOf(ClassIdOf<CGameNetFormAdmin>))
-        OnAdminFormReceived(session, static_cast<CGameNetFormAdmin&>(form), nullptr);
-    else if (form.IsKindOf(ClassIdOf<CGameNetForm>)) {
-        auto& game = static_cast<CGameNetForm&>(form);
-        const bool isOfServer = game.Sender == CGameNetForm::kServer;
-        if (!(game.GetWays() & (isOfServer ? CGameNetForm::kFromServer : CGameNetForm::kBetweenPlayers))) return true;
-        const bool isForAll = game.Target == CGameNetForm::kToAll;
-        const bool isForReferee = game.Target == CGameNetForm::kToReferees && session.LocalPlayer->IsReferee;
-        const bool isForUs = isForAll || isForReferee || game.Target == session.LocalPlayer->GetPlayerId();
-        if (isForUs && !session.OnGameFormReceived(game) && session.IsServer && isForAll &&
-            session.ShouldRelayForm(game))
-            session.Server->SendToAll(game);
+    if (auto* const sync = NodAs<CGameNetFormPlaygroundSync>(&form))
+        session.OnPlaygroundSyncForm(*sync, CGameNetForm::kServer);
+    else if (auto* const admin = NodAs<CGameNetFormAdmin>(&form))
+        OnAdminFormReceived(session, *admin, nullptr);
+    else if (auto* const game = NodAs<CGameNetForm>(&form)) {
+        const bool isOfServer = game->Sender == CGameNetForm::kServer;
+        if (!(game->GetWays() & (isOfServer ? CGameNetForm::kFromServer : CGameNetForm::kBetweenPlayers))) return true;
+        const bool isForAll = game->Target == CGameNetForm::kToAll;
+        const bool isForReferee = game->Target == CGameNetForm::kToReferees && session.LocalPlayer->IsReferee;
+        const bool isForUs = isForAll || isForReferee || game->Target == session.LocalPlayer->GetPlayerId();
+        if (isForUs && !session.OnGameFormReceived(*game) && session.IsServer && isForAll &&
+            session.ShouldRelayForm(*game))
+            session.Server->SendToAll(*game);
     } else
         return false;
     return true;
@@ -237,7 +232,7 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
     case CGameNetFormAdmin::Bill:
         if (isFromServer) session.Bills->TakeBill(archive);
         break;
-    case CGameNetFormAdmin::BillAnswer: // also from this machine
+    case CGameNetFormAdmin::BillAnswer: // the local player's answer comes here, too
         if (session.IsServer && !isFromServer)
             session.Bills->TakeAnswer(archive, client ? InfoOf(*client).Login : session.LocalPlayer->GetLogin());
         break;

@@ -39,7 +39,7 @@ static bool IsConnectedToMasterServer(const CGameNetwork& session)
 
 static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
 {
-    // The host itself needs no login.
+    // Calls of the host itself run with all rights, without a login.
     const auto runHere = [](u32 handle, const CFastString&, const CFastString& request) {
         SRpcUser host{ .Level = kRpcSuperAdmin };
         CFastString response;
@@ -99,7 +99,7 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
 {
     if (on == bool(session.Client)) {
         const bool isDone = !on || OpenPorts(session, ports);
-        if (!isDone) OpenPorts(session, EPorts::Any); // downloads work with any ports
+        if (!isDone) OpenPorts(session, EPorts::Any); // takes other ports, because downloads work with any
         return isDone;
     }
     ClearChatHistory(session);
@@ -221,7 +221,7 @@ void ResetLocalPlayer(CGameNetwork& session)
 void LeaveServer(CGameNetwork& session)
 {
     CGameNetServerInfo& server = *session.ServerInfo;
-    if (session.Client) session.Client->Disconnect(nullptr, false); // the player knows why
+    if (session.Client) session.Client->Disconnect(nullptr, false); // without a message, because the player knows why
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
     if (session.Tunnel->Pipe) session.Tunnel->Reset();
@@ -246,7 +246,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     IsJoinRefused = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))
         if (player->PlayerType != CGameNetPlayerInfo::EPlayerType::Human) RemovePlayer(*this, *player);
-    RefereeIds.clear(); // the local player's, too
+    RefereeIds.clear(); // the local player is no referee any more, either
 }
 
 void ApplyNetRates(CGameNetwork& session)

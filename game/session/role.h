@@ -6,8 +6,8 @@ class CGameNetwork;
 class CGameNetServerInfo;
 class CMwCmdBufferCore;
 
-// Routers and other players know the usual ports. A player who plays alone takes any others, and leaves the usual ones
-// to a server on the same computer.
+// Which ports the program opens. Routers and other players know the usual ones. A player who plays alone takes any
+// others, and leaves the usual ones to a server on the same computer.
 enum class EPorts { Any, Usual };
 // Called when the program starts, and again before each visit to the network menus.
 bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual); // false: no port is free
@@ -26,16 +26,16 @@ void StayReachable(CGameNetwork& session);
 // The state of the game, as all machines know it.
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning);
 bool IsServerStateIn(const CGameNetwork& session, u32 mask);
-bool IsSyncState(u32 state); // a machine in this state has loaded what is played
+bool IsSyncState(u32 state); // whether a machine in this state has loaded what is played
 bool IsSynchronised(const CGameNetwork& session);
 
 bool IsInGame(const CGameNetwork& session);  // hosts one, or is connected to one
-bool IsPlaying(const CGameNetwork& session); // is in a game, and may take part
+bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is in one and may take part
 // To join a server with another title, the application has to change this one first.
 CFastString GetCurrentTitleId();
 bool IsLanMode(const CGameNetwork& session);
 bool IsServerPrivate(const CGameNetwork& session); // the server is in the local network, and may name addresses there
-bool IsPlayingOnInternet(const CGameNetwork& session); // logins are proven
+bool IsPlayingOnInternet(const CGameNetwork& session); // where players prove that their logins are theirs
 bool IsRelayReady(const CGameNetwork& session);
 
 // Whether the program was busy for so long that its messages would set the clocks of others wrong.

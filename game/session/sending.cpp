@@ -41,7 +41,8 @@ bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form)
 
 void SendToReferees(CGameNetwork& session, CGameNetForm& form)
 {
-    // A list of its own, because a player who cannot follow is disconnected and leaves the list of players.
+    // Collected before anything is sent, because sending disconnects players who cannot follow, and these leave
+    // PlayerInfos.
     std::vector<SNetServerConnectionRef> referees;
     for (const auto& player : session.PlayerInfos)
         if (const auto client = player->IsReferee ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)
@@ -93,7 +94,7 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
     const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(playerId) : nullptr;
     if (!client) return false;
     CGameNetFormAdmin form(CGameNetFormAdmin::Message);
-    // A mark comes before the text. With a longer text, the receiver would refuse the message.
+    // The receiver refuses texts of more than 1024 bytes. A mark of 3 bytes comes before the text.
     constexpr size_t kLongestText = 1021;
     const CFastString told = ToUtf8(detail);
     form.Payload.Write(text, FromUtf8(told.substr(0, GetFittingUtf8(told, kLongestText))));

@@ -14,8 +14,8 @@ struct SNetServerConnection;
 // Returns true if the message was used up here, or sent to the server.
 bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isFromServer = false);
 bool SendGameFormToServer(CGameNetwork& session, CGameNetForm& form);
-void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // only on a server; does not change the sender
-bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // from the server
+void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // only on a server; `form` keeps its sender
+bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // sends it in the name of the server
 
 bool SendAdminForm(CGameNetwork& session, CGameNetFormAdmin& form); // to the server
 bool SendAdminFormTo(CGameNetwork& session, CGameNetFormAdmin& form, u8 playerId);
@@ -24,8 +24,9 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
 
 // Records of players and of the server
 void SendLocalPlayerInfo(CGameNetwork& session, u32 level);
-void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client);        // all but the player's own
-void SendChangedPlayerInfos(CGameNetwork& session);                                 // a server tells all players
-void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr); // null: its changes, to all
+void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client); // sends all records but the client's own
+void SendChangedPlayerInfos(CGameNetwork& session);                          // a server tells all players
+// `client`: gets the whole record; all others get only its changes
+void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr);
 // Converts a level to the number that messages have for it, and back.
 constexpr u8 SwapInfoLevel(u8 level) { return level == 2 || level == 3 ? u8(5 - level) : level; }

@@ -39,20 +39,20 @@ public:
     // changes that this one has made are written.
     void LoadUsual();
     void SaveUsual(); // does nothing if another list is in use, or if the file could not be read
-    // For the kept settings of a server. Reads or writes a list that came from another file: its name, and the logins
-    // with all changes since. So neither that file nor the usual one is overwritten by the changes.
+    // Reads or writes a list that came from another file, for the kept settings of a server: the name of the file, and
+    // the logins with all changes since. So the changes overwrite neither that file nor the usual one.
     void ArchiveOther(CClassicArchive& archive);
 
 private:
     bool IsUsual() const;
-    CSystemFid* FindFile(const CFastStringInt& name) const; // below the user's folder; null elsewhere
+    CSystemFid* FindFile(const CFastStringInt& name) const; // null if `name` leads out of the folder Config
 
     CFastString GetTitle() const { return Kind + CFastString(" list"); }
     CFastStringInt GetUsualName() const { return WidenLatin1(Kind) + u"list.txt"; }
 
     const char *const Kind, *const Remark;
     CFastStringInt FileName = GetUsualName();
-    CGameLoginList m_Stored; // what this program knows of the usual file
+    CGameLoginList m_Stored; // the list as this program has last read it from the usual file, or written it there
     bool m_IsReadable = true;
 };
 

@@ -42,8 +42,8 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
                 const CMwNodRef<CNetNod> form = ReadForm(input);
                 if (&machine == s_Host)
                     OnFormFromClient(*machine, *form, *bob);
-                else if (form->IsKindOf(ClassIdOf<CGameNetFormAdmin>))
-                    OnAdminFormReceived(*machine, static_cast<CGameNetFormAdmin&>(*form), nullptr);
+                else if (auto* const admin = NodAs<CGameNetFormAdmin>(form.Get()))
+                    OnAdminFormReceived(*machine, *admin, nullptr);
             }
         } catch (const CClassicBufferException&) {
         }

@@ -334,7 +334,7 @@ TEST_F(GameSession, StrangersDoNotPlay)
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
 
-// A program that connects and asks nothing takes a connection from others.
+// A program that connects and asks for nothing is disconnected, because others may need the connection.
 TEST_F(GameSession, SilentStrangersAreSentAway)
 {
     CMachine& stranger = Add("ada");
@@ -346,7 +346,7 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
 
-// Connections for file transfers may be silent for long.
+// A stranger cannot take all connections of a server with those for file transfers, which may be silent for long.
 TEST_F(GameSession, OneStrangerTakesNotAllConnections)
 {
     const u32 most = std::exchange(NetSettings.MaxPending, 20);
@@ -380,7 +380,7 @@ TEST_F(GameSession, OneStrangerTakesNotAllConnections)
     NetSettings.MaxPending = most;
 }
 
-// A player who never sends a record takes a place from others.
+// A player who connects but never sends a record is disconnected, because others may need the place.
 TEST_F(GameSession, PlayersHaveToTellOfThemselves)
 {
     CMachine& silent = Add("bob");
@@ -405,7 +405,7 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     Run(10);
     EXPECT_TRUE(OnHost(ada));
 
-    // A silent player who comes back again and again still takes no place for longer.
+    // A silent player who connects again and again loses the place each time.
     for (int i = 0; i < 20; ++i) {
         Host.Frame(NetSettings.HandshakeTimeout + 1);
         silent.Do(connect);
@@ -414,7 +414,8 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     EXPECT_EQ(Host->Server->Players.size(), 2u);
 }
 
-// Reading records takes time, and the server needs that for all players.
+// A player who sends the same record 2,000 times loses the connection. Reading records takes time, and the server needs
+// that for all players.
 TEST_F(GameSession, NobodyTellsOfHimselfWithoutEnd)
 {
     CMachine& ada = Join("ada");

@@ -72,7 +72,8 @@ TEST(NetworkStart, FasterLinesCarryMorePlayers)
     EndNetwork(*app);
 }
 
-// A dedicated server on the same computer, or another player's server behind the same router, needs these ports.
+// A player who plays alone leaves the usual ports free. A dedicated server on the same computer, or another player's
+// server behind the same router, needs them.
 TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
@@ -82,7 +83,7 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
     config->NetworkServerPort = 0;
     app->SetConfig(config.Get());
     StartNetwork(*app);
-    config->NetworkServerPort = getPort(); // a free one
+    config->NetworkServerPort = getPort(); // a port that is free again after EndNetwork
     EndNetwork(*app);
 
     core->IsEnabled = true;
@@ -203,7 +204,7 @@ TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
     song.IsUrlOfNeighbour = true;                           // addresses from other players may not lead to this machine
-    CSystemPackManager::s_Instance->OnContentMissing(song); // for a map
+    CSystemPackManager::s_Instance->OnContentMissing(song); // as if a map needed the song
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);
     std::vector<std::string> requests;

@@ -12,9 +12,8 @@ struct SGameNetTuning {
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
     // the longest waits for players at a barrier, in ms: for all, and for those who need not answer
-    u32 BarrierTimeOut = 15000,
-        BarrierExcuse = 4000;
-    u32 MaxMapSize = 0x100000; // bytes that each player has to fetch
+    u32 BarrierTimeOut = 15000, BarrierExcuse = 4000;
+    u32 MaxMapSize = 0x100000; // in bytes; each player has to fetch the map
     u32 MapWait = 75000;       // ms in which players have to fetch the map
     CFastString MinClientBuild, MinServerBuild;
 

@@ -21,7 +21,7 @@ CGameVisit::CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server)
 {
     CClassicBufferMemory own;
     CClassicArchive archive(own, CClassicArchive::Writes);
-    session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All); // all that a server can tell
+    session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All); // saves all that another server can overwrite
     m_Own = std::move(own.Bytes);
 }
 

@@ -22,8 +22,8 @@ public:
     bool TakeAnotherLogin();
     void OnSentAway(const CFastString& reason);
 
-    const CFastString Server;   // its login
-    bool IsLoginProven = false; // the server has asked for a proof of the login
+    const CFastString Server;   // the login of the other server
+    bool IsLoginProven = false; // the player has answered the server's request to prove the login
 
 private:
     CGameNetwork& m_Session;

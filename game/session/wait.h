@@ -9,8 +9,8 @@
 
 class CGameNetwork;
 
-// How long something has been waited for. Get has to be called each frame. If this program itself stands still, that
-// time hardly counts, because what has arrived meanwhile is still to be read.
+// Measures how long the program has waited for something. Get has to be called each frame. Time in which this program
+// itself stands still hardly counts, because what has arrived meanwhile is still to be read.
 class CWaitedTime {
 public:
     u32 Get()

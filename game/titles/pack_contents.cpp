@@ -70,7 +70,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
         const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
         contents->Add(file, isPublic, isVisible, isOwn ? own : elsewhere);
     };
-    // Everybody may see what the title looks like before its files are installed.
+    // Files that show what the title looks like are public: everybody may see them before the title is installed.
     CSystemFids* const images = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kImagesFolder);
     add(&descriptor, true, true, own);
     if (title.SkinnedBoxCase)
@@ -87,7 +87,8 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     if (const auto& campaign = title.GeneratedCampaign)
         for (u32 i = 0; i < campaign->GetMapCount(); ++i)
             if (const CGameCtnChallengeInfo* const map = campaign->GetMapByGlobalIndex(i))
-                contents->Add(map->GetFid(), false, false); // the campaign expects the maps there
+                // without a folder, the map keeps its path, which the campaign expects
+                contents->Add(map->GetFid(), false, false);
     for (const auto& music : title.MusicFids) add(music.Fid.Get(), false, true, nullptr);
 }
 

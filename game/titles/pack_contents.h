@@ -9,9 +9,9 @@ class CPackContents {
 public:
     struct SEntry {
         CMwNodRef<CSystemFid> File;
-        CMwNodRef<CSystemFids> Folder; // the path in the pack counts from there
-        bool IsPublic = false;         // others may see it before they have the pack
-        bool IsVisible = false;        // shown in lists
+        CMwNodRef<CSystemFids> Folder; // the file's path in the pack counts from this folder
+        bool IsPublic = false;         // other people may see the file before they have the pack
+        bool IsVisible = false;        // lists of files show it
 
         bool operator==(const SEntry&) const = default;
     };
@@ -21,11 +21,11 @@ public:
     // settings, profiles with their passwords, caches.
     bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
-    void DropMissing(); // files that do not exist any more
+    void DropMissing(); // removes files that do not exist any more
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }
-    const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; } // paths, as the user sees them
+    const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; } // the paths as the user sees them
 
 private:
     std::vector<SEntry> m_Entries;
@@ -39,8 +39,9 @@ struct STitleContents {
     // `OfTitle` holds the files of the title itself and of the folders that the descriptor lists. `Extra` holds the
     // files that the descriptor lists one by one.
     CPackContents OfTitle, Extra;
-    std::vector<CFastStringInt> Missing;  // files that the descriptor names, but that were not found
-    CMwNodRef<CGameCtnCampaign> Campaign; // made of a folder of maps, until the title has a file for it
+    std::vector<CFastStringInt> Missing; // files that the descriptor names, but that were not found
+    // the campaign that is made of a folder of maps, until the title has a file for it
+    CMwNodRef<CGameCtnCampaign> Campaign;
     CMwNodRef<CSystemFid> CampaignFile;
 };
 

@@ -65,7 +65,8 @@ TEST_F(TitlePackContents, AreWhatTheDescriptorNames)
     EXPECT_EQ(Contents.CampaignFile->FileName, u"Foo@ada.Campaign.Kvz");
 }
 
-// A descriptor may come from somebody else, and the pack will be published.
+// A pack never holds profiles, settings or other private files, whatever its descriptor names. Somebody else may have
+// written the descriptor, and the pack will be published.
 TEST_F(TitlePackContents, HoldNothingThatIsTheUsersAlone)
 {
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;

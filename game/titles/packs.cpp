@@ -102,8 +102,8 @@ CPlugFilePack* CGamePacks::Add(FPack pack)
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
     if (IsOfData(*pack)) return nullptr;
-    // The path names the folder of the pack, too, because a downloaded pack may have the name of one that the user has
-    // made.
+    // The path names the folder in which the pack lies, too, because a downloaded pack may have the name of one that
+    // the user has made.
     const CFastStringInt titles = u":temp:\\Titles\\" + pack->Fid->GetMaster().Folder->DirName + u'\\';
     const auto isNewer = [&](const CSystemFid& file) {
         const CPlugFilePack* const other = FindPackOf(file);
@@ -117,7 +117,7 @@ CPlugFilePack* CGamePacks::Add(FPack pack)
 
 CGamePacks::FPack CGamePacks::Read(CSystemFid& file)
 {
-    FPack pack = new CPlugFilePack; // an object that is loaded already stays as it is
+    FPack pack = new CPlugFilePack; // a new object, so that one that was loaded before stays as it is
     const bool isPack = IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFilePack>) && pack->LoadFromFid(file);
     return isPack && !IsOfData(*pack) ? pack : nullptr;
 }
@@ -153,8 +153,8 @@ CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
     return installed;
 }
 
-// Tells whether a pack was installed from `file`. A pack whose file was written anew has lost its Fid: then the name of
-// the folder with its content tells.
+// Returns a test for whether a pack was installed from `file`. A pack whose file was written anew has lost its Fid:
+// then the name of the folder with its content tells.
 static auto IsOf(const CSystemFid& file)
 {
     return [&file = file.GetMaster()](const CGamePacks::FPack& pack) {
@@ -169,7 +169,8 @@ bool CGamePacks::IsInstalled(const CSystemFid& file) const { return std::ranges:
 
 bool CGamePacks::Uninstall(const CSystemFid& file)
 {
-    // The pack of a base title stays open as it was, until the title is closed.
+    // If `file` is the open title's own pack, closes the title. The pack of a base title stays open as it was, until
+    // the title is closed.
     if (!m_OpenTitle.empty() && IsOf(file)(m_OpenTitle.front())) CloseTitle();
     return std::erase_if(m_Packs, IsOf(file)) != 0;
 }
@@ -216,7 +217,8 @@ std::vector<CSystemFid*> CGamePacks::GetHiddenFiles() const
 
 // Data files of titles.
 
-// The older titles were games of their own, and their data still has the names of these games.
+// Returns the name under which the data of an older title is found, because these titles were games of their own. Other
+// titles have none.
 static std::string_view GetProductName(std::string_view title)
 {
     const auto begins = [title](std::string_view text) { return EqualsNoCase(title.substr(0, text.size()), text); };

@@ -20,8 +20,8 @@ public:
     // installed. One that only shows the title counts if there is no other. If several packs hold the same file, that
     // of the newest pack counts.
     void ScanAndInstall();
-    static FPack Read(CSystemFid& file); // null for what is no pack, and for one of the game's own data
-    CPlugFilePack* Install(CSystemFid& file, FPack pack); // `pack` was read from `file`
+    static FPack Read(CSystemFid& file); // returns null if the file is no pack, or one of the game's own data
+    CPlugFilePack* Install(CSystemFid& file, FPack pack); // `pack`: what `Read` has returned for `file`
     bool IsInstalled(const CSystemFid& file) const;
     bool Uninstall(const CSystemFid& file); // false: it was not installed
     void UninstallAll();

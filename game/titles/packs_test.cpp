@@ -66,7 +66,8 @@ TEST_F(Packs, AreThereOncePerTitle)
     EXPECT_FALSE(HasUserFile(u"Skins\\Horns\\horn"));
 }
 
-// An author publishes a pack again under another name. Players who have the former pack keep it.
+// Two packs hold the same file, because their author has published a pack again under another name. The file of the
+// newer pack counts.
 TEST_F(Packs, OfOneFileTheNewestCounts)
 {
     const CFastStringInt first = u":user:\\Packs\\Cup 1.Pack.Kvz", second = u":user:\\Packs\\Cup 2.Pack.Kvz";

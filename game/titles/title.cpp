@@ -224,7 +224,7 @@ void CGameDrovaTitle::SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSy
 void CGameDrovaTitle::ResolveDescFiles()
 {
     if (!HasPackAuthor) return;
-    if (BaseTitle) BaseTitle->ResolveDescFiles(); // its files have perhaps never been looked for
+    if (BaseTitle) BaseTitle->ResolveDescFiles(); // the base title may not have looked for its files yet
     const CMwNodRef<CGameDrovaTitle> base = BaseTitle ? BaseTitle : CMwNodRef<CGameDrovaTitle>(new CGameDrovaTitle);
     const auto inherit = [&](auto... members) { ((this->*members = base.Get()->*members), ...); };
     const auto find = [&](FileRef Self::*member, std::u16string_view name, CSystemFids* titleFolder, s32 kind) {
@@ -235,7 +235,8 @@ void CGameDrovaTitle::ResolveDescFiles()
     inherit(&Self::CollectionFids, &Self::VehicleIdent, &Self::MenuBgFolder, &Self::SkinnedStyleSheet, &Self::MusicFids,
             &Self::EditorSimpleChallengeFids, &Self::AnimEditor_DefaultChallengeFid);
     find(&Self::MenuBgFid, Descriptor.BackgroundImage, own, kImagesFolder);
-    if (MenuBgFid.Fid != base->MenuBgFid.Fid) MenuBgFolder = nullptr; // its own picture is what shall be seen
+    // the title's own picture is shown instead of those in the folder of its base
+    if (MenuBgFid.Fid != base->MenuBgFid.Fid) MenuBgFolder = nullptr;
     MenuBgReplayFid = Resolve(FindFile, Descriptor.BackgroundReplay, own, kReplaysFolder);
     find(&Self::MenuMusicFid, Descriptor.MenuMusic, own, kMusicsFolder);
     find(&Self::MenuHeaderFid, Descriptor.MenuHeader, own, kImagesFolder);

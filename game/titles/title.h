@@ -32,7 +32,8 @@ class CGameDrovaTitle : public CGameNod {
     void ResolveDescFiles(); // call it again when the files of its pack are there
 
     static CFastStringInt GetTitleDisplayText(CMwId id, List known);
-    static bool CompareTitles(const CGameDrovaTitle& a, const CGameDrovaTitle& b); // a stands before b in lists
+    // returns true if `a` stands before `b` in lists
+    static bool CompareTitles(const CGameDrovaTitle& a, const CGameDrovaTitle& b);
 
     CFastString GetTitleId() const { return Id.GetText(true); }
     CFastString GetBaseTitleId() const { return BaseTitle ? BaseTitle->GetTitleId() : CFastString(); }

@@ -9,7 +9,7 @@
 #include <algorithm>
 
 namespace {
-constexpr char kTitleRoot[] = "drovasphere_title", kPackRoot[] = "drovaspherepack"; // old packs have the latter
+constexpr char kTitleRoot[] = "drovasphere_title", kPackRoot[] = "drovaspherepack"; // old packs have kPackRoot
 
 // Reads a path. This program writes valid UTF-8; others wrote a character in each byte.
 CFastStringInt ReadPath(const TiXmlElement* element, const char* attribute, u32 flags)
@@ -180,7 +180,8 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
     if (const std::unique_ptr<CClassicBuffer> old = fid.OpenForReading()) {
         former.resize(old->GetSize());
         if (!old->ReadAll(former.data(), u32(former.size()))) return false;
-        if (!former.empty() && !document.LoadFromMemory(former)) return false; // a mistake that its author can correct
+        // keeps a file with a mistake, which its author can correct
+        if (!former.empty() && !document.LoadFromMemory(former)) return false;
     }
     TiXmlElement* root = document.RootElement();
     if (!root) root = document.LinkEndChild(new TiXmlElement(kTitleRoot))->ToElement();
@@ -202,7 +203,7 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
     CClassicBufferMemory text;
     const auto isSame = [](char a, u8 b) { return u8(a) == b; };
     if (document.SaveToBuffer(text) && std::ranges::equal(former, text.Bytes, isSame))
-        return true; // the date of the file tells when its author has changed it
+        return true; // not written again, because the date of the file tells when its author has changed it
     CFastString error;
     return XmlSaveFid(document, fid, &error);
 }

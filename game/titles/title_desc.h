@@ -15,7 +15,7 @@ struct SDrovaTitleDesc {
     CMwId BaseId;
     CFastStringInt Cover, Logos;
     CFastString Collection;
-    s32 SortIndex = 0; // within the collection
+    s32 SortIndex = 0; // the place of the title within its `Collection`
     CFastStringInt BackgroundImage, BackgroundReplay, MenuMusic, MenuHeader;
     CFastString DrovalinkUrl;
     CFastStringInt MenuStyle;

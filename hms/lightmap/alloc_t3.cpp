@@ -67,7 +67,8 @@ u32 GetAttemptLimit(EHmsLightMapQuality quality)
     return kLimits[u32(quality <= EHmsLightMapQuality::Ultra ? quality : EHmsLightMapQuality::Default)];
 }
 
-// An even number of texels, rounded up only when the blocks before were given less than they wanted.
+// Returns the side of a block: an even number of texels, rounded up only when the blocks before were given less than
+// they wanted.
 u32 GetSide(float wanted, float withOwed)
 {
     u32 side = WholeTexels(wanted);
@@ -226,7 +227,7 @@ void CHmsLightMapAllocT3::AllocateFixedBlocks(SBlocks blocks, CFastRadixSort& so
     }
     sorter.SortNat32(areas);
     std::vector<u32> order = LargestFirst(sorter);
-    while (!order.empty() && areas[order.back()] == 0) order.pop_back(); // such blocks have no sprites
+    while (!order.empty() && areas[order.back()] == 0) order.pop_back(); // blocks without an area have no sprites
 
     const u32 tightest = WholeTexels(std::sqrt(float(totalArea) + 0.5f) * 1.01f) + 1;
     for (u32 side = std::max(tightest, longest); side <= kLargestSide && !IsAllocated; ++side) {

@@ -167,7 +167,7 @@ TEST(LightMapAtlas, IsSizedForTheWantedDensityOfTheSecondCoordinates)
 {
     SScene scene;
     scene.Add(1000, 750).Used = {};
-    scene.Blocks[0].Density = 51; // a fifth of each side
+    scene.Blocks[0].Density = 51; // each side counts as 51 / 255 of its length
     ASSERT_TRUE(scene.Alloc.AllocateBlocksSync(scene.Blocks, { WantedDensity, VeryFast, 64, 10 }));
     EXPECT_FLOAT_EQ(scene.Alloc.TotalLmSurfaceMeter, 30000);
     EXPECT_EQ(scene.Alloc.Size, (SHmsAtlasSize{ 1024, 2048 }));

@@ -10,8 +10,8 @@ float HalfToReal(u16 half);
 using SRealTexel = std::array<float, 4>; // red, green, blue, alpha
 SRealTexel GetRealTexel(const CPlugFileImg& image, u32 x, u32 y);
 
-void AddScaled(CPlugFileImg& sum, const CPlugFileImg& image, float weight); // alpha is added without `weight`
-void ScaleImage(CPlugFileImg& image, float factor);                         // alpha stays
+void AddScaled(CPlugFileImg& sum, const CPlugFileImg& image, float weight); // `weight` does not apply to alpha
+void ScaleImage(CPlugFileImg& image, float factor);                         // leaves alpha as it is
 
 // Adds one more bounce of light: `sum` becomes (sum + Scale * image) * Weight. Where the alpha of `sum` is 0, the alpha
 // of `image` takes its place. Returns the largest alpha of `image`.

@@ -28,7 +28,7 @@ public:
 
 private:
     struct STexel {
-        std::array<u8, kMaxPerTexel> Strengths{}; // descending; 0: none
+        std::array<u8, kMaxPerTexel> Strengths{}; // the strengths of `Lights`, the greatest first; 0: no light
         std::array<u16, kMaxPerTexel> Lights{};
     };
 

@@ -17,7 +17,8 @@ CMwNodRef<CPlugFileImg> Strengths(u32 width, u32 height, const std::vector<u32>&
     return image;
 }
 
-// Reads a list as a shader does: the lights ascend, except for the last two.
+// Reads a list as a shader does. The lights ascend until the last one, which is lower than the one before it, or
+// repeats that.
 SLights Decode(const CHmsLightLists::SResult& lists, u32 x, u32 y)
 {
     const u32 place = lists.Places->GetPixel(x, y) & 0xFFFF;

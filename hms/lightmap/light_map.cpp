@@ -52,7 +52,7 @@ CHmsLightMap::CHmsLightMap() { Param.Alloc = new CHmsLightMapAlloc; }
 EHmsLightMapQuality CHmsLightMap::QualityFromConfig()
 {
     if (!s_Display) return EHmsLightMapQuality::Default;
-    // The settings count from "None", and stop at "High".
+    // The setting has "None" as an additional first value, and ends with "High".
     const u32 quality = s_Display->LightMapQuality - 1;
     return quality <= u32(EHmsLightMapQuality::High) ? EHmsLightMapQuality(quality) : EHmsLightMapQuality::VeryFast;
 }

@@ -21,7 +21,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     enum class ELightingChanged : u32 {
         NotYet,
-        Done,      // if a receiver now comes or goes, the cache belongs to another scene
+        Done,      // light was computed: its cache is let go when a receiver comes or goes
         Untracked, // changes do not count: corpora leave the packer only to come back
     };
     struct SPassBitmaps {
@@ -44,7 +44,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class EForm : u32 {
         Single,
         Directional, // one image for each of three directions
-        Compact,     // the mean of the three, and the share of each
+        Compact,     // the mean of the three directions, and the share of each
     };
     enum class EResult : u32 { LightMap, Compact, Harmonics };
 
@@ -81,7 +81,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // no light is stored for nodes without a place
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // nodes without a place get no baked light
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
@@ -91,7 +91,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
     void LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize);
     void ResetAllocation();
-    float GetTexelDensity() const; // per metre; 0 unless UpdateMapping has placed the blocks anew
+    float GetTexelDensity() const; // texels per metre; 0 unless UpdateMapping has placed the blocks anew
 
     // Results are stored in containers. Of those with the same key the newest counts, and a container is written only
     // when it is complete. With `checksSolids`, a result does not count if one of the solids is newer.
@@ -103,12 +103,12 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // harmonics need no `description`
     bool SaveCacheIfReady(); // stores the shown light for a map that got a new key when it was saved
     bool LoadCache(bool checksSolids);
-    void ShowComputed(); // shows the light in the targets, after SaveCache has failed
+    void ShowComputed(); // shows the computed light from the render targets, because SaveCache has failed
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
-    // Both functions show a stored result if they can, and both return at once if there is no renderer. The second one
-    // computes the light if none is stored, which takes many frames. Meanwhile its caller may lower `quality`, to get a
-    // result soon.
+    // ComputeLightingFromCache and ComputeLighting_CancelByDisablingShadows show a stored result if they can, and
+    // return at once if there is no renderer. Only the second function computes the light if none is stored, which
+    // takes many frames. Meanwhile its caller may lower `quality`, to get a result soon.
     struct SComputeOut {
         float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
@@ -128,7 +128,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // changes between the full cache and the small one
     void BuildSmallCacheTest();
-    bool StepDebugView(s32 step);    // goes through the codecs for the mean light
+    bool StepDebugView(s32 step);    // shows the mean light as another codec would leave it
     bool StepDebugViewAlt(s32 step); // goes through the codecs for the shares of the three directions
 
     // For looking into the bounces of light: with `KeepsBounces`, a computation stores the light after each of them.
@@ -174,7 +174,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNod* CacheProvider = nullptr; // the renderer's viewport
     ECacheMode CacheMode = ECacheMode::Full;
     CMwNodRef<CHmsLightMapCache> LoadedCache;             // describes the result that is stored under `MapKey`
-    CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes its harmonics
+    CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes light that is stored as spherical harmonics
     std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // belongs to the map
     CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
     bool ValueRange = false;                              // the shown light may be brighter than usual

@@ -257,7 +257,7 @@ bool CHmsLightMap::SaveHarmonics()
     writer.AddDescription(*description);
     for (size_t i = 0; const BitmapRef& target : PassBitmaps.ShTargets->Bitmaps) {
         const CPlugFileImg* const image = ImageOf(target);
-        if (i != 0 && !(image && image->IsInSystemMemory())) break; // the first image has room for all coefficients
+        if (i != 0 && !(image && image->IsInSystemMemory())) break; // a single image may hold all coefficients
         writer.AddImage(GetShName(i++), image);
     }
     const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*LoadedCache);
@@ -287,7 +287,7 @@ bool CHmsLightMap::LoadCache(bool checksSolids)
     return true;
 }
 
-// All is read before anything is shown.
+// Reads all images before it shows any.
 bool CHmsLightMap::LoadCachedImages(bool checksSolids)
 {
     if (!CheckCache(checksSolids, EHmsLightMapQuality::VeryFast)) return false;

@@ -27,7 +27,7 @@ CMwNodRef<CPlugBitmap> RandomBitmap(u32 width, u32 height, EPlugImgFormat format
     const SPlugImgLayout layout{ format, 4, width, height };
     std::mt19937 random(seed);
     std::vector<u8> pixels(layout.ByteCount());
-    for (u8& byte : pixels) byte = u8(random() & 0x3F); // small numbers as half reals too
+    for (u8& byte : pixels) byte = u8(random() & 0x3F); // small numbers, also when read as half reals
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
     image->SetPixels(layout, std::move(pixels));
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
@@ -205,7 +205,7 @@ TEST_F(StoredLightMaps, AFailedSaveLeavesTheOldOne)
     }
     EXPECT_TRUE(ReadContainers() == before);
 
-    Map->Param.SkipTyTz = true; // nothing encodes the compact form
+    Map->Param.SkipTyTz = true; // the compact form, which nothing can encode here
     Map->CompactAvgImage = Map->CompactIntensImage = targets[0]->Image;
     EXPECT_FALSE(SaveLightMap());
     Map->Param.SkipTyTz = false;

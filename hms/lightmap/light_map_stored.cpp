@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr u32 kHdrCompression = 3; // 1 and 2 were its forerunners
+constexpr u32 kHdrCompression = 3; // a value of CompressMode; 1 and 2 are older forms
 
 void DoFiles(CClassicArchive& archive, std::span<CHmsLightMap::FileRef> files)
 {

@@ -314,7 +314,8 @@ bool SHmsLightMapMapping::Apply(std::span<const SHmsLightMapReceiver> receivers,
         if (entry != entries.end() && Compare(entry->Position, placed.Position) == 0) {
             assign(placed, *entry++);
         } else {
-            placed.Receiver->Constants->SetLightMapTransform({ { 0, 0 }, { 1, 1 } }, set); // the atlas's last texel
+            // Until it is given a rectangle, the receiver has the light of the last texel of the atlas.
+            placed.Receiver->Constants->SetLightMapTransform({ { 0, 0 }, { 1, 1 } }, set);
             unmatched.push_back(placed);
         }
     }

@@ -36,5 +36,5 @@ struct SHmsLightMapMapping {
     SHmsAtlasSize Atlas;
     GmVec3 BoxMin, BoxMax; // around the receivers' positions
     std::vector<SEntry> Entries;
-    CFastBuffer<u8> Bytes; // in small caches: the brightest channel of each block
+    CFastBuffer<u8> Bytes; // for SHmsLightMapCacheSmall: the highest colour value in the rectangle of each entry
 };

@@ -122,7 +122,7 @@ TEST(LightMapMapping, WhatIsLeftOverGetsNoLight)
 {
     SMappedScene scene({ { 0, 0, 0 }, { 7, 0, 0 } });
     const SHmsLightMapMapping mapping = scene.BuildAndForget();
-    scene.Receivers[1].Position.x = 8; // 65536 steps from the first: the same in 16 bits
+    scene.Receivers[1].Position.x = 8; // 65536 steps from the first one are none in 16 bits
     scene.Receivers[0].Position.x = 100;
     CHmsSolidVisCst_Static added;
     scene.Receivers.push_back({ &added, nullptr, { 200, 0, 0 } });
@@ -131,7 +131,7 @@ TEST(LightMapMapping, WhatIsLeftOverGetsNoLight)
     EXPECT_EQ(scene.Constants[0].LightMapRect.x + scene.Constants[1].LightMapRect.x, 1);
 }
 
-// Files may say that receivers are infinitely far from each other.
+// Each receiver gets a rectangle of its own, even if a file says that receivers are infinitely far from each other.
 TEST(LightMapMapping, EachRectangleIsGivenOnce)
 {
     std::vector<GmVec3> positions;

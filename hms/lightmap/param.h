@@ -4,7 +4,8 @@
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/quality.h"
 
-// The parameters of one computation of light maps. The light map that contains them also stores those that files keep.
+// The parameters of one computation of light maps. The light map that contains this object also stores the parameters
+// that files keep.
 class CHmsLightMapParam : public CMwNod {
     MW_CLASS(CHmsLightMapParam, CMwNod)
 
@@ -22,7 +23,7 @@ class CHmsLightMapParam : public CMwNod {
     // The atlases.
     u32 MapSize = 2048; // the length of each side in texels
     float WantedTexelByMeter = 8;
-    u32 OutsideBlockMode = 0; // unless it is 1, a cache must have used outside blocks
+    u32 OutsideBlockMode = 0; // unless this is 1, stored light without outside blocks does not count
     CMwNodRef<CHmsLightMapAlloc> Alloc;
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite; // each made on its first use
 
@@ -47,11 +48,11 @@ class CHmsLightMapParam : public CMwNod {
     bool ComputeLightIndex = false;
 
     // The result.
-    bool IsBump = false;   // the result knows from where the light comes
+    bool IsBump = false;   // the light map also tells from which direction the light comes
     bool SkipTyTz = false; // the compact form, without the three directional targets
     u32 BumpNorm = 1;      // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
     bool IsHdr = false;
-    bool AmbDirOccAsRedGreen = false; // ambient and directional occlusion in place of a colour
+    bool AmbDirOccAsRedGreen = false; // red and green hold ambient and directional occlusion, in place of a colour
     bool IsSpriteLDirInAlpha = false;
     u32 CompressMode = 0;
     bool DdsCompressFlag = false;

@@ -42,8 +42,8 @@ class CHmsLightProbePartition : public CMwNod {
 
     explicit CHmsLightProbePartition(CHmsZone& zone) : Zone(zone) {}
 
-    bool Setup(const SDescription& description);      // false, and no cells, unless each count is from 1 to 255
-    bool BuildProbes(std::span<const u8> occupancy);  // false unless there is a kind for each cell; x runs fastest
+    bool Setup(const SDescription& description); // returns false, and has no cells, unless each count is from 1 to 255
+    bool BuildProbes(std::span<const u8> occupancy);  // returns false unless each cell has a kind; x runs fastest
     void AddSideProbes(std::span<const SSide> sides); // ignores sides outside the grid
     void SetShOrder(u32 order);                       // makes room for the light of the present probes
 

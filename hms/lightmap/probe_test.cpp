@@ -78,7 +78,7 @@ TEST_F(LightProbes, OpenSpaceHasOneProbe)
     Partition.Setup({ { 255, 3, 2 }, { 1, 1, 1 }, {} });
     ASSERT_TRUE(Partition.BuildProbes(std::vector<u8>(255 * 3 * 2, 1)));
     ASSERT_EQ(Zone.GetLightProbePartition().Probes.size(), 1u);
-    ExpectProbe(0, { 128, 2, 1 }, Flags(0x3F, 255, 4, 2), { 0, 0, 0 }); // 256 would reach into the next size
+    ExpectProbe(0, { 128, 2, 1 }, Flags(0x3F, 255, 4, 2), { 0, 0, 0 }); // 255, because 256 does not fit into 8 bits
     for (const auto& level : Partition.Levels) EXPECT_EQ(level.Cells, std::vector<u32>(level.Cells.size(), 0));
 }
 

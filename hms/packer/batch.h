@@ -6,7 +6,7 @@
 // read, so that objects can be added and removed without moving a vertex.
 class SHmsVPackerBatch {
 public:
-    explicit SHmsVPackerBatch(const SHmsVPackerObject& model); // an empty batch for objects like `model`
+    explicit SHmsVPackerBatch(const SHmsVPackerObject& model); // creates an empty batch for objects like `model`
 
     bool CanTake(const SHmsVPackerObject& object) const;
     void Add(SHmsVPackerObject& object);
@@ -24,7 +24,8 @@ public:
     const CPlugShader& GetShader() const { return *m_Tree->Shader; }
     bool IsSplit() const { return m_IsSplit; }
 
-    // In the tree's visual, the first word of each sub-visual says whether that entry is visible.
+    // Each entry is a sub-visual of the tree's visual. The first word of the sub-visual says whether the entry is
+    // visible.
     CPlugTree& GetTree();
     GmBoxAligned GetBox() { return GmBoxAligned(GetTree().BBox).Transform(m_Location); }
 

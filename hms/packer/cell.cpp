@@ -21,7 +21,7 @@ void CHmsVPackerCell::Pack(SHmsVPackerObject& object)
         if (SHmsVPackerBatch* batch = FindBatch(object)) return batch->Add(object);
         if (SHmsVPackerObject* partner = FindPartner(object)) return NewBatch(object, *partner);
     }
-    object.Batch = nullptr; // it may still name a batch of the former grid
+    object.Batch = nullptr; // the object may still name a batch of the former grid
     SingleObjects.push_back(&object);
 }
 

@@ -28,7 +28,7 @@ struct CHmsVPackerCell : GmOctreeCell {
     std::vector<std::unique_ptr<SHmsVPackerBatch>> Batches;
     std::vector<SHmsVPackerObject*> SingleObjects;
     std::vector<SHmsVPackerLodNode*> LodNodes;
-    float LargestLodDistance = 0; // beyond it, all LodNodes show their coarsest level
+    float LargestLodDistance = 0; // beyond this distance, all LodNodes show their coarsest level
     std::vector<SLightBallLoc> BallLights;
     std::vector<SLightSpotLoc> SpotLights;
     GmBoxAligned LightBox; // around all that the lights here and in the cells below reach

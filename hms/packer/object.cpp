@@ -10,8 +10,9 @@ bool SHmsVPackerObject::IsPackable() const
 {
     if (IsMoving || NeedsOwnSpace() || Shader->VisibleMaxDistAtFov90 > 0 || Shader->VisibleMinScreenHeight01 > 0)
         return false;
-    if (Tree->Flags.UseRenderBefore || Visual->GetSkin() || !Visual->IsKindOf(ClassIdOf<CPlugVisual3D>)) return false;
-    return static_cast<const CPlugVisual3D&>(*Visual).IsPackable() && Visual->IndexRanges.empty();
+    if (Tree->Flags.UseRenderBefore || Visual->GetSkin()) return false;
+    const auto* const mesh = NodAs<CPlugVisual3D>(Visual.Get());
+    return mesh && mesh->IsPackable() && mesh->IndexRanges.empty();
 }
 
 bool SHmsVPackerObject::CanMergeWith(const SHmsVPackerObject& other, const GmIso4& location, u32 vertexCount) const

@@ -13,7 +13,7 @@ struct SHmsVPackerLodNode {
     CHmsCorpus* Corpus = nullptr;
     GmIso4 Location;
     GmBoxAligned Box = {}, CoarsestBox = {};
-    std::vector<GmOctreeKey> Places = {}; // the cells that list the node: those of both boxes
+    std::vector<GmOctreeKey> Places = {}; // the cells that list this node: those of Box and of CoarsestBox
     bool IsVisible = true;
     bool IsMoving = false;
 };
@@ -40,5 +40,5 @@ struct SHmsVPackerObject {
     bool IsVisible = true;
     bool IsMoving = false; // moved by a function: it is never merged, and Location only holds for the moment of packing
     SHmsVPackerLodNode* LodNode = nullptr; // the node whose coarsest level it belongs to, if any
-    SHmsVPackerBatch* Batch = nullptr;     // null if it is single
+    SHmsVPackerBatch* Batch = nullptr;     // null if the object is drawn on its own
 };

@@ -11,9 +11,9 @@ struct SHmsVPackerParams {
     EHmsVertexLighting VertexLighting = EHmsVertexLighting::None;
     bool ForcesVertexLighting = false;
     float ColorVertexMin = 0, ColorVertexMax = 1;
-    CHmsVPackerLightMap* LightMap = nullptr; // null keeps the present one
+    CHmsVPackerLightMap* LightMap = nullptr; // null: the packer keeps its present light map
 
-    // The packer only keeps these, for the game and for renderers.
+    // The packer does not use the following values. It only keeps them, for the game and for renderers.
     GmNat3 CellSize = {};
     GmBoxAligned SecondBox = {};
     bool Flag = false;

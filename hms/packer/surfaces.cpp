@@ -9,7 +9,7 @@ namespace {
 struct SHit {
     float Distance;
     const SPlugSolidHmsTriangle* Triangle = nullptr;
-    GmVec2 Weights = {}; // the weights of its second and third corner
+    GmVec2 Weights = {}; // the weights of the triangle's second and third corner
 };
 
 // Returns the weights of a point on the triangle's plane, or nothing if it lies outside the triangle. Solved in the two

@@ -73,12 +73,13 @@ CPlugShader& CHmsVPackerVertexLighting::GetVertexLitShader(CPlugShader& shader)
 {
     const CPlugShader::SCustom& decal = shader.Customs[CPlugShader::kTech3DeferredDecal];
     const bool shines = shader.Tech3Flags.Tech3SelfIllum, isPrelit = IsPrelit(shader) && !decal.Fid && !decal.Shader;
-    if ((!shines && !isPrelit) || !shader.IsKindOf(ClassIdOf<CPlugShaderGeneric>)) return shader;
+    const auto* const generic = NodAs<CPlugShaderGeneric>(&shader);
+    if ((!shines && !isPrelit) || !generic) return shader;
     for (const SShaderCacheEntry& entry : m_ShaderCache)
         if (entry.Source.Get() == &shader || entry.Substitute.Get() == &shader) return *entry.Substitute;
 
     if (shines && !shader.HasGpuParam("VSelfIllum")) return shader;
-    if (isPrelit && !static_cast<CPlugShaderGeneric&>(shader).UsesPreLightV()) return shader;
+    if (isPrelit && !generic->UsesPreLightV()) return shader;
     CSystemFidParameters parameters;
     if (shines) parameters.SetParam(CSystemFidParameters::SParam_Id(CMwId("VSelfIllum"), 1));
     if (isPrelit) parameters.SetParam(CSystemFidParameters::SParam_Id(CMwId("PreLightV"), 1));

@@ -18,7 +18,7 @@ public:
         CMwNodRef<CPlugShader> Source, Substitute;
         bool HasAmbient = true;
         u32 Tech4Mode = 0; // for programs of technique 4: 2 if they read all three colours, otherwise 1
-        u32 Format = 0;    // what the substitute needs of the vertices
+        u32 Format = 0;    // what `Substitute` needs of the vertices
     };
     struct SColorRange {
         float Offset, Scale;
@@ -33,7 +33,7 @@ public:
     // Copies a visual of triangles. All copies of a visual share one stream, which has no first colour.
     CMwNodRef<CPlugVisual> GetVertexLitCopy(CPlugVisual& visual, const CPlugShader& shader,
                                             const SShaderCacheEntry* entry);
-    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color); // the light that the visual gives off
+    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color); // sets the light that the visual gives off
 
     static inline SColorRange GlobalVertexColorRange = { 0, 1 };
 

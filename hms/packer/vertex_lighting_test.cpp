@@ -100,7 +100,7 @@ TEST_F(VertexLighting, ASubstituteIsLoadedOnce)
     ASSERT_TRUE(packer.FindShaderCacheEntry(substitute));
     EXPECT_FALSE(packer.FindShaderCacheEntry(substitute)->HasAmbient);
 
-    substitute.Fid->UnlinkNod(); // another load would give another object
+    substitute.Fid->UnlinkNod(); // now another load would give another object
     EXPECT_EQ(&packer.GetVertexLitShader(*shader), &substitute);
     EXPECT_EQ(&packer.GetVertexLitShader(substitute), &substitute);
 }

@@ -48,7 +48,7 @@ public:
 
     void SetZone(CHmsZone& zone);
     CHmsZone* GetZone() const { return m_Zone; }
-    void SetParams(const SHmsVPackerParams& params); // the grid stays
+    void SetParams(const SHmsVPackerParams& params); // keeps the present grid
     const SHmsVPackerParams& GetParams() const { return m_Params; }
     void SetLightMap(CHmsVPackerLightMap* lightMap); // ignores one that the device cannot compute
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
@@ -60,11 +60,12 @@ public:
     void RemoveCorpus(CHmsCorpus& corpus);
     // Tells renderers whether to draw the objects of an item. Queries find hidden objects all the same.
     void SetSolidObjectsVisible(const CHmsItem& item, bool isVisible);
-    void AddLight(CHmsCorpusLight& light); // balls and spots only
+    void AddLight(CHmsCorpusLight& light); // takes only balls and spots
     void RemoveLight(const CHmsCorpusLight& light);
 
     std::vector<CHmsVPackerCell*> GetCells() const; // those of the grid, then the outside one
-    std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const; // GetKey tells the cell of a tree
+    // GetKey(Tree) tells the cell of an object.
+    std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const;
     SHmsVPackerUsage GetUsage() const;
 
     // Call these when you have changed where baked light lies, or the SplitIndex of objects. They update what merged

@@ -125,7 +125,8 @@ void CHmsZoneVPacker::CCollector::AddLodNode(CPlugTreeVisualMip& node, const GmI
     if (m_Packed.Objects.size() == objectCount) return;
     lodNode->Box = node.BBox.IsEmpty() ? lodNode->CoarsestBox : GmBoxAligned(node.BBox).Transform(parent);
     const auto moves = [](const CPlugTree* tree) { return bool(tree->FuncTree); };
-    lodNode->IsMoving = m_Mover || std::ranges::any_of(node.GetHierarchy(), moves); // also within its levels
+    // True also if only a tree within one of the levels moves.
+    lodNode->IsMoving = m_Mover || std::ranges::any_of(node.GetHierarchy(), moves);
     if (lodNode->IsMoving) AddMovingNode(node, parent);
     m_Packed.LodNodes.push_back(std::move(lodNode));
 }

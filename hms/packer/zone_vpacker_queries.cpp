@@ -85,7 +85,8 @@ void CHmsZoneVPacker::QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, 
     QueryMovingNodes(query);
 }
 
-// Offers the nodes that move at their present place, whichever cell that is in.
+// Adds the moving nodes that the query admits. It tests them at their present place, because they may have left their
+// cell.
 void CHmsZoneVPacker::QueryMovingNodes(SQuery& query) const
 {
     for (const auto& [corpus, packed] : m_MovingCorpora)

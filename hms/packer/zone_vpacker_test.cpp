@@ -26,7 +26,8 @@ Trees TreesOf(const CHmsVPackerOutput& output)
     return trees;
 }
 
-// The mesh holds the vertices and triangles of its entries, where their own nodes would put them.
+// Checks that the mesh of the batch holds the vertices and triangles of all its entries, at the places where the nodes
+// of the entries would put them.
 void CheckBatch(SHmsVPackerBatch& batch)
 {
     const CPlugVisual& mesh = *batch.GetTree().Visual;
@@ -84,7 +85,8 @@ protected:
         return light;
     }
 
-    // One to three parts, some of them levels of detail whose finest is larger than their coarsest.
+    // Adds an item of one to three parts. Some of them are levels of detail, whose finest level is larger than the
+    // coarsest.
     void AddRandomItem(float reach)
     {
         const auto part = [&](float size) {
@@ -138,7 +140,8 @@ protected:
         ASSERT_EQ(Packer().GetUsage().PackedVertexCount, vertexCount);
     }
 
-    std::vector<u32> DrawnEntryCounts() // 0 for trees that are not the mesh of a batch
+    // Counts the drawn entries of each record; 0 if its tree is not the mesh of a batch.
+    std::vector<u32> DrawnEntryCounts()
     {
         CHmsVPackerOutput output;
         Packer().QueryAll(output, kNoFilter);
@@ -431,7 +434,7 @@ TEST_F(ZoneVPacker, HidingAnItemHidesAllItsParts)
 {
     Add(Node());
     const CMwNodRef<CPlugTree> root = Node(), edge = Node();
-    edge->SetLocation(PlaceAt({ 10, 0, 0 })); // in the next cell
+    edge->SetLocation(PlaceAt({ 10, 0, 0 })); // this part of the item lies in the next cell
     root->AddChild(edge.Get());
     const CHmsItem& item = Add(root);
     for (bool isVisible : { false, true }) {

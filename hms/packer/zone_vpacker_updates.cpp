@@ -42,7 +42,8 @@ void CHmsZoneVPacker::SetProbeShOrder(bool isFirst)
     const auto update = [&](CPlugTree& tree) {
         CPlugShader* const shader = tree.GetShader();
         if (CPlugShader* const variant = shader ? &getVariant(*shader) : nullptr; variant != shader)
-            tree.Shader = variant; // otherwise the tree still follows its material
+            // A tree whose shader stays the same gets none of its own, so that it still follows its material.
+            tree.Shader = variant;
     };
     for (auto& [corpus, packed] : m_Corpora) {
         for (const auto& node : packed.LodNodes)

@@ -16,13 +16,13 @@ enum class EHmsCollCategory : u8 {
 // One simple surface of an item, placed in the world. It lasts until its category is updated.
 struct SHmsCollLeaf : SGmSurfPlaced {
     static constexpr u32 kNoPart = 0xFFFFFFFF;
-    // The surfaces that a collision zone's hits and contacts name are its leaves.
+    // Returns the leaf for a surface that a hit or contact of a collision zone names.
     static const SHmsCollLeaf* Of(const SGmSurfPlaced* placed) { return static_cast<const SHmsCollLeaf*>(placed); }
 
     SHmsCollItem* Item = nullptr; // null once the item is removed
     u32 PartId = kNoPart;         // index in the nearest compound instance, by which a car tells its wheels apart
-    GmVec3 Displacement;          // during the step; only continuous leaves have one, and Location is where it begins
-    GmBoxAligned Box;             // around all of its way
+    GmVec3 Displacement;          // how far a leaf of a Continuous item moves during the step, from Location on
+    GmBoxAligned Box;             // contains the leaf during the whole step
 };
 
 // A contact as one of its two items sees it, in that item's own frame.
@@ -30,10 +30,10 @@ struct SHmsCollContactInfo {
     const SHmsCollLeaf *Leaf = nullptr, *OtherLeaf = nullptr;
     u8 SurfaceId = 0, OtherSurfaceId = 0;
     GmVec3 Normal;           // towards the item
-    GmVec3 PointA, PointB;   // on the body whose step found the contact, and on the other side
+    GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on the other side
     GmVec3 RelativeVelocity; // of this item against the other: opposite to the normal while they approach
-    // The callback may change these. They only count if the two groups answer with an impulse. PushOut only counts for
-    // the body whose step found the contact.
+    // The callback may change PushOut and Accept. They only count if the two groups answer with an impulse. PushOut
+    // only counts for the body whose step found the contact.
     GmVec3 PushOut;
     bool Accept = false;
 };
@@ -55,7 +55,7 @@ struct SHmsCollItem {
 
     GmIso4 Location, PrevLocation;
     void* UserData = nullptr;
-    SHmsDynaItem* DynaItem = nullptr; // the body that moves it
+    SHmsDynaItem* DynaItem = nullptr; // the body that moves this item
     bool IsFlagged = false;           // free for the item's owner to use
     bool FeelsSlightEdges = false;    // also feels edges between faces that are nearly in one plane
     // Called when the item touches another one, if the rule for their groups says so. It must neither add, remove nor
@@ -67,7 +67,7 @@ private:
     std::shared_ptr<const GmSurf> m_Surface;
     u32 m_Kind = 0, m_Group = 0;
     EHmsCollCategory m_Category = EHmsCollCategory::Static;
-    u32 m_Index = 0; // among the items of its category
+    u32 m_Index = 0; // its index among the items of its category
     u32 m_FirstLeaf = 0, m_LeafCount = 0;
     u32 m_TreeNode = 0; // the item's node in the tree, if it moves and has leaves
 };

@@ -210,14 +210,14 @@ void CHmsCollZone::UpdateStatic()
 // for the whole tree each time.
 void CHmsCollZone::UpdateNewStatic()
 {
-    constexpr u32 kMostAdditions = 64; // each addition is one more tree for every query
+    constexpr u32 kMostAdditions = 64; // each addition adds a tree that every query must search
     auto& [items, leaves, tree] = m_Lists[kStatic];
     const size_t newCount = items.size() - m_KnownStaticCount, firstLeaf = leaves.size();
     if (newCount > m_KnownStaticCount / 8 || ++m_StaticAdditions > kMostAdditions) return UpdateStatic();
     BuildLeaves(kSpecial);
     for (; m_KnownStaticCount < items.size(); ++m_KnownStaticCount) AddLeaves(kStatic, *items[m_KnownStaticCount]);
     std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(firstLeaf);
-    GmBoxTree added; // it goes beside the present tree
+    GmBoxTree added; // holds only the new leaves; its nodes are added behind those of the present tree
     added.Build(boxes, kStaticLeavesPerNode);
     tree.Nodes.insert(tree.Nodes.end(), added.Nodes.begin(), added.Nodes.end());
     tree.UpdateBounds();

@@ -14,7 +14,7 @@ struct SHmsCollFilter {
     enum ECategories : u32 { kStatic = 1, kContinuous = 2, kDiscrete = 4, kAll = 7 };
 
     u32 GroupMask = 0xFF;
-    const SHmsCollItem* Owner = nullptr; // the item that asks; it does not find itself
+    const SHmsCollItem* Owner = nullptr; // the item for which the query is made; the query does not find it
     u32 Categories = kAll;
     // Surfaces beyond the play zone are left out, because they stop bodies but neither hide nor echo anything.
     SGmSurfFilter Surfaces = { .IgnoredSurfaceId = u8(ESurfaceId::OffZone) };
@@ -58,11 +58,11 @@ class CHmsCollZone : public CMwNod {
     void Init(u32 staticCapacity, u32 continuousCapacity, u32 discreteCapacity);
     SHmsCollItem* AddItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* userData, EHmsCollCategory category,
                           u32 group, const GmIso4& location);
-    void RemoveItem(SHmsCollItem* item); // no query finds it from now on
+    void RemoveItem(SHmsCollItem* item); // queries no longer find the item
     const SHmsCollItem* GetSpecialItem() const { return m_SpecialItem; }
 
     void UpdateStatic();
-    void UpdateNewStatic(); // the same, but faster; the older items must not have moved
+    void UpdateNewStatic(); // like UpdateStatic(), but faster; the older items must not have moved
     void UpdateContinuous();
     u32 UpdateDiscrete(); // returns the number of discrete items
     void UpdateAll();
@@ -100,8 +100,10 @@ class CHmsCollZone : public CMwNod {
 
     SByteGrid2d WaterGrid; // the kind of water in each cell: 0 none, 1 deep, 2 shallow
     float WaterTop = 0, WaterBottomDeep = 0, WaterBottomShallow = 0;
-    float WaterFloor = std::numeric_limits<float>::lowest(); // below it, all of the grid is under water
-    std::vector<GmPlane> WaterPlanes;                        // the top of each kind of water, if not WaterTop
+    // Below this height, all of the grid is under water.
+    float WaterFloor = std::numeric_limits<float>::lowest();
+    // If given, IsInWater() takes the top of each kind of water from its plane, not from WaterTop.
+    std::vector<GmPlane> WaterPlanes;
     GmVec3 WarpExclusionBoxCenter, WarpExclusionBoxHalf{ 0.5f, 0.5f, 0.5f };
 
 private:
@@ -109,7 +111,7 @@ private:
     enum EList { kStatic, kContinuous, kDiscrete, kSpecial, kListCount };
     struct SList {
         std::vector<std::unique_ptr<SHmsCollItem>> Items;
-        std::vector<SHmsCollLeaf> Leaves; // those of an item follow each other
+        std::vector<SHmsCollLeaf> Leaves; // the leaves of one item follow each other
         GmBoxTree Tree;                   // holds static leaves, or the first leaf of each moving item
     };
     static EList ListOf(const SHmsCollItem& item);
@@ -131,7 +133,7 @@ private:
     template <bool withReserves> u32 CountBytes() const;
 
     SList m_Lists[kListCount];
-    SHmsCollItem* m_SpecialItem = nullptr; // the latest of that kind; the others have no leaves
-    size_t m_KnownStaticCount = 0;         // static items that have leaves: the new ones come after them
+    SHmsCollItem* m_SpecialItem = nullptr; // the latest item of the special kind; older ones have no leaves
+    size_t m_KnownStaticCount = 0;         // how many static items have leaves already; the items after them are new
     u32 m_StaticAdditions = 0;             // calls of UpdateNewStatic() since the tree was built
 };

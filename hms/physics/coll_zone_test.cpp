@@ -94,7 +94,7 @@ TEST_F(CollZone, ARemovedItemIsNeverFoundAgain)
         EXPECT_EQ(ItemBelow(0), nullptr);
         EXPECT_EQ(ItemBelow(20), items[2]);
         Zone.UpdateAll();
-        EXPECT_EQ(Zone.GetLeaves(category)[0].Item, items[2]); // the last one has taken its place
+        EXPECT_EQ(Zone.GetLeaves(category)[0].Item, items[2]); // the last item has taken the place of the removed one
         for (SHmsCollItem* item : { items[2], added, items[1] }) Zone.RemoveItem(item);
         EXPECT_TRUE(Zone.QueryBox({ {}, { 99, 99, 99 } }, {}).empty());
     }
@@ -189,7 +189,8 @@ TEST_F(CollZone, EdgesCountWhereTheirFacesLeanEnough)
     SHmsCollItem* item = Add(Ball(1), { 0, 0.5f, 0 }, Discrete);
     for (auto [degrees, feelsSlight, count] : { std::tuple(5.f, false, 1u), { 5, true, 2 }, { 15, false, 2 } }) {
         ramp->Location = { GmMat3().RotateZ(degrees * kPi / 180), {} };
-        ramp->Location.Transl = GmVec3{ 0.7f, 0, 0 } + ramp->Location.GetAxisX() * 10; // begins beside the ball
+        // The ramp begins beside the ball.
+        ramp->Location.Transl = GmVec3{ 0.7f, 0, 0 } + ramp->Location.GetAxisX() * 10;
         item->FeelsSlightEdges = feelsSlight;
         Zone.UpdateAll();
         CHmsCollZone::Contacts contacts;

@@ -1,6 +1,6 @@
 #include "hms/physics/coll_zone.h"
 
-// Returns 0, no water, for a kind without a bottom, and for a kind without a plane where there are planes.
+// Returns 0 (no water) if the kind in the grid is unknown, or if WaterPlanes are given but have none for it.
 u32 CHmsCollZone::GetWaterKind(const GmVec3& point) const
 {
     constexpr u32 kLastKind = 2;

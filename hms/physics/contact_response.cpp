@@ -119,7 +119,8 @@ public:
         GmVec3 push = m_Rule.Responds ? GetFirstsShare(m_Contact) : m_Contact.Depth;
         const GmVec3 othersPush = m_Rule.Responds ? GetFirstsShare(m_Reversed) : m_Reversed.Depth;
         if (m_Rule.NotifiesFirst) push = NotifyFirst(m_Contact, velocity, push);
-        if (m_Rule.NotifiesSecond) NotifyFirst(m_Reversed, -velocity, othersPush); // the other moves in its own step
+        // The push that this returns is not used, because the second body is moved in its own step.
+        if (m_Rule.NotifiesSecond) NotifyFirst(m_Reversed, -velocity, othersPush);
         if (!m_Rule.Responds) return;
 
         AddPush(*pushes, push);

@@ -55,7 +55,7 @@ struct SHmsDynaItem : SHmsDynaState {
     GmVec3 Force, Torque;   // gathered anew for each sub-step
     SHmsDynaState Snapshot; // the state at the start of the step
     float GravityScale = 1;
-    SHmsCollItem *CollItem1, *CollItem2; // discrete ones that follow the body; without the first it never collides
+    SHmsCollItem *CollItem1, *CollItem2; // discrete items that follow the body; without CollItem1 it never collides
     u32 UserValue1 = 0, UserValue2 = 0;
 
     // Called in each sub-step. They must neither add nor remove items or bodies.

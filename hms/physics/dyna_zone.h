@@ -9,14 +9,14 @@
 class CHmsDynaZone : public CMwNod {
     MW_CLASS(CHmsDynaZone, CMwNod)
 
-    void Init(CHmsCollZone& collZone, u32 capacity); // before that, bodies pass through everything
+    void Init(CHmsCollZone& collZone, u32 capacity); // before this call, bodies pass through everything
     SHmsDynaItem* AddBody(const SHmsDynaParams& params, SHmsCollItem* item1, SHmsCollItem* item2,
                           const GmIso4& location);
     void RemoveBody(SHmsDynaItem* body); // the last body takes its place in the order
     void Step(u32 timeMs, float dt);
 
     GmVec3 Gravity{ 0, -10, 0 };
-    u32 Time = 0;                     // of the latest step, in ms
+    u32 Time = 0;                     // the time of the latest step, in ms
     float ReplacementEpsilon = 0.01f; // how deep a body may stay in what it touches, so that the contact lasts
 
 private:
@@ -31,5 +31,5 @@ private:
 
     CMwNodLink<CHmsCollZone> m_CollZone;
     std::vector<std::unique_ptr<SHmsDynaItem>> m_Bodies;
-    CHmsCollZone::Contacts m_Contacts; // only keeps its memory from one sub-step to the next
+    CHmsCollZone::Contacts m_Contacts; // a member only so that its memory is used again in the next sub-step
 };

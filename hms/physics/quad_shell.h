@@ -5,7 +5,8 @@
 
 // Gives the quads of a map's outline a thickness: each becomes a closed box, sorted by the axis that it faces most.
 struct SHmsQuadShell {
-    static constexpr u32 kMaxDrawnQuads = 8192; // for each axis: as many as indices can name
+    // For each axis, because indices can name 65,536 vertices, and the box of a quad has 8.
+    static constexpr u32 kMaxDrawnQuads = 8192;
     struct SQuad {
         GmBoxAligned Box;
         u32 IndexOffset; // in pairs of indices
@@ -23,5 +24,5 @@ struct SHmsQuadShell {
     float OuterDistance = 0, InnerDistance = 0;
     CMwNodRef<CPlugVisual3D> Source;
     std::array<SAxis, 3> Axes;
-    GmBoxTree Tree; // names each quad by four times its place in its axis, plus the axis
+    GmBoxTree Tree; // the value for a quad is 4 * its index in its axis + the axis
 };

@@ -135,7 +135,7 @@ TEST_F(VehicleStateTrack, BlendsFromAWrongGuessOntoTheNewWay)
 {
     DriveAt10MetresASecond();
     EXPECT_NEAR(XAt(1900), 19, 1e-4f);
-    Add(1800, { 17.4f, 0, 0 }, 1900); // slowed down to 8
+    Add(1800, { 17.4f, 0, 0 }, 1900); // the vehicle has slowed down to 8 m/s
     for (auto [time, x] : { std::pair(1900u, 19.f), { 1950, 19 }, { 2000, 19 }, { 2100, 19.8f } })
         EXPECT_NEAR(XAt(time), x, 1e-3f) << time;
 }

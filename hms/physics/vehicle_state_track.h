@@ -27,7 +27,7 @@ public:
 private:
     struct STimed : SShown {
         GmVec3 Acceleration = {};
-        bool IsJump = false;   // it does not continue the motion of the states before
+        bool IsJump = false;   // the state does not continue the motion of those before it
         bool HasRates = false; // otherwise the vehicle stands here until the next state
         std::array<bool, 3> IsCurved = {};
     };

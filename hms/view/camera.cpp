@@ -89,7 +89,7 @@ void CHmsCamera::Activate()
 {
     if (!Zone) return;
     CHmsPoc::Activate();
-    if (!CMwCmdBufferCore::s_Instance) return; // then there are no frames
+    if (!CMwCmdBufferCore::s_Instance) return; // without this object, no frames are run
     m_UpdateCommand->SelectBuffer(kMomentCameras);
     m_UpdateCommand->Start();
 }
@@ -238,7 +238,8 @@ void CHmsCamera::UpdateTargetFpsZClip(float ratio)
     if (ZClipValue < TargetFpsZClipMinValue)
         ZClipValue = TargetFpsZClipMinValue;
     else if (ZClipValue > kLastZClip * GetFarZ())
-        ZClipValue = 1.01f * GetFarZ(); // well beyond, so that the clip does not flicker
+        // Clearly beyond the far plane, so that small changes do not switch ZClipEnable on and off.
+        ZClipValue = 1.01f * GetFarZ();
     ZClipEnable = ZClipValue < kLastZClip * GetFarZ();
 }
 

@@ -37,7 +37,7 @@ class CHmsCamera : public CHmsPoc {
 
     enum EViewportRatio : u32 { None, FovY, FovX }; // which field of view stays when the aspect changes
     enum EDofLensMode : u32 { Focal, Size };        // which value of the lens is given; the other follows from it
-    enum EPrecalcRender : u32 { kNoPrecalcRender }; // higher values: the PrecalcRenders of the zone
+    enum EPrecalcRender : u32 { kNoPrecalcRender }; // each higher value stands for one of the zone's PrecalcRenders
 
     CHmsCamera();
     ~CHmsCamera() override;
@@ -64,7 +64,7 @@ class CHmsCamera : public CHmsPoc {
     void UpdateAspect(float viewportAspect);
 
     const GmRect& GetScissorRect() const { return m_ScissorRect; }
-    void SetScissorRect(const GmRect& rect); // cut off at -1 and 1
+    void SetScissorRect(const GmRect& rect); // moves edges beyond -1 or 1 to there
 
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
@@ -95,7 +95,7 @@ class CHmsCamera : public CHmsPoc {
 
     EDofLensMode DofLensMode = Size;
     float DofFocusZ = 100, DofLensFocal = 0, DofLensSize = 0;
-    float StereoScreenDist = -1; // negative: not given
+    float StereoScreenDist = -1; // if negative, the distance set in the viewport's CHmsStereo applies
     float Desaturate01 = 0;
     SHmsExposure Exposure;
 
@@ -108,7 +108,8 @@ class CHmsCamera : public CHmsPoc {
     SHmsNat2 SubSampleIndex, SubSampleGrid{ 1, 1 };
 
     CMwNodLink<CHmsViewport> Viewport; // the viewport that lists the camera
-    // If they are set, they are called first, and then the picture is drawn into a texture.
+    // If effects are set, the viewport first calls their RenderEffects(). Then TextureTarget draws the camera's
+    // picture.
     CHmsPostEffects* PostEffects = nullptr;
     std::unique_ptr<CHmsTextureTarget> TextureTarget; // made by the viewport
 

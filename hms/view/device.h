@@ -52,7 +52,7 @@ template <> inline constexpr SMwEnum EnumOf<SHmsDeviceSettings::ETnL> = { "", { 
 struct SHmsDeviceState {
     enum ECap : u32 {
         kDrawsFloats = 0x4,
-        kDrawsSeveral = 0x8, // into several bitmaps at once
+        kDrawsSeveral = 0x8, // can draw into several bitmaps at once
         kBlendsFloats = 0x200,
         kBlendsFloats32 = 0x400,
         kHdrScene = 0x40000,
@@ -60,7 +60,7 @@ struct SHmsDeviceState {
     };
 
     bool IsLost = false;
-    bool IsUnavailable = false; // it cannot draw for now
+    bool IsUnavailable = false; // the renderer cannot draw for now
     bool IsResetPending = false;
     bool IsFullScreen = false;
     SHmsNat2 FullScreenSize, WindowSize;
@@ -72,5 +72,5 @@ struct SHmsDeviceState {
     bool IsOriginTop = false; // the first row of a texture that the device has drawn is its top
     SHmsPixelRect Window;     // the window's place on the desktop
     SHmsNat2 DesktopSize;
-    GmVec2 HeadTrack; // as a device that watches the player's head reports it
+    GmVec2 HeadTrack; // what a device that watches the player's head reports
 };

@@ -10,15 +10,15 @@ class CHmsPaintDevice {
 public:
     // Gives the bitmap a surface if it has none yet. Returns false if there is no room.
     virtual bool CreateSurface(CPlugBitmap& bitmap) = 0;
-    virtual bool RestoreSurface(CPlugBitmap& bitmap) = 0; // after the device was lost
+    virtual bool RestoreSurface(CPlugBitmap& bitmap) = 0; // to be called after the device was lost
     virtual void ExchangeSurfaces(CPlugBitmap& a, CPlugBitmap& b) = 0;
-    virtual void RenderBitmap(CPlugBitmap& bitmap) = 0;   // runs its render at once
-    virtual bool ReadBackBitmap(CPlugBitmap& bitmap) = 0; // into its image
+    virtual void RenderBitmap(CPlugBitmap& bitmap) = 0;   // draws now what the bitmap's CPlugBitmapRender asks for
+    virtual bool ReadBackBitmap(CPlugBitmap& bitmap) = 0; // copies the surface into the bitmap's image
 
-    // Sets the constants with which a moving model is drawn that an item shows as trees. Null means that they are gone.
+    // Sets the constants for drawing the trees of an item that stand for a moving model. Null removes the constants.
     virtual void SetModelConstants(CHmsItem& item, const CHmsSolidVisCst_Dynamic* constants) = 0;
 
-    CMwNodCall<> OnRestored; // for the renderer to call once a lost device is back
+    CMwNodCall<> OnRestored; // the renderer calls this once a lost device is back
 
 protected:
     ~CHmsPaintDevice() = default;

@@ -7,7 +7,8 @@
 class CHmsPicker : public CMwNod {
     MW_CLASS(CHmsPicker, CMwNod)
 
-    // The question with its answer. Positions and normals are in the space of the view (V) and of the zone (Z).
+    // What the scene asks, and what the renderer answers. Positions and normals are in the space of the view (V) and of
+    // the zone (Z).
     struct SResult {
         bool IsEnable = false;
         GmVec2 InputPos{ -1, -1 }; // the screen reaches from -1 to 1

@@ -154,7 +154,7 @@ CHmsPortal::EVisibility CHmsPortal::TestVisible(const GmFrustum& frustum, const 
     const GmVec3 eye = GmVec3().InverseTransform(place);
     if (eye.z < -kEpsilon) return kNotVisible;
 
-    // If the eye is that near, the near plane would cut the opening away.
+    // If the eye is close to the opening, the near plane would cut the opening away.
     const float facing = -place.GetAxisZ().z;
     if (eye.z < frustum.ZNear + kEpsilon && facing > 0 && std::fabs(eye.x) < opening->HalfWidth &&
         std::fabs(eye.y) < opening->HalfHeight)

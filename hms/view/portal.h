@@ -37,7 +37,7 @@ class CHmsPortal : public CMwNod {
     std::optional<GmFrustum> ClipFrustum(const GmFrustum& frustum, const GmIso4& holderToView);
     SHmsViewTransform GoThrough(const SHmsViewTransform& transform) const;
 
-    CMwNodLink<CHmsZoneElem> Target; // something in the zone beyond
+    CMwNodLink<CHmsZoneElem> Target; // an element of the zone that the portal leads to
     GmIso4 ThroughTransform;         // from this zone into the zone of Target
     bool IsMirror = false;
 

@@ -34,7 +34,7 @@ TEST(HmsPortal, FindsTheRectangleAroundItsMesh)
     } cases[] = {
         // The opening stands upright whichever edge comes first. Double points, and a third one in a line, are skipped.
         { { { 1, 0, 5 }, { 1, 0, 5 }, { 3, 1, 5 }, { 5, 2, 5 }, { 1, 6, 5 } }, { { { {}, { 3, 3, 5 } }, 2, 3 } } },
-        { { { 0, 2, 0 }, { 0, 2, 4 }, { 2, 2, 4 } }, // a hatch
+        { { { 0, 2, 0 }, { 0, 2, 4 }, { 2, 2, 4 } }, // a horizontal opening, such as a hatch
           { { { GmMat3().SetFromAxes({ 0, 0, 1 }, { 1, 0, 0 }, { 0, 1, 0 }), { 1, 2, 2 } }, 2, 1 } } },
         { { { 0, 0, 0 }, { 1, 1, 1 }, { 2, 2, 2 } }, {} },
         { {}, {} },
@@ -79,7 +79,7 @@ TEST(HmsPortal, NarrowsTheViewOfWhoeverStandsBeforeIt)
     EXPECT_FALSE(portal.ClipFrustum(Window(1), Turned(0, { 0, 0, 200 })));
 }
 
-// 100,000 upright openings, then tilted ones.
+// Looks through 100,000 upright openings, then through 20,000 tilted ones.
 TEST(HmsPortal, ClipsNothingAwayThatIsSeenThroughIt)
 {
     u32 seed = 1, seen = 0, lost = 0;
@@ -90,7 +90,8 @@ TEST(HmsPortal, ClipsNothingAwayThatIsSeenThroughIt)
         if (i % 500 == 0) portal.SetGeometry((door = Doorway(random(0.2f, 5), random(0.2f, 5))).Get());
         GmIso4 place = Turned(random(-kPi, kPi), { random(-4, 4), random(-4, 4), random(-2, 6) });
         if (i >= 100000) place.RotateX(random(-1, 1)).RotateZ(random(-1, 1));
-        if (GmVec3().InverseTransform(place).z > 0) place.GmMat3::MultRight(GmMat3().RotateY(kPi)); // towards the eye
+        // Turns the opening towards the eye.
+        if (GmVec3().InverseTransform(place).z > 0) place.GmMat3::MultRight(GmMat3().RotateY(kPi));
 
         const GmFrustum window = Window(random(0.2f, 1.5f));
         const bool isVisible = portal.TestVisible(window, place) != CHmsPortal::kNotVisible;

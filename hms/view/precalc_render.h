@@ -13,7 +13,8 @@ class CHmsPrecalcRender : public CMwNod {
     CHmsPrecalcRender() { Frustum.SetPerspectiveFovY(70, 1, 0.5f, 500); }
     void OnArchiveRead() override { SetBitmaps(BitmapRGB, BitmapDepth); }
 
-    void SetBitmaps(CMwNodRef<CPlugBitmap> rgb, CMwNodRef<CPlugBitmap> depth); // the view takes their shape
+    // The view takes the aspect ratio of the bitmaps.
+    void SetBitmaps(CMwNodRef<CPlugBitmap> rgb, CMwNodRef<CPlugBitmap> depth);
 
     CMwNodRef<CPlugBitmap> BitmapRGB, BitmapDepth;
     EBitmapDepth BitmapDepthMode = Linear;

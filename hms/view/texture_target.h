@@ -32,7 +32,7 @@ struct SHmsBlur {
 struct SHmsOcclusion {
     GmFrustum View;
     float Radius = 0; // on the screen
-    GmVec2 Offset;    // of the sample in its pixel
+    GmVec2 Offset;    // the offset of the sample in its pixel
 };
 
 // A renderer's texture, for a camera whose picture goes through effects before it is shown. Effects draw with its
@@ -53,7 +53,7 @@ public:
         kFaceNormals,
         kVertexNormals
     };
-    // Something else to be drawn with the next picture of the scene.
+    // Asks that the next DrawScene() also draws other values of the scene, such as its depths, into a bitmap.
     struct SBitmapRequest {
         EContent Content;
         CMwNodRef<CPlugBitmap> Bitmap;
@@ -71,7 +71,8 @@ public:
     virtual void DrawFullScreen(CPlugBitmap* out, CPlugShader& shader, u32 flags) = 0;
     virtual void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const> trees, const SHmsCopyParams& params) = 0;
     virtual void CopyBitmap(CPlugBitmap& out, CPlugBitmap& in, float scale) = 0;
-    virtual void Downsample(CPlugBitmap& out, CPlugBitmap& in, u32 factor, float scale) = 0; // by 2 or 4, averaged
+    // `factor` is 2 or 4; pixels are averaged.
+    virtual void Downsample(CPlugBitmap& out, CPlugBitmap& in, u32 factor, float scale) = 0;
     virtual void AddUpsampled(CPlugBitmap& out, CPlugBitmap& in, const GmVec4& scale) = 0;
     virtual void Blur(CPlugBitmap& bitmap, const SHmsBlur& blur) = 0;
     virtual void CopyWindow(CPlugBitmap& out, const GmRect& window) = 0;
@@ -91,12 +92,12 @@ public:
     bool UsesFirstSceneColor = true; // the scene is drawn into the first of the viewport's SceneColors, not the second
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
-    bool HasMotion = true; // false: for this picture things stand still
+    bool HasMotion = true; // false: this picture gets no motion blur
     // If this is not None, the picture shows the materials themselves, and tone mapping leaves it as it is.
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
     // Effects hand these on to each other and to the renderer.
-    bool IsDrawing = true;              // false: effects only make what they will need
+    bool IsDrawing = true;              // false: effects draw nothing, and only create what later pictures need
     CPlugBitmap* Destination = nullptr; // what the current effect draws into
     EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops
@@ -113,7 +114,8 @@ public:
     float LightScale = 1; // the lights are dimmed by this factor for the present sample
 
 protected:
-    virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0; // also draws BitmapRequests
+    // Also draws into the bitmaps of BitmapRequests.
+    virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0;
 };
 
 // The effects that a camera's picture goes through.

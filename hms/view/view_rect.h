@@ -25,11 +25,11 @@ struct SHmsViewRect {
     // `part` is given in the present rectangle, which reaches from -1 to 1.
     void SetScissor(const GmRect& part) { SetRect(GmRect(part).Map(ScaleOffset)); }
 
-    SHmsPixelRect ToPixels(SHmsNat2 size, bool flipY = false) const; // its corner and its size are rounded
-    SHmsPixelRect ToCoveringPixels(SHmsNat2 size) const;             // each edge is rounded outwards
+    SHmsPixelRect ToPixels(SHmsNat2 size, bool flipY = false) const; // rounds the corner and the size of the rectangle
+    SHmsPixelRect ToCoveringPixels(SHmsNat2 size) const;             // rounds each edge outwards
 
     GmRect Rect = kWholeScreen;
-    GmScaleOffset2 ScaleOffset, InvScaleOffset; // from -1 to 1 onto the rectangle, and back
+    GmScaleOffset2 ScaleOffset, InvScaleOffset; // maps -1 to 1 onto the rectangle, and back
     float DepthEnd = 1;
 };
 

@@ -28,7 +28,8 @@ class CHmsViewport : public CMwNod {
         SHmsViewTransform Transform;
         GmFrustum Frustum;
         CHmsCamera* Camera = nullptr;
-        GmFrustum CameraFrustum; // of the camera itself, before any portal, and its place on the screen
+        // The camera's whole view, which portals do not narrow; CameraRect is its place on the screen.
+        GmFrustum CameraFrustum;
         SHmsViewRect CameraRect;
         GmIso4 CameraToEye;
         SHmsVIdFilter ItemFilter, StaticFilter;
@@ -45,8 +46,8 @@ class CHmsViewport : public CMwNod {
     void AddUnderlay(CHmsZoneOverlay& zone) { m_LayerSet->Underlays.push_back(&zone); }
     bool RemoveUnderlay(const CHmsZoneOverlay& zone);
     void AddCamera(CHmsCamera& camera);
-    bool RemoveCamera(CHmsCamera& camera);                    // the last one takes its place
-    void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // behind those of a higher priority
+    bool RemoveCamera(CHmsCamera& camera);                    // the last camera takes the place of the removed one
+    void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // the zone comes behind those of a higher priority
     bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // also removes it from the saved sets
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
     // Returns true if no overlay in front of this one takes the pointer. Returns false while a layer set is pushed.
@@ -101,16 +102,16 @@ class CHmsViewport : public CMwNod {
     // Called for each tree that shows something, just before it is drawn.
     std::function<void(const STraversal&)> OnRenderTree;
 
-    // For moving models, whose materials are loaded as the renderer wants them.
+    // Called for each kind of moving model that comes into the scene, so that a renderer can prepare its materials.
     virtual void OnModelAdded(CPlugSolid2Model&) {}
     bool WantsSecondCubeReflect = false;
 
     static inline bool s_IsDrawingDisabled = false;
-    static inline float s_DepthScale = 1; // by which levels of detail multiply distances
+    static inline float s_DepthScale = 1; // factor for the distances by which levels of detail are chosen
     static inline float s_Aspect = 1;     // width by height of the last frame
 
     SHmsDeviceState Device;
-    u32 ResizeLockCount = 0; // the size stays while it is above 0
+    u32 ResizeLockCount = 0; // while this is above 0, the viewport keeps its size
     CMwNodLink<CSystemWindow> SystemWindow;
     CMwNodRef<CHmsConfig> Config;
     CMwNodRef<CHmsPicker> Picker = new CHmsPicker;
@@ -119,7 +120,7 @@ class CHmsViewport : public CMwNod {
 
     bool AreCamerasDrawn = true, AreOverlaysDrawn = true, AreCorporaWalked = true;
     u32 MaxSortOrder = 0xFFFFFFFF;            // overlays with a higher sort order are not drawn
-    CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // in front of all others, whatever the layer set
+    CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // drawn in front of all other overlays, whatever the layer set
     static inline bool s_IsExtraOverlayDrawn = true;
     bool ArePortalsActive = true, IsPickingPossible = true;
     u32 PortalMaxRecur = 4;
@@ -170,7 +171,7 @@ protected:
     // For renderers to implement: the frame.
     virtual void RenderWhileUnavailable() = 0;
     virtual bool BeginFrame() = 0;
-    virtual bool BeginPass() = 0; // true asks for OnPassFlag
+    virtual bool BeginPass() = 0; // returns true if OnPassFlag() is to be called next
     virtual void OnPassFlag() = 0;
     virtual void RenderLayer(std::span<CHmsZoneOverlay* const> zones, bool isOverlay) = 0;
     virtual void EndFrame() = 0;
@@ -183,7 +184,7 @@ protected:
     // For renderers to implement: the zone.
     virtual void RenderZone(CHmsZone& zone) = 0;
     virtual bool CanEnterPortal(CHmsPortal& portal) = 0;
-    virtual void SetScissor(const SHmsPixelRect* pixels) = 0; // null: none
+    virtual void SetScissor(const SHmsPixelRect* pixels) = 0; // null removes the scissor rectangle
     virtual void AfterPortal(CHmsPortal& portal) = 0;
     virtual void AfterZone(CHmsZone& zone) = 0;
     virtual void AfterZoneLights(CHmsZone& zone) = 0;
@@ -193,11 +194,12 @@ protected:
     virtual void AddLight(GxLight& light) = 0;
     virtual void AfterZoneItems() = 0;
 
-    void SetSize(SHmsNat2 size); // the cameras take its shape
+    void SetSize(SHmsNat2 size); // the cameras take the aspect ratio of this size
 
     STraversal m_Current;
     SHmsNat2 m_TileCount{ 1, 1 }, m_Tile;
-    EHmsEye m_StereoEye = EHmsEye::Both; // a renderer that names one eye during the first pass gets a second
+    // If a renderer sets m_StereoEye to one eye during the first pass, there is a second pass.
+    EHmsEye m_StereoEye = EHmsEye::Both;
     bool m_DoCamerasOverlap = false;
     CHmsCamera* m_SoloCamera = nullptr;
     std::vector<CMwNodLink<CMwNod>> m_ShadowReceivers;
@@ -239,7 +241,8 @@ private:
     std::array<u64, 20> m_FrameTicks = {}; // how long the last frames took
     u32 m_FrameRingIndex = 0;
 
-    std::optional<float> m_UsualDepthScale; // while the quality is overridden
+    // s_DepthScale as it was before SetQualityOverride(); only set while that is on.
+    std::optional<float> m_UsualDepthScale;
     std::optional<SHmsDeviceSettings> m_UsualSettings;
 };
 

@@ -97,7 +97,8 @@ void CHmsViewport::DrawTiles()
 
 void CHmsViewport::DrawFrame()
 {
-    const CTraversalScope scope(*this); // a camera may be drawn alone in the middle of a frame
+    // Restores the traversal, because a camera may be drawn alone in the middle of a frame.
+    const CTraversalScope scope(*this);
     m_Current = {};
     m_StereoEye = EHmsEye::Both;
     if (!BeginFrame()) return;
@@ -130,7 +131,8 @@ void CHmsViewport::DrawCameras()
 {
     constexpr float kMostOfTheScreen = 3.2f; // an area; that of the screen is 2 x 2
     std::optional<GmRect> covered;
-    for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) { // the owners of cameras may change the list meanwhile
+    // By index, because the owners of cameras may change the list meanwhile.
+    for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) {
         CHmsCamera* const camera = m_LayerSet->Cameras[i].Get();
         if (!camera || !camera->IsActive || !camera->Zone || camera == m_SoloCamera) continue;
         if (!camera->IsOverlay3d) {

@@ -89,8 +89,7 @@ void CHmsViewport::EnterPortal(CHmsPortal& portal, CHmsZone& beyond, const GmFru
 
 void CHmsViewport::RenderTree(CPlugTree& tree)
 {
-    if (tree.IsKindOf(ClassIdOf<CPlugTreeLight>))
-        if (GxLight* light = static_cast<CPlugTreeLight&>(tree).Light.Get()) AddLight(*light);
+    if (const auto* const lamp = NodAs<CPlugTreeLight>(&tree); lamp && lamp->Light) AddLight(*lamp->Light);
     if (!tree.Flags.IsVisible) return;
     if (tree.Visual) {
         CPlugTree* const before = std::exchange(m_Current.Tree, &tree);

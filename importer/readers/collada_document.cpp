@@ -33,8 +33,8 @@ bool CColladaDocument::Load(std::string_view text, CFastString* error)
     elements += text.substr(copied);
     if (m_Elements.LoadFromMemory(elements)) return true;
 
-    // Reads the whole text instead. An attribute may hold a '>', and only in the whole text does an error have its true
-    // place.
+    // The short text could not be read, so this reads the whole one. An attribute may hold a '>', and only in the whole
+    // text does an error have its true place.
     m_Lists.clear();
     if (m_Elements.LoadFromMemory(text)) return true;
     *error = m_Elements.ErrorDesc();
@@ -86,7 +86,8 @@ static const char* ReadNumber(const char* at, const char* end, float* number)
     const char* after = ReadDigits(fraction, &digits);
     double value;
     if (point != first && after - first <= 16 && IsAfterNumber(after, end))
-        value = double(s64(digits)) / kPowers[after - fraction]; // both exact, so the result is too
+        // both numbers are exact, so their quotient is as exact as can be
+        value = double(s64(digits)) / kPowers[after - fraction];
     else {
         const auto [rest, error] = std::from_chars(first, end, value);
         if (error != std::errc() || !IsAfterNumber(rest, end)) return nullptr;
@@ -103,7 +104,8 @@ template <class T> static bool Take(std::string_view* list, std::span<T> numbers
         while (at < end && u8(*at) <= ' ') ++at;
         if (at >= end || !(at = ReadNumber(at, end, &number))) return false;
     }
-    *list = { std::min(at, end), end }; // a file that changes meanwhile may have digits there
+    // `at` may be behind `end`: if the file changes meanwhile, digits may follow the list
+    *list = { std::min(at, end), end };
     return true;
 }
 bool TakeNumbers(std::string_view* list, std::span<u32> numbers) { return Take(list, numbers); }

@@ -153,11 +153,12 @@ CSystemFid* ExportImportedTexture(const CFastStringInt& imagePath, const SImport
     const CFastStringInt path = GetTexturePath(*imageFile);
     CSystemFid* const texture = DataFolder().GetOrCreateFidByPath(path);
     if (!texture->Exists()) {
-        const CMwNodRef<CMwNod> image = CSystemArchiveNod::LoadNodFromFid(*imageFile);
-        if (!image) return fail("unable to load : ");
-        if (!image->IsKindOf(ClassIdOf<CPlugFileImg>)) return fail("not a image : ");
+        const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*imageFile);
+        if (!nod) return fail("unable to load : ");
+        auto* const image = NodAs<CPlugFileImg>(nod.Get());
+        if (!image) return fail("not a image : ");
         const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
-        bitmap->SetImage(static_cast<CPlugFileImg*>(image.Get()));
+        bitmap->SetImage(image);
         SetTexAddressUVW(*bitmap, params.TexAddress);
         if (!CSystemArchiveNod::SaveNodToFid(*texture, *bitmap)) return nullptr;
     }

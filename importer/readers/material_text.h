@@ -14,9 +14,10 @@ struct SImportedMaterialFolders {     // empty, or ended by a separator
 };
 
 struct SImportedTextureParams {
-    bool IsCheckTexAddress = false; // existing textures get TexAddress, too
+    bool IsCheckTexAddress = false; // textures that exist already get TexAddress, too
     EPlugTexAddress TexAddress = EPlugTexAddress::Wrap;
-    std::set<CFastStringInt>* CheckedImages = nullptr; // if given, each image is checked once
+    // if given, the images in it are not checked again, and new ones are added
+    std::set<CFastStringInt>* CheckedImages = nullptr;
 };
 
 // Both functions return null if the text makes no material, the first one also if there is no such file.

@@ -12,7 +12,7 @@
 
 struct SModelFile {
     std::string_view Bytes;
-    CFastStringInt Path; // for messages
+    CFastStringInt Path; // messages name it
     bool WithMaterials;
 };
 using CModelReader = CMwNodRef<CPlugModelTree> (*)(const SModelFile& file, CFastStringInt* error);
@@ -23,7 +23,7 @@ constexpr struct {
 } kReaders[] = {
     { ".3ds",
       [](const SModelFile& file, CFastStringInt* error) {
-          *error = u"It is damaged, too large or not a .3ds file."; // if there is no model
+          *error = u"It is damaged, too large or not a .3ds file."; // the reason if no model is returned
           return Read3dsModel({ reinterpret_cast<const u8*>(file.Bytes.data()), file.Bytes.size() },
                               file.WithMaterials);
       } },

@@ -95,11 +95,12 @@ struct S3dsNode {
     bool HasKeys = false, IsMoving = false;
 };
 
-// Where a node stands in the scene: by its key frames and those above it, and by the trees that are made of the nodes.
+// The place of a node in the scene: by the key frames of the node and its parents (ByKeys), and by the trees that are
+// made of the nodes (Tree).
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
-    bool IsMoving = false, IsBelowCamera = false; // also below a light
-    bool IsOfBlender = false;                     // true for all nodes of such a file
+    bool IsMoving = false, IsBelowCamera = false; // IsBelowCamera: also below a light
+    bool IsOfBlender = false;                     // Blender has written the file
 };
 
 // In the file z points up, in the engine y does.
@@ -143,7 +144,7 @@ bool ReadObject(C3dsChunk& chunk, S3dsObject& object)
 {
     object.Name.SetName(chunk.ReadText());
     if (chunk.IsAtEnd() || chunk.Read<u16>() != 0x4100) return false;
-    chunk.Read<u32>(); // the mesh takes the rest of the object
+    chunk.Read<u32>(); // the size of the mesh does not matter: it takes the rest of the object
     while (!chunk.IsAtEnd()) {
         C3dsChunk part = chunk.ReadChunk();
         switch (part.Id) {
@@ -314,12 +315,13 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
         const u32 parent = name.empty() ? find(byId, nodes[i].ParentId) : find(byName, name);
         if (parent != kRoot && !isWithin(parent, i)) parents[i] = parent;
     }
-    for (u32 i = 0; i < nodes.size(); ++i) isWithin(i, kRoot); // parents that came later may have made it too deep
+    // throws if parents that were found later have made the tree too deep
+    for (u32 i = 0; i < nodes.size(); ++i) isWithin(i, kRoot);
     return parents;
 }
 
-// Returns the mesh that each node shows. Files often hold one mesh that many nodes show, each at its place. All these
-// copies have to fit.
+// Returns the mesh that each node shows. Files often hold one mesh that many nodes show, each at its place. Throws if
+// all these copies together have more vertices or faces than a model can have.
 std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, const std::vector<S3dsObject>& objects)
 {
     std::unordered_map<u32, const S3dsObject*> byName;
@@ -359,7 +361,8 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     // The file has a mesh and its matrix where they stood in the scene when it was made.
     if (object) {
         GmIso4 origin = object->Location;
-        if (places.IsOfBlender) origin.Transl = ToEngineAxes(node.Pivot); // the matrix of a child has another place
+        // Blender's matrices do not tell where a child stands, but its pivot does
+        if (places.IsOfBlender) origin.Transl = ToEngineAxes(node.Pivot);
         tree->Location = UsableOrIdentity(origin.MultLeft(InverseOf(places.Tree)));
     }
     places.ByKeys.MultRight(place).MultRight(scale);
@@ -374,7 +377,8 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
         if (!node.HasKeys && movement != GmIso4())
             Note("It does not say where its nodes stand, like all files by assimp: import the file that it was made "
                  "from.");
-        else if (movement.IsMirroring() && !places.ByKeys.IsMirroring()) // not all programs mirror the keys, too
+        // some programs mirror the matrix, but not the keys
+        else if (movement.IsMirroring() && !places.ByKeys.IsMirroring())
             movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
         movement.Transl -= ToEngineAxes(node.Pivot);
         movement.MultLeft(scale).MultLeft(place).MultLeft(parentByKeys);
@@ -412,7 +416,7 @@ try {
                 objects.push_back(std::move(object));
             if (section.Id == 0xB000 && part.Id == 0xB002) nodes.push_back(ReadNode(part));
             if (section.Id == 0xB000 && part.Id == 0xB00A) {
-                part.Read<u16>(); // a revision
+                part.Read<u16>(); // skips the revision
                 isOfBlender = part.ReadText() == "Blender";
             }
         }

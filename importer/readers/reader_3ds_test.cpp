@@ -113,7 +113,8 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
         }
 }
 
-// Modelling programs write the vertices where they are seen, and each key relative to the node above.
+// Meshes below other nodes stay where the file has their vertices. Modelling programs write the vertices where they are
+// seen, but each key relative to the node above.
 TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
 {
     for (const bool isBelowCamera : { false, true }) {
@@ -146,7 +147,8 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
     }
 }
 
-// Blender writes matrices and pivots as they stand in the scene, like the vertices. The keys add nothing.
+// Blender writes matrices and pivots as they stand in the scene, like the vertices. So the keys of its files move
+// nothing.
 TEST(Reader3ds, BlenderHasPivotsInTheScene)
 {
     const GmVec3 origins[] = { {}, { 10, 0, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 };

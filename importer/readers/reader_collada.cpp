@@ -56,7 +56,8 @@ struct SVectors {
     {
         for (u32 i = 0; i < Count; ++i) {
             GmVec3 vector;
-            std::copy_n(&Numbers[i * Stride], 3, &vector.x); // all at once: the next step would wait for single copies
+            // copied as a whole, because Normalize would wait for three single copies
+            std::copy_n(&Numbers[i * Stride], 3, &vector.x);
             if (vector.Normalize()) std::copy_n(&vector.x, 3, &Numbers[i * Stride]);
         }
     }
@@ -67,7 +68,7 @@ struct SVertexRange {
     u32 First = 0, Count = 0;
 };
 
-// Polygons of one material, and what the numbers of their corners refer to.
+// The polygons of one material: where the file has them, and what the numbers of their corners refer to.
 struct SPrimitives {
     const TiXmlElement* Element;
     SVertexRange Vertices;
@@ -145,7 +146,8 @@ private:
     SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
     SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
     void ReadCornerCounts(SPrimitives& primitives);
-    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place); // `place`: of the next corner
+    // `place`: the index of the next corner
+    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place);
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);
     void NoteSkipped(const TiXmlElement* node);
@@ -161,7 +163,7 @@ private:
     // These belong to the geometry that is being read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;
     std::map<std::pair<const TiXmlElement*, u32>, SVectors> m_Vectors;
-    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // by their source
+    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // the vertices that were made from each source
 };
 
 CMwNodRef<CPlugModelTree> CColladaReader::Read()
@@ -499,7 +501,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance
     if (!instance->Attribute("url")) Fail("url attribute not found");
     const auto scene = m_Scenes.find(url.substr(!url.empty()));
     if (scene == m_Scenes.end()) Fail(FormatArgs("Scene not found %1", { FromUtf8(url) }));
-    const TiXmlElement* const element = std::exchange(scene->second, nullptr); // an empty scene need not be read twice
+    const TiXmlElement* const element = std::exchange(scene->second, nullptr); // asked for again only if it was empty
     if (!element) return {};
     const CMwNodRef<CPlugModelTree> tree = ReadNode(element);
     if (!tree) Note("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");

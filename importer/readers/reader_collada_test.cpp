@@ -90,7 +90,8 @@ TEST(ReaderCollada, PartsOfOneGeometryShareTheirVertices)
     const CPlugModelMesh& mesh = MeshOf(*tree->Childs[0]);
     EXPECT_EQ(mesh.GetVertexCount(), 4u);
     EXPECT_EQ(mesh.PolyMaterialIndices, std::vector<u32>(3));
-    EXPECT_EQ(mesh.PolyGroups[0].Normals[0], (GmVec3{ 0, 0, 1 })); // the direction in which its face looks
+    // The file gives this triangle no normals, so its corners get the direction in which the triangle looks.
+    EXPECT_EQ(mesh.PolyGroups[0].Normals[0], (GmVec3{ 0, 0, 1 }));
     EXPECT_EQ(mesh.PolyGroups[0].Normals[8], (GmVec3{ 0, 0, -1 }));
 }
 

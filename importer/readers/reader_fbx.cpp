@@ -174,7 +174,7 @@ CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view 
     const bool isRead = ReadFbxScene(file, path, error, [&](const CFbxScene& scene) {
         SFbxImportParams params = given;
         if (!(params.Scale > 0))
-            params.Scale = float(scene.GetSetting("UnitScaleFactor", 1) / 100); // centimetres
+            params.Scale = float(scene.GetSetting("UnitScaleFactor", 1) / 100); // UnitScaleFactor: centimetres per unit
         else
             NoteLeftOut(scene);
         CMwNodRef<CPlugSkel> skel;

@@ -11,7 +11,7 @@
 static bool ImportAnimation(const CFbxScene& scene)
 {
     const CFbxTakes takes(scene);
-    const auto isLong = [&](const SFbxTake& take) { // would be imported, which takes long
+    const auto isLong = [&](const SFbxTake& take) { // whether a take would be imported, but would take long
         const s64 frameCount = (take.Stop - take.Start) / takes.TicksPerFrame;
         return frameCount > 40 && frameCount <= SPlugAnimTiming::kMaxKeyCount;
     };

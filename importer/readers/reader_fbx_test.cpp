@@ -166,7 +166,7 @@ TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
         const char *Mapping, *Reference;
         CDoubles Values;
         CInts Indices;
-        GmVec2 Third; // what the corner at (4, 4, 0) gets
+        GmVec2 Third; // the texture coordinates of the corner at (4, 4, 0)
     } cases[] = {
         { "ByPolygonVertex", "Direct", { 9, 9, 9, 9, 0, 0, 1, 0, 1, 1, 0, 1 }, {}, { 1, 1 } },
         { "ByPolygonVertex", "IndexToDirect", { 5, 6, 7, 8 }, { 0, 0, 0, 0, 1, 0 }, { 7, 8 } },
@@ -276,7 +276,7 @@ TEST(ReaderFbx, SaysWhyItCannot)
     const std::pair<std::string, std::string> cases[] = {
         { "no scene", "Unable to initialize import for a.fbx" },
         { "", "Unable to initialize import for a.fbx" },
-        { WriteFbx(MakeFbxScene({}, 7400), {}), "" }, // sound, but nothing was exported
+        { WriteFbx(MakeFbxScene({}, 7400), {}), "" }, // a valid file without a mesh: this is no error
         { whole.substr(0, 200), "Unable to import file a.fbx .Error reported:A record reaches beyond its list" },
         { endless, "Unable to import file a.fbx .Error reported:Too many levels" },
         { "; FBX\nObjects: { Model: \"a", "Unable to import file a.fbx .Error reported:A text has no end" },
@@ -286,7 +286,8 @@ TEST(ReaderFbx, SaysWhyItCannot)
         EXPECT_FALSE(Read(file, &error));
         EXPECT_EQ(error, message);
     }
-    for (size_t size = 0; size < whole.size(); ++size) Read(whole.substr(0, size)); // must end, whatever the result is
+    // no part of a file may keep the reader busy for ever
+    for (size_t size = 0; size < whole.size(); ++size) Read(whole.substr(0, size));
 }
 
 TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
@@ -358,7 +359,8 @@ TEST(ReaderFbx, BindsASkinToTheStandardSkeleton)
         EXPECT_NEARLY(mesh.Positions[1], (GmVec3{ 2.54f, 0, 0 }));
         EXPECT_EQ(mesh.InfluenceIds[1], CMwId("LeftThigh"));
         EXPECT_EQ(mesh.InfluenceIndices, (std::vector<u32>{ 1, 2, 0, 1, 0, 0, 0, 0, 0 }));
-        const float weights[] = { 0.5f / 0.9f, 0.3f / 0.9f, 1, 0, 0, 0 }; // the last of each vertex is what is left
+        // the last weight of each vertex is not stored, because all of them add up to 1
+        const float weights[] = { 0.5f / 0.9f, 0.3f / 0.9f, 1, 0, 0, 0 };
         for (u32 i = 0; i < 6; ++i) EXPECT_NEAR(mesh.InfluenceWeights.at(i), weights[i], 1e-6);
     }
 }

@@ -99,7 +99,7 @@ u32 CInputDeviceDx8Mouse::GetObjectState(u32 index) const
 {
     for (u32 button = 1; button <= 8; ++button)
         if (ObjectOfButton(button) == index) return m_Buttons >> (button - 1) & 1;
-    return 0; // an axis: it does not move now
+    return 0; // the mouse's axes have no state: only events tell how far it has moved
 }
 
 bool CInputDeviceDx8Mouse::Acquire()

@@ -61,7 +61,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
     m_Keyboard = new CInputDeviceDx8Keyboard(*this, *sdl, *window);
     ConnectedDevices = { Mouse, m_Keyboard };
     AddGameControllers();
-    sdl->FlushEvents(SDL_JOYDEVICEADDED, SDL_JOYDEVICEREMOVED); // the events of the pads that were just added
+    sdl->FlushEvents(SDL_JOYDEVICEADDED, SDL_JOYDEVICEREMOVED); // drops the events of the pads that were just added
     return CInputPort::Init(window);
 }
 
@@ -149,7 +149,7 @@ void CInputPortDx8::ReleaseFocus()
 {
     if (!m_IsFocused) return;
     m_IsFocused = false;
-    m_IsFocusReleased = true; // until the player turns to the window again
+    m_IsFocusReleased = true; // stays true until the player turns to the window again
 }
 
 void CInputPortDx8::SetFocused(bool isFocused)

@@ -32,7 +32,8 @@ void CInputPortDx8::TakeEvents()
         for (const SDL_Event& event : std::span(batch, size_t(count))) {
             AddEvent(m_Events, event);
             if (event.type == SDL_JOYDEVICEADDED || event.type == SDL_JOYDEVICEREMOVED) m_IsHotPlugPending = true;
-            if (event.type == SDL_JOYDEVICEREMOVED) m_IsResyncPending = true; // nobody holds its buttons any more
+            // The buttons that were held on an unplugged controller must count as released.
+            if (event.type == SDL_JOYDEVICEREMOVED) m_IsResyncPending = true;
             if (event.type == SDL_MOUSEBUTTONDOWN) m_IsFocusReleased = false;
         }
     if (Mouse->IsInsideWindow && !m_Window->HasPointer()) Mouse->IsInsideWindow = false;

@@ -42,7 +42,7 @@ struct SdlInput : testing::Test {
     {
         Port = new CInputPortDx8;
         ASSERT_TRUE(Port->Init(&Window)) << Port->ErrorText;
-        for (int frame = 0; frame < 4; ++frame) Core->Frame(); // until the focus counts
+        for (int frame = 0; frame < 4; ++frame) Core->Frame(); // the port only counts the focus after kFocusDelayMs
     }
     int AddPad()
     {

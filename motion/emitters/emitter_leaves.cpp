@@ -48,9 +48,10 @@ void CMotionManagerLeaves::OnArchiveRead()
 
 void CMotionManagerLeaves::AddManaged(CMotionManaged& motion)
 {
-    if (!motion.IsKindOf(ClassIdOf<CMotionEmitterLeaves>)) return;
-    m_Emitters.push_back(static_cast<CMotionEmitterLeaves*>(&motion));
-    if (SMotionLeaves* leaves = GetLeaves()) leaves->AddEmitter(*MobilLeaves.Nod(), *m_Emitters.back());
+    auto* const emitter = NodAs<CMotionEmitterLeaves>(&motion);
+    if (!emitter) return;
+    m_Emitters.push_back(emitter);
+    if (SMotionLeaves* leaves = GetLeaves()) leaves->AddEmitter(*MobilLeaves.Nod(), *emitter);
 }
 
 void CMotionManagerLeaves::RemoveManaged(CMotionManaged& motion)

@@ -33,12 +33,13 @@ private:
 class CMotionEmitterLeaves : public CMotionManaged {
     MW_CLASS(CMotionEmitterLeaves, CMotionManaged)
 
-    ~CMotionEmitterLeaves() override { OnRemovedFromScene(); } // the mobil must find a whole emitter
+    // Leaves the scene while this is still a CMotionEmitterLeaves, as which the mobil that draws the leaves knows it.
+    ~CMotionEmitterLeaves() override { OnRemovedFromScene(); }
 
     void SetManagerModel(CMotionManagerLeaves* model);
 
     GmVec3 Pos, Radius{ 1, 1, 1 };
-    float SpawnFactor = 1; // set back to 1 in each frame
+    float SpawnFactor = 1; // by which the greatest number of leaves is multiplied; set back to 1 in each frame
 
 private:
     CMotionManager* GetManagerModel() const override { return ManagerModel.Get(); }

@@ -18,13 +18,6 @@ MW_CLASS_TABLE(CMotionTrackMobilMove) = {
 };
 // clang-format on
 
-// Returns null for keys without turns. Keys with turns are joined by straight lines, the others by a curve along which
-// the object looks.
-static const CFuncKeysTransQuat* AsPoses(const CFuncKeysTrans& keys)
-{
-    return keys.IsKindOf(ClassIdOf<CFuncKeysTransQuat>) ? static_cast<const CFuncKeysTransQuat*>(&keys) : nullptr;
-}
-
 // Returns a step that is repeated `times` times. Below 0 it leads back.
 static GmIso4 Repeat(GmIso4 step, s32 times)
 {
@@ -46,11 +39,12 @@ std::optional<float> CMotionTrackMobilMove::GetPeriod() const
     return HasKeys() ? KeysTrans->Track.GetLastTime() - KeysTrans->Track.GetFirstTime() : 1;
 }
 
-// Keys without turns keep the up axis of `location`, and its whole rotation where the way has no direction.
+// Keys with turns are joined by straight lines, the others by a curve along which the object looks. Keys without turns
+// keep the up axis of `location`, and its whole rotation where the way has no direction.
 GmIso4 CMotionTrackMobilMove::Evaluate(float value, GmIso4 location)
 {
     const float time = KeysTrans->Track.GetFirstTime() + value * *GetPeriod();
-    if (const CFuncKeysTransQuat* poses = AsPoses(*KeysTrans)) {
+    if (const auto* const poses = NodAs<CFuncKeysTransQuat>(KeysTrans.Get())) {
         GmTransQuat pose;
         poses->Evaluate(time, &pose, &m_KeyHint);
         return location.SetFromTransQuat(pose);
@@ -99,10 +93,12 @@ void CMotionTrackMobilMove::BuildChordLengthParametrization()
     if (!KeysTrans) return;
     m_ValueByDistance = nullptr;
     std::vector<CFuncKeysTrans::SSample> samples;
-    const EFuncTransInterp interp = AsPoses(*KeysTrans) ? EFuncTransInterp::Linear : EFuncTransInterp::Cubic;
+    const bool hasTurns = KeysTrans->IsKindOf(ClassIdOf<CFuncKeysTransQuat>);
+    const EFuncTransInterp interp = hasTurns ? EFuncTransInterp::Linear : EFuncTransInterp::Cubic;
     const float length = KeysTrans->GetLength(interp, s_ParametrizationDistMax, &samples), duration = *GetPeriod();
     if (!(length > 1e-5f && duration > 0)) return;
-    samples.push_back({ length, KeysTrans->Track.GetLastTime() }); // the samples only tell where chords begin
+    // The end is added, because each sample is the beginning of a chord.
+    samples.push_back({ length, KeysTrans->Track.GetLastTime() });
     m_ValueByDistance = new CFuncKeysReal;
     for (const auto& [distance, time] : samples)
         m_ValueByDistance->AppendKey({ distance / length, (time - KeysTrans->Track.GetFirstTime()) / duration });

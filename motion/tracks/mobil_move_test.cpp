@@ -66,7 +66,7 @@ TEST_F(MotionMove, JoinsCopiesOfAWayThatTurns)
     corner->InsertKey({ 0, { 5, 0, 5 } });
     corner->InsertKey({ 1, { 5, 0, 6 }, GmQuat().SetRotY(kPi / 2) });
     Play(corner, {});
-    EXPECT_NEARLY(After(3000), GmVec3({ 1, 0, 0 })); // three sides of a square
+    EXPECT_NEARLY(After(3000), GmVec3({ 1, 0, 0 })); // by now, the mobil has gone along three sides of a square
     EXPECT_NEARLY(After(7000), GmVec3({ 1, 0, 1 }));
 }
 

@@ -17,9 +17,9 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
     void SetSea(CMwNod* sea); // also lets the player play
     void SetPitchinMode(EMotionPitchinMode mode);
 
-    // How fast it rises, pitches and rolls at most, per second; 0: not at all.
+    // How fast the owner rises, pitches and rolls at most, per second; 0: not at all.
     float Flottaison = 500.01f, Tangage = 1, Roulis = 1;
-    float OffsetHauteur = 0;  // above the water
+    float OffsetHauteur = 0;  // the height above the water
     float PeriodDelta = 0.5f; // in the simple mode: how far the roll is ahead of the pitch, in radians
     float MaxAngle = 10;      // in degrees
 

@@ -2,7 +2,7 @@
 
 #include "motion/tracks/track.h"
 
-// Turns its owner on from wherever that stands, by as much as the value has changed.
+// Turns its owner, from the rotation that it has, by as much as the value has changed.
 class CMotionTrackMobilRotate : public CMotionTrack {
     MW_CLASS(CMotionTrackMobilRotate, CMotionTrack)
 
@@ -12,7 +12,7 @@ class CMotionTrackMobilRotate : public CMotionTrack {
     GmIso4 Turn(GmIso4 location, float step) const; // `step` is a share of the loop: 1 turns by LoopAngle
 
     float LoopAngle = 2 * kPi;
-    GmVec3 Axe{ 0, 1, 0 };   // the whole angle about each axis that is not 0, in this order
+    GmVec3 Axe{ 0, 1, 0 }; // the owner turns by the whole angle about each axis that is not 0: first x, then y, then z
     bool IsLeftMult = false; // about the owner's own axes
     GmVec3 RotationCenter;
 

@@ -19,7 +19,7 @@ class CMotionTeamActionInfo : public CMotionTrack {
     MW_CLASS(CMotionTeamActionInfo, CMotionTrack)
 
     enum EPlace : u32 { kNowhere = 0xFFFFFFFF }; // index in a list of names
-    // Files hold the name, tools see the place.
+    // One of a list of names. Files hold the name itself, tools see its index in the list.
     struct SChoice {
         EPlace Place = {};
         CFastString Name = "None";
@@ -71,7 +71,7 @@ class CMotionTeamManager : public CMotionTrack {
     void AddTeamTree(CPlugTree* tree);
     void RemoveTeamTree(u32 index);
     void AddMateName(const CFastString& name);
-    void SetFuncPathMesh(CFuncPathMesh* mesh); // its locations are the destinations
+    void SetFuncPathMesh(CFuncPathMesh* mesh); // the locations of the mesh are the destinations of the mates
     void SetAnimNames(std::span<const CMwNodRef<CMwNod>> anims);
     void AddAction();
     const SMotionTeamNames& GetNames() const { return *m_Names; }

@@ -49,9 +49,9 @@ void CMotionDayTime::CollectTrees()
     if (!root) return;
     const CMwId stars("Stars");
     for (CPlugTree* tree : root->GetHierarchy()) {
-        if (tree->IsKindOf(ClassIdOf<CPlugTreeLight>)) {
-            CPlugTreeLight& lamp = *m_Lamps.emplace_back(static_cast<CPlugTreeLight*>(tree));
-            if (!lamp.Light) lamp.SetLight(lamp.PlugLight.Get());
+        if (auto* const lamp = NodAs<CPlugTreeLight>(tree)) {
+            m_Lamps.emplace_back(lamp);
+            if (!lamp->Light) lamp->SetLight(lamp->PlugLight.Get());
         }
         if (tree->Name == stars) m_Stars = tree;
         if (tree->Material && HasTwoLooks(*tree->Material)) m_Switched.emplace_back(tree);

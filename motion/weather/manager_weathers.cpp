@@ -50,7 +50,7 @@ static CHmsLight* FindLight(CHmsZone& zone, GxLight::EKind kind)
 void CMotionManagerWeathers::AddManaged(CMotionManaged& motion)
 {
     m_Motions.push_back(&motion);
-    if (motion.IsKindOf(ClassIdOf<CMotionWeather>)) static_cast<CMotionWeather&>(motion).Classify(FuncWeathers);
+    if (auto* const weather = NodAs<CMotionWeather>(&motion)) weather->Classify(FuncWeathers);
     TellMotion(motion);
 }
 
@@ -156,8 +156,8 @@ void CMotionManagerWeathers::ShowStars(const CFuncWeather& weather)
 {
     const bool isClear = weather.BitmapFlareSun && (!FuncDayTime || FuncDayTime->HdrSunPower > 1);
     for (CMotionManaged* motion : m_Motions) {
-        if (!motion->IsKindOf(ClassIdOf<CMotionDayTime>)) continue;
-        if (CPlugTree* stars = static_cast<CMotionDayTime*>(motion)->GetStars()) {
+        const auto* const dayTime = NodAs<CMotionDayTime>(motion);
+        if (CPlugTree* stars = dayTime ? dayTime->GetStars() : nullptr) {
             stars->Flags.IsVisible = EnableStars && isClear && m_Look->Time.Period != EMotionDayPeriod::Day;
             return;
         }
@@ -168,11 +168,10 @@ void CMotionManagerWeathers::TellMotion(CMotionManaged& motion)
 {
     if (!m_Look) return;
     const EMotionDayPeriod period = m_Look->Time.Period;
-    if (motion.IsKindOf(ClassIdOf<CMotionDayTime>))
-        static_cast<CMotionDayTime&>(motion).SetLook(period == EMotionDayPeriod::Day ? CMotionDayTime::kDay
-                                                                                     : CMotionDayTime::kNight);
-    else if (motion.IsKindOf(ClassIdOf<CMotionWeather>) && GetWeather(m_Current))
-        static_cast<CMotionWeather&>(motion).ApplyWeather(*GetWeather(m_Current), period, FxLightning.Get());
+    if (auto* const dayTime = NodAs<CMotionDayTime>(&motion))
+        dayTime->SetLook(period == EMotionDayPeriod::Day ? CMotionDayTime::kDay : CMotionDayTime::kNight);
+    else if (auto* const weather = NodAs<CMotionWeather>(&motion); weather && GetWeather(m_Current))
+        weather->ApplyWeather(*GetWeather(m_Current), period, FxLightning.Get());
 }
 
 void CMotionManagerWeathers::SetTimeRemapped(float time, bool restart)
@@ -224,8 +223,8 @@ void CMotionManagerWeathers::SetFuncDayTime(CFuncDayTime* dayTime)
 static bool IsGeneratedForADirection(const CPlugFileImg* image)
 {
     constexpr u32 kDirectionalKinds[] = { 24, 26 };
-    return image && image->IsKindOf(ClassIdOf<CPlugFileGen>) &&
-           std::ranges::count(kDirectionalKinds, u32(static_cast<const CPlugFileGen*>(image)->Kind));
+    const auto* const generated = NodAs<CPlugFileGen>(image);
+    return generated && std::ranges::count(kDirectionalKinds, u32(generated->Kind));
 }
 
 void CMotionManagerWeathers::SetBitmapSpecularDir(CPlugBitmap* bitmap)

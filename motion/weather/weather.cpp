@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CMotionWeather) = {
 };
 // clang-format on
 
-// The skies by the period of the day, then the two seas.
+// kMaterials holds the materials of the skies, by the period of the day, then those of the two seas.
 constexpr u32 kSkyCount = 4;
 constexpr FidNodRef<CPlugMaterial> CFuncWeather::*kMaterials[] = {
     &CFuncWeather::MaterialSky_Night,   &CFuncWeather::MaterialSky_SunRise, &CFuncWeather::MaterialSky_Day,

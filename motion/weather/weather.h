@@ -24,5 +24,7 @@ private:
     std::vector<CMwNodLink<CPlugTree>> m_Trees;
 };
 
-std::optional<SMotionClouds> LoadClouds(CFuncWeather& weather, CPlugFxLightning* lightning); // none without solids
-bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid);          // whatever its parameters
+// Returns nothing if the weather has no solids for clouds.
+std::optional<SMotionClouds> LoadClouds(CFuncWeather& weather, CPlugFxLightning* lightning);
+// Returns whether the material was loaded from `fid`, whatever its load parameters were.
+bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid);

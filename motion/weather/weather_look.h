@@ -12,7 +12,7 @@ struct SMotionWeatherLook {
 
     // The sun or the moon, whichever is brighter.
     bool IsSun;
-    GmVec3 LightDir; // the direction in which it shines
+    GmVec3 LightDir; // the direction in which the sun or moon shines
     GmColor LightColor, DblSidedColor;
     float SpecularIntens, SpecularPower;
     CMwNodRef<CPlugBitmap> Flare; // the sun's is not seen at night, the moon's only then
@@ -23,7 +23,7 @@ struct SMotionWeatherLook {
     bool AreStarsVisible;
     GmColor CloudsMinColor, CloudsMaxColor;
     SGxFogDesc Fog;
-    static inline float s_FogScale = 1; // how far the player wants to see through it
+    static inline float s_FogScale = 1; // how far the player wants to see through the fog
     float FogScale = s_FogScale;        // the value of s_FogScale when this look was made
 
     // For the constants of the sea's shader.

@@ -43,7 +43,7 @@ static SFlow Sample(const GmField2Base* field, GmVec2 point)
 static SFlow BlendWinds(const GmField2Base* from, const GmField2Base* to, float weight, GmVec2 point)
 {
     const SFlow a = Sample(from, point), b = Sample(to, point);
-    const float turn = from && to ? weight : to ? 1 : 0; // no wind has no direction either
+    const float turn = from && to ? weight : to ? 1 : 0; // a missing wind has no direction to blend with
     return { a.Intensity + (b.Intensity - a.Intensity) * weight, AngleLerp(a.Direction, b.Direction, turn) };
 }
 
@@ -56,7 +56,7 @@ CMotionManagerMeteo::CMotionManagerMeteo() : m_TideBlendByHour(MakeTideBlend())
 
 void CMotionManagerMeteo::AddManaged(CMotionManaged& motion)
 {
-    if (motion.IsKindOf(ClassIdOf<CMotionWindBlocker>)) m_Blockers.push_back(static_cast<CMotionWindBlocker*>(&motion));
+    if (auto* const blocker = NodAs<CMotionWindBlocker>(&motion)) m_Blockers.push_back(blocker);
 }
 
 void CMotionManagerMeteo::RemoveManaged(CMotionManaged& motion) { std::erase(m_Blockers, &motion); }

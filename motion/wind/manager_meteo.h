@@ -23,12 +23,13 @@ class CMotionManagerMeteo : public CMotionManager {
         float Intensity = 0, Direction = 0;
     };
     struct SWind : SFlow {
-        SFlow Unshaded; // without puffs, lulls and blockers
+        SFlow Unshaded; // the wind without puffs, lulls and blockers
     };
     SWind GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker = nullptr) const;
     SFlow GetStreamAt(GmVec2 point) const;
 
-    void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs); // without one, nothing changes by itself
+    // Without a clock source, wind and water do not change by themselves.
+    void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs);
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
 
     // Set by the code that sets up the water. None of these fields counts until the first stream field is there.
@@ -53,7 +54,7 @@ private:
     const CFastBuffer<CMotionWindBlocker*>& GetBlockers() const { return m_Blockers; }
     CFuncKeysReal* GetTideBlendFunc() const { return m_TideBlendByHour.Get(); }
 
-    float WindGlobalDirection = 0; // follows the base direction while there are variations
+    float WindGlobalDirection = 0; // the direction of the wind now; with HasVariations it swings around m_BaseDirection
     float m_BaseDirection = 0, m_SteadyDirection = 0;
     const CCurveRef m_TideBlendByHour;
     CFastBuffer<CMotionWindBlocker*> m_Blockers;

@@ -10,7 +10,8 @@ class CMotionWindBlocker : public CMotionManaged {
 
     // Returns the share of the wind that is left at a point: 1 where it is not shaded.
     float ComputeShading(GmVec2 point, float intensity, float direction) const;
-    float Deflect(float direction, float shading) const; // the wind's direction where that share is left
+    // Returns the direction of the wind behind the blocker. `shading` is the share of the wind that is left there.
+    float Deflect(float direction, float shading) const;
 
     // Written by the boat that carries it.
     float Heading = 0, Velocity = 0;

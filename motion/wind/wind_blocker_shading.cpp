@@ -7,10 +7,10 @@
 struct CMotionWindBlocker::SSituation {
     GmVec2 Ends[2], Point; // relative to the object
     GmVec2 Along;          // the segment's direction
-    GmVec2 Wind;           // as the moving object feels it, in knots
+    GmVec2 Wind;           // the wind as the moving object feels it, in knots
     float WindSpeed, WindAngle;
     float BowAngle;            // the angle between that wind and the bow; only set for the new shadowing
-    float Scale;               // stronger winds leave shorter shadows for their speed
+    float Scale;               // a factor for the length of shadows, which is smaller in strong winds
     float WindAlong;           // the cosine between the segment and where the wind comes from
     float PointSide, WindSide; // their signs tell the side of the segment
 };
@@ -75,7 +75,7 @@ float AboveBase(float value, float base) { return value * (1 - base) + base; }
 
 CMotionWindBlocker::SSituation CMotionWindBlocker::Assess(GmVec2 point, float intensity, float direction) const
 {
-    constexpr float kKnots = 1.94384f; // in a metre per second
+    constexpr float kKnots = 1.94384f; // knots in a metre per second
     const GmIso4 location = m_Object->GetLocation();
     const auto turned = [&](GmVec2 end) {
         const GmVec3 inSpace = GmVec3{ end.x, 0, end.y }.MultMat3(location);

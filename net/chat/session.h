@@ -24,7 +24,7 @@ struct SNetXmppResource {
 
 struct SNetXmppRosterItem {
     CFastString Node, Domain, Jid;
-    std::vector<SNetXmppResource> Resources; // where the friend is present
+    std::vector<SNetXmppResource> Resources; // one for each program in which the friend is signed in
     u32 ChangeCount = 0;
 };
 
@@ -43,7 +43,7 @@ public:
     CNetXmppSession(const SNetXmppSessionParams& params, CNetTcpConnectedSocket socket);
 
     bool IsConnected() const { return m_State == Connected; }
-    bool GetError(CFastString* text) const; // false if there is none
+    bool GetError(CFastString* text) const; // returns false if there was no error
     void Disconnect();                      // the session ends within the next frames, and is deleted then
     bool PopMessage(SNetXmppMessage* message);
     const std::vector<SNetXmppRosterItem>& GetRoster() const { return m_Roster; }

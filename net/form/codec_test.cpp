@@ -171,7 +171,7 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
     EXPECT_EQ(static_cast<CNetFormConnectionAdmin&>(*read).Payload, form.Payload);
 }
 
-// A few packed bytes may unpack to a great many.
+// A message is not unpacked if no peer would send it packed, because a few bytes may unpack to a great many.
 TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
 {
     CNetFormConnectionAdmin form(ENetAdmin::ValueAndPayload);

@@ -13,7 +13,7 @@ struct CNetRequestData {
 struct CNetAnswerData {
     virtual ~CNetAnswerData() = default;
 
-    u8 Kind = 0; // the same as that of the request
+    u8 Kind = 0; // the Kind of the request that this message answers
     bool Accepted = false;
     CFastString Message;
     u32 Token = 0xFFFFFFFF; // the server recognizes the client's datagrams by this number; 0xFFFFFFFF if there is none

@@ -41,13 +41,13 @@ class CNetHttpClient : public CMwNod {
     u32 Port = 80;
     CFastString UserName, Password; // the login for a proxy
     CFastString LastError;
-    SWebLimits Limits; // for the requests that begin from now on
+    SWebLimits Limits; // apply to the requests that begin from now on
 
 private:
     friend CNetHttpResult;
     CNetHttpResult* Open(const CFastString& path, CNetHttpResult::EKind kind, bool allowCache, CFastString data = {},
                          bool allowRedirect = true, bool refuseText = false, u32 rangeStart = 0);
-    bool PollRequest(CNetHttpResult& result); // true when it is finished
+    bool PollRequest(CNetHttpResult& result); // returns true when the request is finished
     bool TakeAnswer(CNetHttpResult& result);
     bool TakeRange(CNetHttpResult& result);
     bool TakeBody(CNetHttpResult& result);
@@ -65,9 +65,10 @@ private:
     CMwNodRef<CMwCmdFastCall> m_PollCommand, m_RateCommand;
 };
 
-// Returns the limits for an address that a player, a server, a page or a file has named. It may only be a private one
-// if `isNeighbour`: its author is in a private network, too. Public servers must not lead to private ones. If it is on
-// the author's own host, cookies are sent, and redirects must stay there.
+// Returns the limits for a web address whose author may be anybody: a player, a server, a page or a file. It may only
+// be a private address with `isNeighbour`, if the author is in a private network, too. Public servers must not lead to
+// private addresses. With `isOwnHost`, the address is on the author's own host: cookies are sent, and redirects must
+// stay there.
 constexpr SWebLimits GetStrangerLimits(bool isNeighbour, bool isOwnHost = false)
 {
     return { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !isNeighbour, .NoWayInside = true };

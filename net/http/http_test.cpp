@@ -46,7 +46,8 @@ std::string AnswerByPath(const std::string& request)
         return WebAnswer("200 OK", "0123456789").substr(0, WebAnswer("200 OK", "0123456789").size() - 3);
     if (path == "/dated") return WebAnswer("200 OK", "", "Last-Modified: Thu, 27 Dec 2012 10:05:09 GMT\r\n");
     if (path == "/silent") return "";
-    if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n0123456789"; // it tells no size
+    // This answer does not tell its size.
+    if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n0123456789";
     if (path == "/with%20blank") return WebAnswer("200 OK", "found");
     return WebAnswer("404 Not Found", "nothing here");
 }
@@ -74,7 +75,7 @@ TEST_F(NetHttp, AnswersAndFailures)
     } cases[] = {
         { "/whole", 0, true, false, Done, 0, "", "0123456789" },
         { "/ranges", 4, true, false, Done, 0, "", "456789" },
-        { "/whole", 4, true, false, Done, 0, "", "0123456789" }, // it knows no ranges
+        { "/whole", 4, true, false, Done, 0, "", "0123456789" }, // the server knows no ranges, and sends the whole file
         { "/part", 0, true, false, Error, 206, "Request unknown Error: 206", "" },
         { "/later", 4, true, false, Error, 2, "Unable to restart download at range: 1 600", "" },
         { "/moved", 0, true, false, Done, 0, "", "0123456789" },
@@ -198,7 +199,7 @@ TEST_F(NetHttp, AServerThatNobodyVouchesForIsRefused)
     for (int i = 0; i < 500; ++i) {
         const CMwNodRef<CNetHttpResult> result(client.RequestGet("/"));
         client.WaitForRequests(10000);
-        if (result->HttpError != 12029) break; // it has started
+        if (result->HttpError != 12029) break; // the server has started
         SleepAlertable(10);
     }
     EXPECT_EQ(client.LastError, "Failed in async operation, Error: 12 045");
@@ -286,7 +287,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     EXPECT_EQ(whole->Result, "0123456789");
     EXPECT_EQ(cut->StatusCode, 12030u);
     EXPECT_EQ(missing->StatusCode, 404u);
-    SMwMemberPath path; // by which a script holds the last one
+    SMwMemberPath path; // the path by which a script holds the last request
     ASSERT_TRUE(manager.FindChildPath(*missing, &path));
     manager.Destroy(whole);
     manager.Destroy(whole);

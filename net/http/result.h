@@ -39,7 +39,7 @@ class CNetHttpResult : public CMwNod {
     u32 RangeStart = 0; // where in the file `Body` begins
     u32 ExpectedSize = 0;
     bool AcceptsRanges = false;
-    bool IsFromOtherHost = false; // because the server has redirected the request
+    bool IsFromOtherHost = false; // true if the request was redirected to another host
     CFastString ContentType, ContentEncoding;
     SPackedDateTime LastModified;
 
@@ -49,7 +49,7 @@ private:
     u32 GetCurrentSize() const { return u32(Body.size()); }
     bool IsEncoded() const;
 
-    u32 HttpStatus = 60; // 100 once the answer has begun
+    u32 HttpStatus = 60; // not the server's status code: 100 once the answer has begun
     bool m_AllowRedirect = true, m_RefuseText = false;
     u32 m_LastActivity = 0;
     CNetHttpClient* m_Client = nullptr;

@@ -38,7 +38,7 @@ class CNetScriptHttpManager : public CMwNod {
     EMwParamResult CreateGet(CNetScriptHttpRequest*& request, const CFastString& url);
     EMwParamResult CreatePost(CNetScriptHttpRequest*& request, const CFastString& url, const CFastString& resource);
     void Destroy(CNetScriptHttpRequest* request);
-    void Update(); // each frame
+    void Update(); // called in each frame
 
     std::shared_ptr<CPace> Pace;      // shared by all scripts of an author; limits their requests; null: no requests
     CFastString PageHost;             // requests to this server may use cookies

@@ -21,14 +21,14 @@ class CNetUPnP : public CMwNod {
     bool IsAvailable() const { return m_IsAvailable; }
     // These return false if there is no such protocol, or before Init has succeeded. Without a router they do nothing.
     bool SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
-    // As SetPortMapping, but leaves the port's earlier mapping.
+    // Does the same as SetPortMapping, but does not remove the port's earlier mapping.
     bool AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
     bool RemovePortMapping(u32 protocol, u16 port);
-    bool WaitUntilDone(u32 ms) const; // false if it takes longer
+    bool WaitUntilDone(u32 ms) const; // returns false if that takes longer than `ms`
 
 private:
     class CWorker;
 
     bool m_IsAvailable = false;
-    const std::shared_ptr<CWorker> m_Worker; // goes on until it is done, even without this object
+    const std::shared_ptr<CWorker> m_Worker; // its thread goes on until all is done, even without this object
 };

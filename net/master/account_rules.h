@@ -20,7 +20,7 @@ bool IsLoginLengthValid(std::string_view login);
 bool IsLoginCharsValid(const CFastString& login);
 
 bool IsPasswordLengthValid(std::string_view password);
-void PadPassword(CFastString& password); // fills it up with '_' to the shortest length
+void PadPassword(CFastString& password); // fills the password up with '_' to the shortest length
 bool IsAsciiText(std::string_view text);
 
 bool IsValidEmailAddress(std::string_view address);

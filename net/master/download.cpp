@@ -78,7 +78,8 @@ CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
 void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
 {
     const u32 size = u32(result.Body.size());
-    if (!TakePart(result)) return result.Stop(); // Stop calls TakeResult, where the same part fails again
+    // Stop() calls TakeResult(), which reports the error, because the part does not fit there either.
+    if (!TakePart(result)) return result.Stop();
     result.Body.clear();
     result.RangeStart += size;
     result.ExpectedSize -= std::min(result.ExpectedSize, size);
@@ -106,7 +107,8 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
             result.HttpError == kLaterRange || (RangeStart != 0 && result.HttpError == kBeyondTheEnd);
         ErrorCode = isOtherFile ? kNetBadReply : GetNetMasterError(result);
         if (isOtherFile || !Options.StopOnError) return true;
-        if (!result.ContentEncoding.empty()) result.Body.clear(); // the rest could not be joined to it
+        // A packed part is dropped, because the rest could not be joined to it.
+        if (!result.ContentEncoding.empty()) result.Body.clear();
     }
     if (!TakePart(result)) {
         ErrorCode = kNetBadReply;

@@ -3,13 +3,13 @@
 #include "net/master/transfer_queue.h"
 
 struct SNetDownloadOptions {
-    u32 Priority = 0; // smaller ones run first
+    u32 Priority = 0; // downloads with a smaller number run first
     ENetHttpContext Context = {};
     u32 RangeStart = 0;         // where in the file the download begins
     bool AllowRedirect = false; // allows the server to redirect the download to another address
     bool RefuseText = false;    // fails if the server sends text, such as a page in place of the file
     bool StopOnError = false;   // an error ends the download as if it had been stopped: what has come is kept
-    bool Resumable = true;      // if false, the download ends when it is stopped
+    bool Resumable = true;      // false: a download that was stopped cannot go on
     bool InParts = false;       // the callback takes what has come, some MB at a time
     u32 MaxSize = 64 << 20;     // bytes of the whole file; the download of a larger one fails
     SWebLimits Limits = {};
@@ -31,7 +31,7 @@ public:
     CFastString Data;             // what has come from Options.RangeStart on, unless the callback has taken it
     u32 ExpectedSize = 0;         // the size of the whole file; 0 while it is unknown
     u64 LastModified = 0;         // a file time
-    bool IsFromOtherHost = false; // because the server has redirected the request
+    bool IsFromOtherHost = false; // true if a request was redirected to another host
     bool IsPost = false;
     CFastString PostBody;
 

@@ -15,6 +15,6 @@ enum ENetMasterError : s32 {
     kNetInvalidUrl = -8,
 };
 
-s32 GetNetMasterError(const CNetHttpResult& result); // why the request is not done; 0 if it is
+s32 GetNetMasterError(const CNetHttpResult& result); // returns 0 if the request is done, or else the error
 CFastStringInt GetNetMasterErrorText(s32 code);      // the player is shown this text
 bool IsLoginRefused(s32 code); // whether the login itself is refused, not only this visit or request

@@ -43,7 +43,8 @@ CNetMasterServer::~CNetMasterServer() { CNetMasterServer::Shutdown(); }
 void CNetMasterServer::Shutdown()
 {
     m_DefaultHandler = nullptr;
-    m_Life = std::make_shared<char>(); // callbacks of earlier transfers notice that the old one has expired
+    // The former object expires, by which callbacks notice that their transfers were ended.
+    m_Life = std::make_shared<char>();
     m_Downloads.Clear();
     m_Checks.Clear();
     std::exchange(m_HttpClients, {}).clear();

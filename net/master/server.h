@@ -142,7 +142,7 @@ class CNetMasterServer : public CMwNod {
     CFastString Login, Pass, Session, Title, Network, TitleNetwork;
     CFastString AccountTextCiphered, LoginSignature;
     CRsaKey AccountKey;                          // the player's own
-    std::unique_ptr<CBlowfishKey> RequestCipher; // signs requests whose route asks for it
+    std::unique_ptr<CBlowfishKey> RequestCipher; // signs requests if their SNetMasterServerRoute asks for it
     std::vector<SNetMasterServerEntry> Servers;
     std::vector<SNetMasterServerRoute> Routes;
 

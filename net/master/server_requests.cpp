@@ -211,7 +211,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
     const std::weak_ptr<const void> life = GetLife();
     request.ErrorCode = GetNetMasterError(result);
     request.ErrorMessage.clear();
-    request.Attachments.clear(); // those of an earlier answer do not belong to this one
+    request.Attachments.clear(); // attachments of an earlier answer do not belong to this one
     if (request.ErrorCode == 0) {
         const auto document = std::make_shared<CXmlTree>();
         const std::string_view body = result.Body;
@@ -235,7 +235,8 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
 void CNetMasterServer::DispatchResponse(CNetMasterServerRequest& request)
 {
     const std::weak_ptr<const void> life = GetLife();
-    const auto document = request.Response; // the handler may send the request again and wait
+    // Held, because the handler may send the request again and wait for its new answer.
+    const auto document = request.Response;
     const auto handler = request.Handler;
     if (!handler) return;
     const TiXmlElement* entry = document->FirstChildElement("r")->FirstChildElement("r");

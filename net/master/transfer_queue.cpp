@@ -66,7 +66,8 @@ void CNetMasterTransferQueue::Pump()
             if (!last || each->Priority != last->Priority || each->m_Turn > last->m_Turn) last = each.Get();
         }
         if (running >= m_MaxRunning) {
-            if (last && last->Priority > transfer->Priority) Interrupt(*last); // OnResult then calls Pump again
+            // When it has stopped, OnResult() calls Pump() again.
+            if (last && last->Priority > transfer->Priority) Interrupt(*last);
             return;
         }
         if (Launch(*transfer)) continue;
@@ -83,7 +84,7 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
         m_Server.GetHttpClient(transfer.Server, transfer.Port, transfer.GetContext(), transfer.IsSecure);
     if (client) client->Limits = transfer.Limits;
     transfer.HttpResult = client ? transfer.Send(*client) : nullptr;
-    if (client) client->Limits = {}; // others use the same client
+    if (client) client->Limits = {}; // resets the limits, because other transfers use the same client
     if (!transfer.HttpResult) {
         transfer.ErrorCode = kNetNoInternet;
         return false;

@@ -21,7 +21,7 @@ public:
     SWebLimits Limits;
     s32 ErrorCode = 0;
     bool Finished = false; // done, failed or cancelled
-    bool Stopped = false;  // until it is resumed
+    bool Stopped = false;  // true until the transfer is resumed
     CMwNodRef<CNetHttpResult> HttpResult;
 
 protected:
@@ -30,7 +30,7 @@ protected:
     virtual bool IsInterruptible() const { return false; } // whether more urgent transfers may interrupt it
     virtual bool IsResumable() const { return false; }
     virtual CNetHttpResult* Send(CNetHttpClient& client) = 0;
-    virtual bool TakeResult(CNetHttpResult& result) = 0; // false if the rest can still be requested
+    virtual bool TakeResult(CNetHttpResult& result) = 0; // false if a missing part can still be requested
     virtual bool TakeLocalFile(const CSystemFid& file) = 0;
     virtual void TellOwner() = 0;
 
@@ -51,13 +51,14 @@ public:
     // Returns false if a web address is invalid. A local file is read at once; if that fails, the transfer has an
     // ErrorCode.
     bool Start(CNetMasterTransfer& transfer, const CFastString& url, bool mayBeLocal = true);
-    void Stop(CNetMasterTransfer& transfer); // ends it for good if it cannot be resumed
+    void Stop(CNetMasterTransfer& transfer); // ends the transfer for good if it cannot be resumed
     bool Resume(CNetMasterTransfer& transfer);
     void Cancel(CNetMasterTransfer& transfer);
     void SetPriority(CNetMasterTransfer& transfer, u32 priority);
-    void Clear(); // without calling the owners
+    void Clear(); // removes all transfers without calling their owners
 
-    s32 GetWaitingRank(const CNetMasterTransfer& transfer, u32 minPriority) const; // -1: not in this queue
+    // Returns -1 if the transfer is not in this queue.
+    s32 GetWaitingRank(const CNetMasterTransfer& transfer, u32 minPriority) const;
     u32 CountWaiting(u32 lowPriority, u32 highPriority) const;
 
 private:

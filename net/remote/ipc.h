@@ -24,7 +24,8 @@ class CNetIPC : public CMwNod {
     u32 MaxPacketSize = 0;
 
 private:
-    using FConnection = std::shared_ptr<CRemoteConnection>; // a loop may still hold one that was closed meanwhile
+    // Shared, because a loop may still hold a connection that was closed meanwhile.
+    using FConnection = std::shared_ptr<CRemoteConnection>;
 
     void Tick();
     void FlushAll();

@@ -21,7 +21,7 @@ namespace {
 struct SRpcServer {
     std::array<xmlrpc_registry*, 3> Registries; // one for each version of the methods
     std::array<SRpcUser, 3> Users;
-    std::array<CFastString, 2> MadePasswords; // for administrators without a chosen one
+    std::array<CFastString, 2> MadePasswords; // for administrators for whom the owner has set no password
     std::vector<std::unique_ptr<FRpcHandler>> Handlers;
 
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
@@ -64,7 +64,7 @@ private:
     const SRpcUser& m_Caller; // may log in while the request runs
     CRpcRequest* const m_Outer = std::exchange(s_Current, this);
     u32 m_CallsLeft = 500;
-    size_t m_Room = 0x800000; // bytes of answers
+    size_t m_Room = 0x800000; // how many bytes the answers may still take
     bool m_HasLogin = false, m_IsTooLong = false;
 };
 

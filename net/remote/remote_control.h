@@ -9,7 +9,7 @@
 
 // The rights of a caller. Each level may do all that the next one may.
 enum ERpcLevel : u32 {
-    kRpcSuperAdmin, // also the program itself
+    kRpcSuperAdmin, // the highest administrator, and the program itself
     kRpcAdmin,
     kRpcUser,
     kRpcNoRights, // a tool that may still log in
@@ -34,7 +34,7 @@ inline SRpcPasswords RpcDefaultPasswords;
 
 // Set by an application that calls tools, or has several versions of its methods.
 struct SRpcHooks {
-    std::function<bool(bool isEnabled, SRpcUser& caller)> EnableCallbacks;         // false: refused
+    std::function<bool(bool isEnabled, SRpcUser& caller)> EnableCallbacks;         // returns false if this is refused
     std::function<int(const CFastString& version, SRpcUser& caller)> FindApiIndex; // -1: unknown
 };
 inline SRpcHooks RpcHooks;

@@ -113,7 +113,7 @@ protected:
     }
     ~Remote() override
     {
-        Ipc.OnConnection = {}; // it may know what the test had on its stack
+        Ipc.OnConnection = {}; // the callback may refer to local variables of the test
         RpcHooks = {};
         RpcShutdown();
     }
@@ -150,7 +150,7 @@ TEST_F(Remote, ToolsLogIn)
     EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "newer" })), "Permission denied."));
 }
 
-// Older tools write texts in the encoding of their system.
+// A tool may write its calls in Latin-1, if the XML header says so. Older tools use the encoding of their system.
 TEST_F(Remote, ToolsMayWriteInLatin1)
 {
     CFastString call = Call("Authenticate", { "SuperAdmin", "K\xF6ln f\xFCr \xFF" });
@@ -314,7 +314,7 @@ TEST_F(Remote, ARequestHoldsAtMostFiveHundredCalls)
         for (size_t at = 0; (at = answer.find(text, at)) != answer.npos; ++at) ++found;
         return found;
     };
-    EXPECT_EQ(count("<string>Authenticate</string>"), 499u); // the request itself is one
+    EXPECT_EQ(count("<string>Authenticate</string>"), 499u); // the request itself counts as one of the 500 calls
     EXPECT_EQ(count("Too many calls in one request"), 2501u);
 }
 
@@ -335,7 +335,7 @@ TEST_F(Remote, ToolsAreCalledBack)
     ASSERT_TRUE(call.Resume());
     EXPECT_EQ(first.Receive().Handle, 2u);
     EXPECT_EQ(second.Receive().Handle, 2u);
-    uninterested.Send(Framed(2, answer)); // nobody asked it
+    uninterested.Send(Framed(2, answer)); // this tool was not asked, so its answer does not count
     Core->Frame();
     ASSERT_TRUE(call.Resume());
     first.Send(Framed(2, answer));
@@ -351,7 +351,8 @@ TEST_F(Remote, ToolsAreCalledBack)
     Core->Frame();
     ASSERT_TRUE(call.Resume());
     EXPECT_EQ(second.Receive().Handle, 4u);
-    EXPECT_TRUE(Has(first.Ask(Call("Authenticate", { "User", "User" })), kTrue)); // nothing came before
+    // This answer comes first, so the tool has not got the call.
+    EXPECT_TRUE(Has(first.Ask(Call("Authenticate", { "User", "User" })), kTrue));
     CMwRoutine other = RpcCallString("Greet", "me", &result, &fault);
     EXPECT_FALSE(other.Resume());
     EXPECT_EQ(fault, "Another call already in progress.");
@@ -370,7 +371,7 @@ TEST_F(Remote, ToolsAreCalledBack)
     EXPECT_FALSE(call.Resume());
     EXPECT_EQ(fault, "Timeout");
 
-    RpcPushTarget("kvz://remote?api=4"); // nobody
+    RpcPushTarget("kvz://remote?api=4"); // no tool uses this version
     call = RpcCallString("Greet", "you", &result, &fault);
     EXPECT_FALSE(call.Resume());
     EXPECT_EQ(fault, "No working delivery method");

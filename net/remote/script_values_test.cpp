@@ -58,7 +58,8 @@ TEST(RemoteScriptValues, SettingsAreDescribedReadAndSet)
     EXPECT_EQ(apply("{s:d}", "TimeLimit", 300.), "-1000 Wrong setting type.");
     EXPECT_EQ(apply("{s:i}", "Timelimit", 1), "-1000 Unknown setting.");
     EXPECT_EQ(apply("{s:i,s:()}", "TimeLimit", 1, "Title"), "-1000 Unsupported type.");
-    EXPECT_EQ(apply("{s:d}", "Speed", 1e39), "-1000 Unsupported type."); // it would be infinite
+    // This number would be infinite as a 32-bit real.
+    EXPECT_EQ(apply("{s:d}", "Speed", 1e39), "-1000 Unsupported type.");
     EXPECT_NE(apply("i", 1), "");
     EXPECT_EQ(Shown(read), "{ TimeLimit:<i4>300</i4> Title:'ü' Speed:<double>0.5</double> Fast:<boolean>1</boolean> }");
 

@@ -20,7 +20,7 @@ void RpcOpenOwnTransports();
 void RpcCloseOwnTransports();
 
 void RpcPushTarget(std::string target);
-bool RpcPopTargetWithPrefix(std::string_view prefix); // false if another target is on top, which stays
+bool RpcPopTargetWithPrefix(std::string_view prefix); // returns false, and removes nothing, if another target is on top
 // Until the stringifier is popped, calls are not made but written into `text`.
 void RpcPushStringifier(std::string* text);
 bool RpcPopStringifier();

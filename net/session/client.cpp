@@ -104,7 +104,7 @@ bool CNetClient::OpenTcp(CNetConnection& connection)
             connection.Tcp = socket.Connect(connection.ServerInfo->RemoteTcp);
         } catch (const CNetSystemError& error) {
             if (error.Kind != CNetSystemError::AddressInUse) return false;
-            ++m_TcpPort; // an earlier connection from that port to the server is not quite over
+            ++m_TcpPort; // tries the next port, because an earlier connection from this one is not quite over
             continue;
         }
         connection.State = CNetConnection::Connecting;
@@ -124,7 +124,7 @@ void CNetClient::Tick()
 
 void CNetClient::ReceiveAndDispatch()
 {
-    m_IsTicking = true; // so that connections only end later: messages that have come may say why
+    m_IsTicking = true; // connections are only closed later, because messages that have come may say why they end
     Receive();
     m_IsTicking = false;
     HandleQueue(m_Queue, [this](const SQueued& message) { OnForm(*message.Form, *message.Connection); });
@@ -171,13 +171,12 @@ void CNetClient::TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel
 {
     const bool isTcp = channel == ENetChannel::Tcp;
     const bool isStamped = isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms;
-    if (isStamped && &connection == m_Main.Get() && form.IsKindOf(ClassIdOf<CNetFormTimed>))
-        TimeSync.AddSample(static_cast<const CNetFormTimed&>(form), isTcp, CNetServer::IsAnyServing(connection.Tcp));
-    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) static_cast<CNetFormPing&>(form).ViaTcp = isTcp;
-    if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
-        const ENetAdmin type = static_cast<const CNetFormConnectionAdmin&>(form).Type;
-        if (type != ENetAdmin::ValueAndPayload && type != ENetAdmin::Value) return OnForm(form, connection);
-    }
+    if (const auto* const timed = NodAs<CNetFormTimed>(&form); timed && isStamped && &connection == m_Main.Get())
+        TimeSync.AddSample(*timed, isTcp, CNetServer::IsAnyServing(connection.Tcp));
+    if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
+    if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form))
+        if (admin->Type != ENetAdmin::ValueAndPayload && admin->Type != ENetAdmin::Value)
+            return OnForm(form, connection);
     m_Queue.push_back({ &form, &connection, connection.CountQueued() });
 }
 
@@ -185,13 +184,12 @@ bool CNetClient::Send(CNetNod& form, CNetConnection* connection)
 {
     if (!connection) connection = m_Main.Get();
     if (!connection || !connection->IsUsable()) return false;
-    if (form.IsKindOf(ClassIdOf<CNetFormTimed>) &&
-        (form.IsReliable() ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
-        auto& timed = static_cast<CNetFormTimed&>(form);
-        timed.OriginTime = m_Core.ScaledTimer.ValueNow();
-        timed.OriginValue = GetNow();
-        timed.PeerReceiveTime = timed.PeerSendTime = 0;
-        timed.ClockRate = 0;
+    if (auto* const timed = NodAs<CNetFormTimed>(&form);
+        timed && (form.IsReliable() ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
+        timed->OriginTime = m_Core.ScaledTimer.ValueNow();
+        timed->OriginValue = GetNow();
+        timed->PeerReceiveTime = timed->PeerSendTime = 0;
+        timed->ClockRate = 0;
     }
     try {
         return connection->Send(form);
@@ -218,7 +216,7 @@ void CNetClient::QuerySessions(const SSockAddr& address)
     try {
         Udp.SendTo(address, CNetForm::BuildPackets(*encoded, nullptr, false).front());
     } catch (const CNetSystemError&) {
-        return; // as if no server answered
+        return; // the caller only sees that no server answers
     }
 }
 
@@ -265,7 +263,8 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
         OnDisconnected(*held, message);
     else if (notify && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
-    if (held == m_Main) m_Main = nullptr; // only now, because these functions may ask whether it was the main one
+    // Cleared last, because the functions called above may ask whether this was the main connection.
+    if (held == m_Main) m_Main = nullptr;
 }
 
 void CNetClient::EndPending(CNetConnection& connection)

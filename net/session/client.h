@@ -21,7 +21,7 @@ class CNetClient : public CNetEndpoint {
     virtual void Disconnect(CNetConnection* connection = nullptr, bool notify = true, const CFastString& message = {},
                             bool force = false);
     bool Send(CNetNod& form, CNetConnection* connection = nullptr);
-    bool FlushConnection(CNetConnection& connection, u32 budget); // true while more waits
+    bool FlushConnection(CNetConnection& connection, u32 budget); // returns true while more waits to be sent
     bool CallRpc(u32 callId, CFastString request);
     void QuerySessions(const SSockAddr& address);
 

@@ -15,7 +15,7 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     if (connection.State == CNetConnection::Requested && IsTimeReached(now, connection.DisconnectDeadline))
         return Disconnect(&connection);
     if (!IsTestingUdp(connection)) return;
-    const bool isFirst = connection.State == CNetConnection::TestingUdp; // later tests delay nobody
+    const bool isFirst = connection.State == CNetConnection::TestingUdp; // the connection only waits for the first test
     const bool hasBegun = !isFirst || connection.DisconnectDeadline != 0;
     if (isFirst && (!Config.UseUdp || (hasBegun && IsTimeReached(now, connection.DisconnectDeadline))))
         return OnUdpTestFailed(connection);
@@ -49,7 +49,7 @@ void CNetClient::OnConnectionAccepted(CNetConnection& connection, const CNetAnsw
     if (answer.Kind == CNetRequestData::kEmpty) connection.ConnectionId = answer.Token;
     if (!connection.WantsUdpTest) return Establish(connection);
     connection.State = CNetConnection::TestingUdp;
-    connection.DisconnectDeadline = 0; // until the test begins
+    connection.DisconnectDeadline = 0; // there is no deadline until the UDP test begins
 }
 
 void CNetClient::OnConnectionRefused(CNetConnection& connection, const CNetAnswerData* answer)
@@ -75,21 +75,21 @@ void CNetClient::Establish(CNetConnection& connection)
 
 void CNetClient::OnConnected(CNetConnection& connection)
 {
-    if (connection.WantsUdpTest && connection.RequestData) return; // the result of the test tells the server
+    // The server learns it from the result of the UDP test.
+    if (connection.WantsUdpTest && connection.RequestData) return;
     CNetFormConnectionAdmin notice(ENetAdmin::Connected);
     Send(notice, &connection);
 }
 
 void CNetClient::OnForm(CNetNod& form, CNetConnection& connection)
 {
-    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) {
-        const auto& ping = static_cast<const CNetFormPing&>(form);
-        CNetFormPing answer(true, ping.ViaTcp);
-        if (!ping.IsAnswer) Send(answer, &connection);
-    } else if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>))
-        HandleAdmin(static_cast<const CNetFormConnectionAdmin&>(form), connection);
-    else if (form.IsKindOf(ClassIdOf<CNetFormRpcCall>) && &connection == m_Main.Get())
-        HandleRemoteAnswer(static_cast<const CNetFormRpcCall&>(form));
+    if (const auto* const ping = NodAs<CNetFormPing>(&form)) {
+        CNetFormPing answer(true, ping->ViaTcp);
+        if (!ping->IsAnswer) Send(answer, &connection);
+    } else if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form))
+        HandleAdmin(*admin, connection);
+    else if (const auto* const call = NodAs<CNetFormRpcCall>(&form); call && &connection == m_Main.Get())
+        HandleRemoteAnswer(*call);
 }
 
 void CNetClient::HandleAdmin(const CNetFormConnectionAdmin& form, CNetConnection& connection)
@@ -114,8 +114,8 @@ void CNetClient::HandleRemoteAnswer(const CNetFormRpcCall& call)
 
 void CNetClient::OnUnconnectedForm(CNetNod& form, const SSockAddr& sender)
 {
-    if (!form.IsKindOf(ClassIdOf<CNetFormEnumSessions>)) return;
-    const auto& answer = static_cast<const CNetFormEnumSessions&>(form);
-    answer.Info->RemoteTcp = answer.Info->RemoteUdp = sender;
-    OnSessionFound(*answer.Info, GetNow() - answer.QueryTime);
+    const auto* const answer = NodAs<CNetFormEnumSessions>(&form);
+    if (!answer) return;
+    answer->Info->RemoteTcp = answer->Info->RemoteUdp = sender;
+    OnSessionFound(*answer->Info, GetNow() - answer->QueryTime);
 }

@@ -17,16 +17,16 @@ public:
     void AddSample(const CNetFormTimed& answer, bool viaTcp, bool isOwnClock = false);
     void ApplyJump();
     void Reset();
-    void SetCorrectionWeight(float weight); // near 1: forgets all samples
+    void SetCorrectionWeight(float weight); // a weight above 0.99 also forgets all samples
 
     s32 HumanPing = -1;                           // ms; the way there and back, with the time the server took
-    s32 GamePing = -1;                            // the same without that time
+    s32 GamePing = -1;                            // ms; like HumanPing, but without the time that the server took
     float LatestEpsilon = 0, SmoothedEpsilon = 0; // how far the server is ahead, ms
     u32 LatestSynchronization = 0, LatestReception = 0;
     bool NotifyDiscontinuity = false;
     u32 PrevDiscontinuityTime = 0;
     float CorrectionWeight = 1, Threshold = 200, Smoothing = 0.8f;
-    u32 Lookahead = 2000; // ms in which a difference is made up
+    u32 Lookahead = 2000; // ms in which a difference between the clocks is made up
 
 private:
     void Forget();

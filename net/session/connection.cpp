@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CNetConnection) = {
         VALUE(bool, ConnectionWaiting, .Access = kRead, GET(HasState<Challenged>)),
         VALUE(bool, ConnectionRequest, .Access = kRead, GET(HasState<Requested>)),
         VALUE(bool, TestingUDP, .Access = kRead, GET(HasState<TestingUdp>)),
-        VALUE(bool, Synchronisation, .Access = kRead, GET(HasState<0>)), // no longer a state
+        VALUE(bool, Synchronisation, .Access = kRead, GET(HasState<0>)), // always false: there is no such state now
         VALUE(bool, Connected, .Access = kRead, GET(HasState<Connected>)),
         VALUE(bool, CanReceiveTCP, .Access = kRead, GET(HasState<0xFC>)),
         VALUE(bool, CanSendTCP, .Access = kRead, GET(HasState<0x7C>)),
@@ -161,7 +161,7 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
             }
             if (GetStateClass() == SettingUp || ++m_UnreadableCount > kMaxUnreadable)
                 throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(2)", 10001 };
-            continue; // that message is lost
+            continue; // the unreadable message is skipped
         }
         if (m_Frames.GetSize() >= GetMaxWaiting()) break;
         u8 room[16384];

@@ -14,7 +14,7 @@ class CNetConnection : public CMwNod {
         Created = 0,
         Closed = 1,
         Connecting = 2, // the connection by TCP is being made
-        Greeting = 4,   // the request is still to come
+        Greeting = 4,   // connected by TCP; the client has yet to send its request
         Challenged = 8,
         Requested = 16, // at the client: the request is sent; at the server: it is accepted
         TestingUdp = 32,
@@ -37,7 +37,7 @@ class CNetConnection : public CMwNod {
     // The most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however much one
     // sends.
     static constexpr u32 kReceiveBudget = 0x100000;
-    u32 UnpackedByForms = 0;              // what messages have unpacked while they were handled, in this pass
+    u32 UnpackedByForms = 0;              // bytes that messages have unpacked in this pass, while they were handled
     static void CountUnpacked(u32 bytes); // counts for the message that is being handled, if there is one
     class CHandling {
     public:

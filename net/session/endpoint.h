@@ -82,7 +82,7 @@ protected:
     // `doneFrom` on, a connection counts as done.
     void MaintainConnections(u32 doneFrom);
     virtual void EndPending(CNetConnection& connection) = 0;
-    virtual void ForgetConnection(u32 place) = 0; // `place`: in GetConnections
+    virtual void ForgetConnection(u32 place) = 0; // `place` is the index in GetConnections()
     void StartTrimming();
     bool IsStarted() const;
 

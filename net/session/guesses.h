@@ -11,7 +11,7 @@ public:
     enum EResult { Right, Wrong, TooEarly };
     static constexpr const char* kTooEarly = "Wait a moment and try again.";
 
-    bool MustWait(const CFastString& origin); // an address, with or without its port
+    bool MustWait(const CFastString& origin); // `origin`: an address, with or without its port
     template <class F> EResult Try(const CFastString& origin, const CFastString& mistake, F isRight)
     {
         if (MustWait(origin)) return TooEarly;

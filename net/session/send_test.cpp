@@ -73,7 +73,7 @@ TEST(NetSendPace, LimitsWhatGoesOut)
         budget = next.Budget;
         pace.EndRound(next, 0, now);
     }
-    EXPECT_EQ(budget, 983u); // 0.8 of it
+    EXPECT_EQ(budget, 983u); // 0.8 of what the least rate of 12,288 bytes a second allows in 100 ms
     NetSettings = {};
 }
 
@@ -91,6 +91,6 @@ TEST(NetFrameReader, FramesComeInAnyPieces)
                 text += std::string(frame.begin(), frame.end()) + ' ';
         }
         EXPECT_EQ(text, "ab c ");
-        EXPECT_EQ(result, CNetFrameReader::Damaged); // one longer than allowed
+        EXPECT_EQ(result, CNetFrameReader::Damaged); // the last packet is one byte longer than allowed
     }
 }

@@ -40,7 +40,7 @@ CNetServer::~CNetServer()
 
 bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
 {
-    CloseListeners(); // those of an earlier start
+    CloseListeners(); // closes the ports of an earlier start
     Config = config;
     const SSockAddr local = ChooseLocalAddress(config.BindAddress, &Info->HostName);
     Info->LocalTcp = Info->LocalUdp = { local.Ip };
@@ -180,8 +180,9 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    SNetServerConnectionRef& known = m_ByAddress[peer];           // many clients use one port for both
-    if (!known || !known->Connection->IsUsable()) known = client; // another one may already use it for datagrams
+    SNetServerConnectionRef& known = m_ByAddress[peer]; // many clients use one port for both
+    // Another client may already send its datagrams from this address.
+    if (!known || !known->Connection->IsUsable()) known = client;
     m_Clients.push_back(client);
     m_NewConnections.push_back(GetNow());
 }
@@ -233,14 +234,14 @@ void CNetServer::TakeForm(const SNetServerConnectionRef& client, CNetNod& form, 
     // Datagrams can overtake the end of the handshake, which goes by TCP. They are ignored until then.
     const bool isEarly = !isTcp && client->Connection->GetStateClass() == CNetConnection::SettingUp;
     if (isEarly && !form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return;
-    if (form.IsKindOf(ClassIdOf<CNetFormTimed>) && (isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
-        const auto& timed = static_cast<const CNetFormTimed&>(form);
-        client->OriginTime = timed.OriginTime;
-        client->OriginValue = timed.OriginValue;
+    if (const auto* const timed = NodAs<CNetFormTimed>(&form);
+        timed && (isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
+        client->OriginTime = timed->OriginTime;
+        client->OriginValue = timed->OriginValue;
         client->ReceiveNetTime = ToNetTime(m_Core.ScaledTimer.ValueNow());
         client->ReceiveClock = GetNow();
     }
-    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) static_cast<CNetFormPing&>(form).ViaTcp = isTcp;
+    if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
     if (form.IsHandledAtOnce()) return HandleFormAtOnce(form, *client);
     m_Queue.push_back({ &form, client, client->Connection->CountQueued() });
 }
@@ -266,8 +267,7 @@ bool CNetServer::SendForm(SNetServerConnection& client, CNetNod& form, FNetSent 
 {
     CNetConnection& connection = *client.Connection;
     if (!connection.IsUsable()) return false;
-    if (form.IsKindOf(ClassIdOf<CNetFormTimed>) && !StampTimedForm(static_cast<CNetFormTimed&>(form), client))
-        return false;
+    if (auto* const timed = NodAs<CNetFormTimed>(&form); timed && !StampTimedForm(*timed, client)) return false;
     try {
         return connection.Send(form, std::move(onSent));
     } catch (const CNetSystemError& error) {

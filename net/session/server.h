@@ -39,7 +39,8 @@ class CNetServer : public CNetEndpoint {
     void SendAndMaintain();    // called by the game late in each frame
 
     bool SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onSent = {});
-    void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form); // encodes it only once
+    // Encodes the message only once for all clients.
+    void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form);
     void DisconnectClient(SNetServerConnection& client, const CFastString& reason = {});
     void DisconnectAll();
     const std::vector<SNetServerConnectionRef>& GetClients() const { return m_Clients; }

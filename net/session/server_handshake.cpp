@@ -14,19 +14,19 @@ void CNetServer::RejectClient(SNetServerConnection& client)
 void CNetServer::HandleFormAtOnce(CNetNod& form, SNetServerConnection& client)
 {
     if (client.Connection->GetStateClass() != CNetConnection::IsUp) return RejectClient(client);
-    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) AnswerPing(static_cast<const CNetFormPing&>(form), client);
+    if (const auto* const ping = NodAs<CNetFormPing>(&form)) AnswerPing(*ping, client);
 }
 
 void CNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
 {
-    const bool isAdmin = form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>);
-    if (!isAdmin && client.Connection->GetStateClass() != CNetConnection::IsUp) return RejectClient(client);
-    if (isAdmin)
-        HandleAdmin(static_cast<CNetFormConnectionAdmin&>(form), client);
-    else if (form.IsKindOf(ClassIdOf<CNetFormPing>))
-        AnswerPing(static_cast<const CNetFormPing&>(form), client);
-    else if (form.IsKindOf(ClassIdOf<CNetFormRpcCall>))
-        HandleRemoteCall(static_cast<const CNetFormRpcCall&>(form), client);
+    auto* const admin = NodAs<CNetFormConnectionAdmin>(&form);
+    if (!admin && client.Connection->GetStateClass() != CNetConnection::IsUp) return RejectClient(client);
+    if (admin)
+        HandleAdmin(*admin, client);
+    else if (const auto* const ping = NodAs<CNetFormPing>(&form))
+        AnswerPing(*ping, client);
+    else if (const auto* const call = NodAs<CNetFormRpcCall>(&form))
+        HandleRemoteCall(*call, client);
 }
 
 void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection& client)
@@ -188,10 +188,9 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
 {
     const CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, Config, nullptr, false);
     if (!form) return;
-    if (form->IsKindOf(ClassIdOf<CNetFormQuerrySessions>)) {
-        const auto& query = static_cast<const CNetFormQuerrySessions&>(*form);
-        if (query.GameID != Info->GameID) return;
-        CNetFormEnumSessions answer(*Info, query.QueryTime);
+    if (const auto* const query = NodAs<CNetFormQuerrySessions>(form.Get())) {
+        if (query->GameID != Info->GameID) return;
+        CNetFormEnumSessions answer(*Info, query->QueryTime);
         const auto encoded = CNetForm::Encode(answer, Config);
         if (!encoded) return;
         try {
@@ -199,12 +198,11 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         } catch (const CNetSystemError&) {
             return; // no address to answer to
         }
-    } else if (form->IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
-        const auto& test = static_cast<const CNetFormConnectionAdmin&>(*form);
-        if (test.Version != CNetFormConnectionAdmin::kVersion || test.Type != ENetAdmin::UdpTest) return;
-        if (test.Token == 0 || test.Token == 0xFFFFFFFF) return; // clients without an id have these
+    } else if (const auto* const test = NodAs<CNetFormConnectionAdmin>(form.Get())) {
+        if (test->Version != CNetFormConnectionAdmin::kVersion || test->Type != ENetAdmin::UdpTest) return;
+        if (test->Token == 0 || test->Token == 0xFFFFFFFF) return; // connections without an id have one of these values
         const auto found =
-            std::ranges::find(m_Clients, test.Token, [](const auto& c) { return c->Connection->ConnectionId; });
+            std::ranges::find(m_Clients, test->Token, [](const auto& c) { return c->Connection->ConnectionId; });
         if (found == m_Clients.end()) return;
         const SNetServerConnectionRef client = *found;
         constexpr u32 kTestable = CNetConnection::Requested | CNetConnection::TestingUdp;

@@ -54,7 +54,7 @@ public:
     {
     }
 
-    const u32 Version; // of the protocol
+    const u32 Version; // the version of the protocol
     std::vector<CFastString> Ends, Sessions;
     bool PingsAtOnce = false;
 
@@ -181,7 +181,7 @@ TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
 {
     StartServer();
     const CTestClient& client = Join();
-    const auto hasBegunTest = [&] { // a long frame receives twice, and may end the test, too
+    const auto hasBegunTest = [&] { // Connected counts, too: a long frame receives twice, and may also end the test
         return StateOf(client) == CNetConnection::Connected ||
                (StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0);
     };
@@ -324,7 +324,7 @@ TEST_F(NetSession, GoodMessagesArriveAmongBadOnes)
     CLogCapture log;
     StartServer();
     CTestClient& client = Join();
-    Join(true, CNetFormConnectionAdmin::kVersion, CNetRequestData::kIdentity); // without an id
+    Join(true, CNetFormConnectionAdmin::kVersion, CNetRequestData::kIdentity); // joins as a client that gets no id
     Run(400);
     std::vector<SSockAddr> addresses;
     for (const auto& known : Server->GetClients()) addresses.push_back(known->Connection->GetPeerAddress());
@@ -524,7 +524,7 @@ TEST_F(NetSession, ConnectionsMayOutliveTheirOwner)
         EXPECT_EQ(Member<u32>(*connection, "UDPPort"), 0u);
 }
 
-// The game is told of ended connections only in its frames.
+// The game is told of ended connections only in its frames, also if they end between two frames.
 TEST_F(NetSession, EverythingMayEndBetweenFrames)
 {
     StartServer();
@@ -571,7 +571,7 @@ TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
     const u32 seen = client.TimeSync.LatestReception;
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(kLoopbackAddress, Server->Info->LocalTcp.Port, Server->Info->LocalUdp.Port);
-    CNetConnection& second = client.Connect(*address, nullptr, false, false); // it asks for nothing
+    CNetConnection& second = client.Connect(*address, nullptr, false, false); // connects without a request
     Run(20);
     ASSERT_EQ(second.State, CNetConnection::Connected);
     client.Send(ping, &second);

@@ -85,7 +85,7 @@ bool CNetTcpUnconnectedClientSocket::Open(bool noDelay, u16* port, const SSockAd
 
 CNetTcpConnectedSocket CNetTcpUnconnectedClientSocket::Connect(const SSockAddr& peer)
 {
-    constexpr u32 kAddressNotAvailable = 10049; // the same port already leads to that peer
+    constexpr u32 kAddressNotAvailable = 10049; // the error if this port is connected to that peer already
     const u32 error = m_Socket.Connect(peer);
     if (error == kSocketAddressInUse || error == kAddressNotAvailable)
         throw CNetSystemError{ CNetSystemError::AddressInUse, "CNetTcpUnconnectedClientSocket::Connect", error };
@@ -102,7 +102,8 @@ bool CNetTcpUnconnectedServerSocket::Open(bool noDelay, u16* port, const SSockAd
         if (!Bind(port, bindAddress) || m_Socket.ResetOnClose() != 0) return false;
         m_Socket.SetNoDelay(noDelay);
         const u32 error = m_Socket.Listen(0);
-        if (error != kSocketAddressInUse) return error == 0; // else another server took it at the same moment
+        // If the address is in use, another server has taken the port since Bind, and the next port is tried.
+        if (error != kSocketAddressInUse) return error == 0;
     }
 }
 

@@ -18,7 +18,7 @@ public:
     bool IsOpen() const { return m_Socket.IsOpen(); }
     void Close() { m_Socket.Close(); }
     bool ShutdownSend() { return IsOpen() && m_Socket.ShutdownSend() == 0; }
-    u16 GetLocalPort() const; // 0 when it has none
+    u16 GetLocalPort() const; // returns 0 if the socket has no port
     const CHostSocket& Host() const { return m_Socket; }
 
 protected:
@@ -30,7 +30,7 @@ protected:
 class CNetUDP : public CNetSocket {
 public:
     bool Open(u16* port, const SSockAddr& bindAddress);
-    bool SendTo(const SSockAddr& peer, std::span<const u8> datagram); // false when it had to be dropped
+    bool SendTo(const SSockAddr& peer, std::span<const u8> datagram); // returns false if the datagram had to be dropped
     // Datagrams that hold nothing, or more than any peer sends, come back empty.
     bool ReceiveFrom(std::vector<u8>* datagram, SSockAddr* peer); // false when there is none
 };

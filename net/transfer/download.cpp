@@ -75,7 +75,7 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
     CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
     if (DownloadState >= EState::FinishingWrites) source.End();
     ++NbOfEffectiveSources;
-    if (peer.IsServer) IsRefused = false; // this server has not been asked yet
+    if (peer.IsServer) IsRefused = false; // a server that has just been added has not refused yet
     if (!IsAwaited && !peer.IsServer &&
         Manager.GetKindPriority(*PackDesc) > NetTransferParams.SkipServerPriorityThreshold)
         SkipServerSource = NetTransferParams.DefaultSkipServerSource;
@@ -129,7 +129,7 @@ void CNetFileTransferDownload::OnSourceLost(bool tellUploads)
 
 void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool tellUploads)
 {
-    if (ActiveSource == &source) source.StopTransfer(false); // else the player would send the whole rest
+    if (ActiveSource == &source) source.StopTransfer(false); // otherwise the player would send the whole rest
     source.End();
     m_Peers.erase(source.Peer.Get());
     if (std::exchange(source.OwnsFile, false)) OnSourceLost(tellUploads);
@@ -190,7 +190,8 @@ void CNetFileTransferDownload::UpdateUrlSources()
     if (source && (MayTransfer || source->URLSourceState == CNetURLSource::EState::Transfer)) source->Step();
 }
 
-// When no address is left, asks the players who have told one, because they may have the file, too.
+// When no web address is left to try, asks the players who have named one for the file itself, because they may have
+// it, too.
 void CNetFileTransferDownload::AskInPlaceOfUrls()
 {
     if (FindNextUrlSource()) return;
@@ -337,7 +338,7 @@ void CNetFileTransferDownload::QueueWrite(CFastString data)
 void CNetFileTransferDownload::OnWriteError()
 {
     ++Manager.WriteOnDiskError;
-    if (ActiveUrlSource) ActiveUrlSource->GiveWay(); // else only the rest would come
+    if (ActiveUrlSource) ActiveUrlSource->GiveWay(); // otherwise the web server would only send the rest of the file
     DiscardTempFile();
     if (ActiveSource) ActiveSource->InterruptTransfer = true;
 }
@@ -416,7 +417,7 @@ void CNetFileTransferDownload::FinishWriting()
 
 bool CNetFileTransferDownload::VerifyTempFile()
 {
-    if (IsLightMapName(PackDesc->Name)) return true; // its checksum is not that of its bytes
+    if (IsLightMapName(PackDesc->Name)) return true; // the checksum of a light map is not that of the file's bytes
     CSystemFile file(TempFileName, CSystemFile::Reads);
     SSha256 checksum;
     if (!file.IsOpen() || !Sha256OfStream(file, &checksum)) return false;
@@ -434,7 +435,7 @@ CSystemFid* CNetFileTransferDownload::FindPlace()
         CSystemFid* const fid = own->GetOrCreateFidByPath(PathGetFileName(PackDesc->Name));
         const bool isFree =
             fid && (!fid->Exists() || fid == PackDesc->GetFid() || ComputeFidChecksum(*fid) == Checksum);
-        if (isFree) return fid; // else it is a file of the user
+        if (isFree) return fid; // otherwise the user has another file there
     }
     return cache ? cache->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(Name, Checksum)) : nullptr;
 }
@@ -450,7 +451,7 @@ void CNetFileTransferDownload::VerifyAndStore()
         if (Manager.PackManager) Manager.PackManager->NoteCacheFile(*File);
         return;
     }
-    if (isRight) return Cancel(); // else it would be downloaded again and again
+    if (isRight) return Cancel(); // the file is right, but cannot be stored: it would be downloaded again and again
     if (!m_HasSeveralGivers && m_Giver) {
         m_Liars.insert(m_Giver->P2PKey);
         for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->Peer == m_Giver;
@@ -467,7 +468,8 @@ void CNetFileTransferDownload::Finalise()
     RemoveSources();
     if (!File) return;
     if (PackDesc->Name.empty()) PackDesc->SetName(Name);
-    if (PackDesc->GetFid() == File.Get()) { // a newer file: what is loaded comes from the old one
+    // The download has replaced the file that PackDesc had, so what was loaded from that file is out of date.
+    if (PackDesc->GetFid() == File.Get()) {
         PackDesc->SetFid(nullptr);
         File->SetLoader(nullptr);
     }

@@ -79,7 +79,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     CFastString Url;         // web address that the file came from
     CFastString LastUrlUsed; // web address whose bytes the temporary file holds
     bool AcceptP2P = true, AcceptUrl = true;
-    bool SkipServerSource;  // the server is not asked as long as others can be
+    bool SkipServerSource;  // the server is not asked as long as other sources can be
     bool IsAwaited = false; // the game cannot go on without the file, so the server is asked at once
     bool IsRefused = false; // the server has refused to give the file
     bool IsNearFinished = false;
@@ -110,7 +110,7 @@ private:
     u32 LastDataMsgTime = 0, LastDataReception = 0, LastDataWrite = 0;
     u32 SendEfficiency = 0, InstantaneousEfficiency = 0, AverageEfficiency = 0;
     std::deque<SWrite> m_Writes;
-    std::unordered_set<const CNetIPSource*> m_Peers; // the peers behind `Sources`
+    std::unordered_set<const CNetIPSource*> m_Peers; // the players who have an entry in `Sources`
     u32 m_UrlRestartTime = 0, m_RestTime = 0;
     // Players who do not have the file are asked again after m_SearchPause. m_SearchTime tells when that was last done.
     u32 m_SearchPause = 30'000, m_SearchTime;

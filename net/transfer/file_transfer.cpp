@@ -358,7 +358,8 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
     const bool hasFile = desc.GetFid() && desc.GetFid()->Exists(), hasUrl = !desc.Url.empty();
     const bool mayUseUrl = IsLocatorsEnabled() && switches.Locators;
     if (desc.IsKnownByPlace() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
-    desc.IsValid |= !(mayUseUrl && hasUrl && hasFile) || desc.IsUrlOfContent; // else there may be a newer one
+    // False if the web may have a newer file than the one that is here.
+    desc.IsValid |= !(mayUseUrl && hasUrl && hasFile) || desc.IsUrlOfContent;
     const CMwNodRef<CNetFileTransferDownload> download(
         new CNetFileTransferDownload(*this, desc, NextId(&s_LastId, [this](u16 id) {
             return std::ranges::any_of(Downloads, [=](const auto& each) { return each->IdDownload == id; });
@@ -438,7 +439,7 @@ bool CNetFileTransfer::HurryDownload(const CSystemPackDesc& desc)
 {
     CNetFileTransferDownload* const download = FindDownload(desc);
     if (!download) return false;
-    WaitForDownload = false; // else the download would wait for the game
+    WaitForDownload = false; // while this is true, no player would be asked for the file
     if (!std::exchange(download->IsAwaited, true)) {
         download->SkipServerSource = false;
         download->ActivationTime = 0;
@@ -699,7 +700,8 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     const bool isComing = download && download->DownloadState != CNetFileTransferDownload::EState::WaitingSources &&
                           download->NbOfEffectiveSources > 0;
     if (!desc || !GetSwitches(*desc).Upload || (!hasFile && !isComing)) return refuse(EReason::UnknownPack);
-    constexpr u32 kMostOfPlayer = 300, kMostOfStranger = 20, kMostOfAll = 20000; // more are ignored
+    // The most uploads for one player, for one stranger and for all together; further requests are ignored.
+    constexpr u32 kMostOfPlayer = 300, kMostOfStranger = 20, kMostOfAll = 20000;
     const u32 most = peer->IsStranger ? kMostOfStranger : kMostOfPlayer;
     if (peer->CountUsers(ClassIdOf<CNetFileTransferUpload>) >= most || Uploads.size() >= kMostOfAll) return;
 

@@ -46,7 +46,7 @@ class CNetFileTransfer : public CMwNod {
     void SetReceiveBandwidthLimit(u32 limit);
     void SetSendBandwidthLimit(u32 limit);
     void Update();
-    void StoreTerminatedDownloads(); // checks them, which takes its time
+    void StoreTerminatedDownloads(); // checks the files that have come, which takes time, and stores them
     void ClearAll();                 // removes all transfers, but keeps the peers
 
     // Priorities: 0 needed now, 100 normal, 200 in the background.
@@ -109,9 +109,9 @@ class CNetFileTransfer : public CMwNod {
     void CancelUploadsOf(const SSha256& checksum);
 
     struct SChannels {
-        u32 Left = 0, ToRestore = 0, Used = 0; // ToRestore: given back, and free again with the next update
+        u32 Left = 0, ToRestore = 0, Used = 0; // ToRestore: given back by transfers, part of Left in the next update
         u32 BandwidthLimit = 0;                // bytes a second
-        u32 FirstShortage = 0;                 // since when there are too few; 0: there are enough
+        u32 FirstShortage = 0;                 // since when there are too few channels; 0: there are enough
 
         u32 Grant(u32 limit, u32 tolerance, u32 grace); // returns how many must be taken from transfers
     };
@@ -139,11 +139,12 @@ private:
     const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
     CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
     void FindSources(CNetFileTransferDownload& download);
-    void FindSourcesAnew(); // adds the sources of all downloads again, after a switch was turned on
+    void FindSourcesAnew(); // adds the sources of all downloads again, after downloads or locators were switched on
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
     void ShareStoredFile(const CNetFileTransferDownload& stored);
-    bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations); // false if it must be removed
+    // Returns false if the download must be removed.
+    bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations);
     void UpdateDownloads();
     void MakeRoomForUpload();
     void UpdateUploads();
@@ -175,7 +176,8 @@ private:
     u32 m_SourceMessages = 0, m_QueueAnswers = 0; // messages sent in this update
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;
-    std::shared_ptr<CNetTransferInfoQueue> m_Sent = std::make_shared<CNetTransferInfoQueue>(); // callbacks hold it, too
+    // Shared, because callbacks hold it, too.
+    std::shared_ptr<CNetTransferInfoQueue> m_Sent = std::make_shared<CNetTransferInfoQueue>();
     CNetTransferInfoQueue m_Received;
     CMwNodRef<CMwCmdFastCall> m_TrimCommand;
 };

@@ -19,7 +19,7 @@ class CNetFileTransferForm : public CNetNod {
         Locator, // tells the web address of the file
     };
     enum EReason : u8 {
-        UnknownKey, // also stands for no reason
+        UnknownKey, // also the value of messages without a reason
         UnknownDownload,
         UnknownSource,
         UnknownUpload,

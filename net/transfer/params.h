@@ -53,8 +53,8 @@ struct SNetFileTransferParams {
     u32 MaxConnectionAttempts = 3, MaxRelayAttempts = 5, MaxSourceAttempts = 5, MaxUploadAttempts = 5,
         MaxMessageAttempts = 10, MaxWriteErrors = 10;
 
-    // The session's server is asked last, except for kinds of files whose priority above is not greater than the
-    // threshold.
+    // If set, the session's server is asked for a file last, unless the priority of the file's kind is at most
+    // SkipServerPriorityThreshold.
     bool DefaultSkipServerSource = true;
     u32 SkipServerPriorityThreshold = 10;
 

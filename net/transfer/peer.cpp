@@ -110,8 +110,7 @@ template <class T, CNetPeerUser::EWay Way> const CFastBuffer<T*>& CNetIPSource::
     static CFastBuffer<T*> s_Users;
     s_Users.clear();
     for (CNetPeerUser* user : m_Users)
-        if (user->GetWay() == Way && user->GetNod().IsKindOf(ClassIdOf<T>))
-            s_Users.push_back(static_cast<T*>(&user->GetNod()));
+        if (T* const nod = NodAs<T>(&user->GetNod()); nod && user->GetWay() == Way) s_Users.push_back(nod);
     return s_Users;
 }
 
@@ -178,7 +177,7 @@ void CNetIPSource::ForgetPlayer()
 void CNetIPSource::RestartConnectionTest()
 {
     ConnectionAttempt = 0;
-    ConnectionTested = IsGuest(); // a server lets its players connect, because that always works
+    ConnectionTested = IsGuest(); // a server never connects to its players: they connect to it, which always works
     ConnectionPossible = !ConnectionTested;
 }
 
@@ -205,7 +204,8 @@ void CNetIPSource::OnRelayFailed()
 void CNetIPSource::OnMessage(CNetConnection& connection)
 {
     LastContactTime = Now();
-    ThroughServerAttempt = 0; // the player's program may have loaded for minutes
+    // Earlier attempts may only have failed because the player's program was loading for minutes.
+    ThroughServerAttempt = 0;
     ThroughServerPossible = true;
     if (!connection.IsUsable()) return;
     if (Manager.IsSessionConnection(connection)) {
@@ -269,7 +269,7 @@ void CNetIPSource::UpdateConnections()
         ConnectionToTimeOut = Now() + NetTransferParams.IdleConnectionTimeout;
     else if (!isIdle || IsTimeReached(Now(), ConnectionToTimeOut)) {
         ConnectionToTimeOut = 0;
-        if (isIdle && IsConnecting) OnConnectFailed(); // the transfer that wanted it has not waited for so long
+        if (isIdle && IsConnecting) OnConnectFailed(); // no transfer waits for this connection any more
         if (isIdle) End(ConnectionTo);
     }
 }

@@ -47,7 +47,8 @@ class CNetIPSource : public CMwNod {
     CNetIPSource(CNetFileTransfer& manager, const SSockAddr& address, u32 key);
 
     bool IsOwnServer() const { return IsServer && GameConnection && GameConnection->ClientToServer; }
-    bool IsGuest() const { return GameConnection && !GameConnection->ClientToServer; } // plays on this server
+    // True if this program is a server, and the player plays on it.
+    bool IsGuest() const { return GameConnection && !GameConnection->ClientToServer; }
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
@@ -65,7 +66,8 @@ class CNetIPSource : public CMwNod {
     void OnRelayFailed(); // what was sent through the session is not answered
     void CallAfterAll();  // allows this side to connect to the player, who has not connected
     void OnMessage(CNetConnection& connection);
-    bool OnConnectionEstablished(const CNetConnection& connection); // false if it is not one to this player
+    // Returns false if the connection does not lead to this player.
+    bool OnConnectionEstablished(const CNetConnection& connection);
     bool OnConnectionClosed(const CNetConnection& connection);
     void UpdateConnections();
     void Close(); // ends all connections and transfers for good
@@ -81,7 +83,7 @@ class CNetIPSource : public CMwNod {
     CMwNodRef<CNetConnection> GameConnection, ConnectionFrom, ConnectionTo;
     u32 ConnectTimeOut = 0; // no attempt to connect is made before this time
     u32 LastConnectionTime = 0, LastContactTime = 0;
-    u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each was last sent directly
+    u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each kind of message was last sent to this player directly
     u32 LastServedTime = 0;                           // when this player last had channels
     u32 LastDataTime = 0;                             // when this player was last sent data
     u32 ComesLastUntil = 0;    // until then this player is served last, because it had channels, but took nothing

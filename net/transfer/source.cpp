@@ -449,7 +449,7 @@ void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& con
     if (!TakeMessage(form, connection) || SourceState == EState::Done) return;
     EndTransfer();
     Download.TakeName(form.Name);
-    const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player has one to give
+    const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player can only name one web address
     if (isFirst && !ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
-    WaitInQueue(Download.FindNextUrlSource() ? NetTransferParams.LocatorTimeout : 0); // the address may have failed
+    WaitInQueue(Download.FindNextUrlSource() ? NetTransferParams.LocatorTimeout : 0); // 0 if all addresses have failed
 }

@@ -23,12 +23,12 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     CNetSource(CNetFileTransferDownload& download, CNetIPSource& peer);
     ~CNetSource() override;
 
-    bool IsUseless(); // returns true if it must be removed
+    bool IsUseless(); // returns true if the source must be removed
     bool Step();      // false if there was nothing to do
     void StopTransfer(bool soon);
     void EndTransfer();
     void AskAgain(); // sends the request again, because something in it has changed
-    void End();      // the file is complete
+    void End();      // stops using this source, for example because the file is complete
     void Restart();
 
     void OnAnswer(const CNetFileTransferForm& form, CNetConnection& connection);
@@ -45,12 +45,13 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     EState SourceState = EState::WaitingConnection;
     u32 NbChannelsUsed = 0, LastNbChannelsUsedProposition = 0;
     bool TestedAtLeastOnce = false, HasReceivedUrl = false;
-    bool OwnsFile = true; // all of it, as far as is known
+    bool OwnsFile = true; // whether the player has the whole file, as far as is known
     bool MustSendUploadAck = false, ForceSending = false;
     bool InterruptTransfer = false;
 
 private:
-    bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection); // false for an outdated one
+    // Returns false if the message is outdated.
+    bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection);
     void SetOwnsFile(bool ownsFile);
     void StepWaiting();
     void StepRequesting();

@@ -14,7 +14,7 @@ class CNetFileTransferNod : public CMwNod {
     SSha256 Checksum = {}; // zeros: not known
     CMwNodRef<CSystemFid> File;
     u32 TotalSize = 0;
-    u32 CurrentOffset = 0; // all bytes before it were given to the disk, or sent
+    u32 CurrentOffset = 0; // all bytes before this place have been given to the disk, or sent
     CNetFileTransfer& Manager;
 
 protected:

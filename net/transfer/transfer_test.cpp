@@ -38,9 +38,9 @@ public:
 protected:
     bool Take(CNetNod& form, CNetConnection& connection)
     {
-        if (!form.IsKindOf(ClassIdOf<CNetFileTransferForm>)) return false;
-        auto& message = static_cast<CNetFileTransferForm&>(form);
-        if (!Filter || Filter(message)) Transfer.OnFormReceived(message, connection);
+        auto* const message = NodAs<CNetFileTransferForm>(&form);
+        if (!message) return false;
+        if (!Filter || Filter(*message)) Transfer.OnFormReceived(*message, connection);
         return true;
     }
 };
@@ -90,7 +90,7 @@ class CPeerTransfer : public CNetFileTransfer {
 public:
     using CNetFileTransfer::CNetFileTransfer;
     bool IsAmongNeighbours() const override { return ArePrivate; }
-    bool ArePrivate = true; // the addresses of the others
+    bool ArePrivate = true; // whether the session's server is in a private network
     bool IsSessionConnection(const CNetConnection& connection) const override { return &connection == Session; }
 
     const CNetConnection* Session = nullptr;
@@ -147,7 +147,7 @@ struct SPlayer {
     {
         return Transfer.AddIPSource({ .Address = other.Transfer.Address, .Key = other.Transfer.P2PKey });
     }
-    u32 CountCached(std::string_view part) const // with that in their names
+    u32 CountCached(std::string_view part) const // counts the cached files with `part` in their names
     {
         u32 count = 0;
         for (const auto& entry : std::filesystem::directory_iterator(Files.Disk.Host / "user/Cache"))
@@ -162,7 +162,7 @@ struct SPlayer {
     CPeerServer Server{ Transfer };
     CPeerClient Client{ Transfer };
     u32 Bandwidth = 1000000;
-    bool HasTime = true; // to look at what has come
+    bool HasTime = true; // whether the game has time to check the files that have come
 };
 
 // An address like that of a player behind a router: attempts to connect to it get no answer. The queue of its socket is
@@ -468,7 +468,7 @@ TEST_F(FileTransfer, APeersAddressServesOnce)
     CNetMasterServer master;
     SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
     owner.Own(Content).Url = web.GetUrl() + "/a.tga";
-    owner.Transfer.SetUploadEnabled(false); // it is still told
+    owner.Transfer.SetUploadEnabled(false); // the owner still tells the web address of the file
     player.Know(owner);
     bool isBad = true;
     player.Client.Filter = [&](CNetFileTransferForm& form) {
@@ -526,7 +526,7 @@ TEST_F(FileTransfer, StrangersChangeNothing)
         for (const bool isOwner : { false, true })
             for (const u32 key : { stranger.Transfer.P2PKey, (isOwner ? player : owner).Transfer.P2PKey }) {
                 CNetFileTransfer& victim = (isOwner ? owner : player).Transfer;
-                form.SenderKey = key; // all players know them
+                form.SenderKey = key; // all players know each other's keys
                 form.DestKey = victim.P2PKey;
                 victim.OnFormReceived(form, isOwner ? *toOwner : *toPlayer);
             }
@@ -685,7 +685,7 @@ TEST_F(FileTransfer, AnAddressIsAskedAgainWhileItsPackIsNeeded)
     desc.Url = web.GetUrl() + "/a.tga";
     u32 renewals = 0;
     const auto isHere = [&] {
-        if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // as the game does
+        if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // asks again, as the game does
         return desc.GetFid();
     };
     EXPECT_TRUE(RunUntil(isHere));
@@ -751,7 +751,8 @@ TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
         download.GetProgress(&done, &total);
         return done > 100000;
     }));
-    const u32 window = std::exchange(NetTransferParams.DownloadActiveWindow, 0); // others are more urgent
+    // The download must pause, as if others were more urgent.
+    const u32 window = std::exchange(NetTransferParams.DownloadActiveWindow, 0);
     {
         const CFullDisk disk(50000);
         EXPECT_TRUE(RunUntil([&] { return player.Transfer.WriteOnDiskError > 0; }));
@@ -778,7 +779,7 @@ TEST_F(FileTransfer, UrgentPacksStandFirst)
     for (const auto& download : player.Transfer.Downloads) levels.push_back(download->PriorityLevel);
     EXPECT_EQ(levels, (std::vector<u32>{ 0,   10,  15,  20,  30,  40,  50,  100, 110, 115, 120,
                                          130, 140, 150, 200, 210, 215, 220, 230, 240, 250 }));
-    for (const u32 place : { 0, 7 }) { // asked for with 0 and with 100
+    for (const u32 place : { 0, 7 }) { // one was requested with the priority 0, the other with 100
         CNetFileTransferDownload& download = *player.Transfer.Downloads[place];
         player.Transfer.SetDownloadPriority(download, 200);
         EXPECT_EQ(download.PriorityLevel, levels[place]);
@@ -810,7 +811,7 @@ TEST_F(FileTransfer, AnOfferThatNoCacheCouldHoldIsRefused)
     EXPECT_EQ(download.TotalSize, 0u);
 }
 
-// Strangers may claim any priority, and use any number of keys.
+// Players of the same game are served first, whatever priority strangers claim, and however many keys they use.
 TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -914,7 +915,7 @@ TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
     }
 }
 
-// Players behind routers do not answer for minutes, and there may be many of them.
+// A download does not wait long for players who do not answer, as those behind routers, however many there are.
 TEST_F(FileTransfer, NobodyWaitsLongForWhoIsSilent)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
@@ -1150,7 +1151,7 @@ TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
 TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
 {
     NetTransferParams = {};
-    for (int i = 0; i < 200; ++i) Core->Frame(); // long after the start
+    for (int i = 0; i < 200; ++i) Core->Frame(); // long after the start of the engine
     SPlayer &server = AddPlayer(), &other = AddPlayer(), &player = AddPlayer();
     player.Transfer.WaitForDownload = true;
     std::vector<CSystemPackDesc*> files;
@@ -1159,7 +1160,7 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
         files.push_back(&player.Want(name, (u"Skins\\" + Widen(name)).c_str()));
         EXPECT_TRUE(player.Transfer.HurryDownload(*files.back()));
     }
-    player.Transfer.WaitForDownload = true; // the player has left, and joins again
+    player.Transfer.WaitForDownload = true; // as if the player had left, and joined again
     for (const CSystemPackDesc* const file : files) EXPECT_TRUE(player.Transfer.HurryDownload(*file));
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
@@ -1178,7 +1179,7 @@ TEST_F(FileTransfer, OneContentComesOnceForAllItsNames)
     ASSERT_TRUE(RunUntil([&] { return !owner.Transfer.Uploads.empty(); }));
     const CSystemPackDesc& second = player.Want(Content, u"Items\\B\\a.tga");
     ASSERT_NE(&first, &second);
-    player.HasTime = false; // both may come at once
+    player.HasTime = false; // neither download is checked and stored before both have come
     EXPECT_TRUE(RunUntil([&] {
         return std::ranges::count(player.Transfer.Downloads, EDownload::OnTermination,
                                   [](const auto& each) { return each->DownloadState; }) == 2;
@@ -1292,7 +1293,8 @@ TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
         ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
         player.Client.Filter = player.Server.Filter = nullptr;
         time = last - first;
-        EXPECT_GE(time, 9900u); // the first block stands for 30 ms and more
+        // Less than 10 s, because the first message has already brought data when the time begins.
+        EXPECT_GE(time, 9900u);
     }
     EXPECT_LE(time, 11000u);
 }
@@ -1321,7 +1323,8 @@ TEST_F(FileTransfer, OffersNoMoreThanThePartnerTakes)
     }
 }
 
-// Three fetch a file each from a fourth one, who then has less to give.
+// Three players fetch a file each from a fourth one. When that player can send less, the least urgent download loses
+// channels first.
 TEST_F(FileTransfer, AShortageTakesFromTheLeastUrgent)
 {
     SPlayer& owner = AddPlayer();

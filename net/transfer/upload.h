@@ -34,9 +34,9 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
 
     const u16 IdUpload, IdDownload, IdSource;
     EState UploadState = EState::OnQueue;
-    u32 DownloadPriorityLevel, PriorityLevel = 0; // as the other player claims
-    u32 Urgency = 0;                              // as the game on this machine knows it. Smaller ones go first
-    u32 StartTime = 0;                            // when it got its channels
+    u32 DownloadPriorityLevel, PriorityLevel = 0; // how urgent the file is, as the other player claims
+    u32 Urgency = 0;   // how urgent the file is for the game on this machine; smaller values go first
+    u32 StartTime = 0; // when the upload got its channels
     u32 NbChannelsUsed = 0, NbChannelsUsedValidated = 0;
     bool IsActive = true, MustBeActive = true;
 

@@ -106,7 +106,7 @@ void CNetURLSource::OnDownload(CNetMasterServerDownload& download)
         if (m_Download.TotalSize == 0) m_Download.TotalSize = download.ExpectedSize;
         m_Download.QueueWrite(std::exchange(download.Data, {}));
     }
-    if (!download.Finished && !isPage) return; // a part, or paused
+    if (!download.Finished && !isPage) return; // only a part has come, or the download is paused
     const bool isWhole = !hasFailed && download.RangeStart > download.Options.RangeStart;
     if (isWhole) {
         m_Download.TotalSize = m_Download.CurrentOffset;

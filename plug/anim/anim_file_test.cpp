@@ -35,7 +35,7 @@ static CMwNodRef<CPlugAnimFile> MakeFile()
     edition.CameraReals[1].emplace(4.f);
 
     file->Clips.emplace_back() = { CMwId("Walk"), 0, 0, {} };
-    file->Clips.emplace_back().Name.SetName("Wait"); // with nothing to play yet
+    file->Clips.emplace_back().Name.SetName("Wait"); // a clip with nothing to play yet
 
     SPlugAnimPoseGroup& poses = file->PoseGroups.emplace_back();
     poses.JointGroup = 0;

@@ -104,7 +104,7 @@ GmQuat SPlugAnimPose::LimitJointRotation(const CPlugSkel& skel, u32 joint, const
     if (twistsTooFar && !isLifted) limited = GmQuat().Slerp(untwisted, limited, limit.TwistMax / std::fabs(twist));
 
     if (!swingsTooFar && !twistsTooFar) return rotation;
-    // If the upper spine goes too far, it bends like the lower one.
+    // An upper spine joint that goes beyond its limits takes the rotation of the lower one.
     if (const u16 spine = skel.Setup->StdJoints[kStdSpine]; stdJoint == kStdSpine1 && spine != kNoJoint)
         limited = skel.LocalJoints[spine].Rot.Conjugate() * Locals[spine].Rot * rest;
     return GmQuat().Slerp(rotation, limited, weight);

@@ -42,7 +42,7 @@ struct SPlugAnimPose {
     float Tag = -1; // free for the code that keeps the pose; not saved
 };
 
-float WrapAngle(float angle); // the same angle, from -pi up to pi
+float WrapAngle(float angle); // returns the same angle as a number from -pi up to pi
 inline GmVec3 RotateByInverseQuat(GmVec3 vector, const GmQuat& turn) { return vector.RotateByQuat(turn.Conjugate()); }
 // Copies nothing unless both lists have the same length.
 inline void CopyTransQuats(std::span<GmTransQuat> to, std::span<const GmTransQuat> from)

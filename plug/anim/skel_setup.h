@@ -75,7 +75,7 @@ struct SPlugSkelSwingParams {
 // How far a joint may turn, in radians. The swing turns its z axis away from the middle of the range, and the twist
 // turns the joint about that axis.
 struct SPlugSkelJointLimit {
-    GmQuat RefRot; // from the rest pose to the middle of the range
+    GmQuat RefRot; // the turn from the rest pose to the middle of the range
     float SwingMax = kPi, TwistMax = kPi;
 };
 
@@ -107,7 +107,7 @@ struct SPlugSkelSetupJoints {
     float LowerJawRotMaxAngleDeg = 20;
     GmVec3 LowerJawRotLocalAxis{ 1, 0, 0 };
 
-    // Filled by the Build functions when they are needed.
+    // The Build functions fill the following members on demand.
     std::array<u16, kStdJointCount> StdJoints;    // the skeleton's joint for each standard one
     std::vector<u16> MirrorJoints;                // one per joint
     std::vector<SPlugSkelJointLimit> JointLimits; // one per standard joint
@@ -134,7 +134,7 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     template <class F> void ForEachJoint(const F& use); // calls `use` for each field that names a joint by its place
 
     void BuildStdJointMap(const CPlugSkel& skel); // to be called before the functions below
-    u32 FindStdJoint(u32 joint) const;            // kStdJointCount for other joints
+    u32 FindStdJoint(u32 joint) const;            // returns kStdJointCount if `joint` is no standard joint
     void BuildMirrorJoints(const CPlugSkel& skel);
     void BuildJointLimits();
     void BuildBoneRules();
@@ -143,7 +143,7 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     bool FootIKEnabled = false;
     SPlugSkelFootIKConfig FootIKConfig;
     std::vector<SPlugSkelPhysicalBone> PhysicalBones;
-    std::vector<SPlugSkelSwingingBone> SwingingBones; // neither these nor their parameters are in files
+    std::vector<SPlugSkelSwingingBone> SwingingBones; // files have neither swinging bones nor SwingParams
     std::vector<SPlugSkelSwingParams> SwingParams;
     std::vector<u16> FingerAndHeadJoints;
 

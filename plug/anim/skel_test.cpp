@@ -77,7 +77,7 @@ TEST(Skel, PlacesTheJointsOfOldFiles)
 
 TEST(Skel, RefusesJointsThatHangOnNothing)
 {
-    for (const char* parent : { "00 00", "02 00", "01 00" }) { // itself, a joint that is not there, each other
+    for (const char* parent : { "00 00", "02 00", "01 00" }) { // the joint itself, a missing joint, each other
         std::string file = kOldSkel;
         file.replace(file.find("01 00  0000"), 5, parent);
         if (parent[1] == '1') file.replace(file.find("FF FF  0000"), 5, "00 00");

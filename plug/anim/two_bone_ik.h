@@ -21,7 +21,7 @@ struct SIkSolveInfo {
 };
 
 struct SIkBones {
-    float Upper = 0, Lower = 0; // lengths
+    float Upper = 0, Lower = 0; // the lengths of the two bones
 };
 
 // Finds the place of the middle joint. A target further away than `reachFactor` times the length of the limb is moved

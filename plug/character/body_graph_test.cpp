@@ -58,7 +58,7 @@ TEST(BodyPath, FilesNeedOneAscendingTimeForEachPoint)
     EXPECT_FALSE(Load(path, ChunkOf(0x090F0000, { 0, 2, 1.f, 0, 0, 3.f, 0, 0, 1, 10 })));
     EXPECT_FALSE(Load(path, ChunkOf(0x090F0000, { 0, 2, 1.f, 0, 0, 3.f, 0, 0, 2, 20, 10 })));
     ASSERT_TRUE(Load(path, ChunkOf(0x090F0000, { 0, 2, 1.f, 0, 0, 3.f, 0, 0, 2, 10, 20 })));
-    EXPECT_EQ(path.GetPositionAt(5, false), A); // before its first time
+    EXPECT_EQ(path.GetPositionAt(5, false), A); // 5 lies before the path's first time
 }
 
 TEST(BodyGraph, AVertexHasUpToFourEdges)

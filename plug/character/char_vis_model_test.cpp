@@ -30,7 +30,7 @@ TEST(CharVisModel, EveryOldVersionTakesJustItsWords)
 {
     const struct {
         u32 Chunk;
-        std::vector<int> WordCounts; // by version
+        std::vector<int> WordCounts; // the number of words in each version, from 0 on
     } cases[] = {
         { 0x0A016001, { 1, 2 } },
         { 0x090C7003,

@@ -150,7 +150,7 @@ TEST_F(Container, DamagedEntriesAreNotRead)
     EXPECT_FALSE(CPlugFileZip::ExtractBufferToFolder(buffer, User()));
     EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/a"));
 
-    huge[huge.find("PK\1\2") + 27] = 0x7F; // the highest byte of its unpacked size
+    huge[huge.find("PK\1\2") + 27] = 0x7F; // the highest byte of the entry's unpacked size
     EXPECT_FALSE(LoadNodRefFromFid<CPlugFileZip>(Write("huge.zip", huge)));
     EXPECT_FALSE(LoadNodRefFromFid<CPlugFileZip>(Write("cut.zip", sound.substr(0, sound.size() - 30))));
     EXPECT_TRUE(LoadNodRefFromFid<CPlugFileZip>(Write("empty.zip", ZipOf({}))));

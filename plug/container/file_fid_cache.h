@@ -9,7 +9,7 @@ class CPlugFileFidCache : public CPlug {
     MW_CLASS(CPlugFileFidCache, CPlug)
 
     struct SFile {
-        CFastStringInt Path; // below the folder
+        CFastStringInt Path; // the path below the folder
         u64 Size = 0, LastWriteTime = 0;
 
         void Archive(CClassicArchive& archive);
@@ -20,6 +20,6 @@ class CPlugFileFidCache : public CPlug {
     // changes nothing.
     bool Update(const CSystemFids& folder);
 
-    CFastStringInt FolderName; // with the name of its drive
+    CFastStringInt FolderName; // with the name of the drive
     std::vector<SFile> Files;
 };

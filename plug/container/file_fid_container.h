@@ -19,7 +19,7 @@ class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
     // or is one that reading would not accept.
     bool OpenForWriting(CSystemFid& target, CSystemFids* temporaryFolder = nullptr);
     bool AddFile(CSystemFid& source, std::u16string_view name); // compresses it unless its format is compressed already
-    bool AddEntry(CSystemFid& fid, bool compress);              // its name is its path below the temporary folder
+    bool AddEntry(CSystemFid& fid, bool compress);              // name: the file's path below the temporary folder
     bool CloseWriting();                                        // if this fails, the old file stays
 
 protected:

@@ -22,7 +22,7 @@ void CCrystal::ResetToDefault()
 void CCrystal::TakeAll(CCrystal& other)
 {
     if (&other == this) return;
-    other.ResetOwnerLinks(); // the links of `other` stay there
+    other.ResetOwnerLinks(); // the links of `other` do not come along
     for (const auto& link : other.Links) link->SetVertices({});
     Vertices.TakeAll(other.Vertices);
     Edges.TakeAll(other.Edges);

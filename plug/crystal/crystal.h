@@ -83,7 +83,7 @@ public:
     bool SetPlaneGroup(CCrystalFaces faces);
     void ClearPlaneGroup(CCrystalFaces faces);
 
-    // crystal_extrude.cpp. The new vertices lie on the old ones until the caller moves them.
+    // Defined in crystal_extrude.cpp. The new vertices lie on the old ones until the caller moves them.
     enum EFaceClass : u32 { kFaceSelected, kFaceNotSelected };
     enum EVertexClass : u32 { kVertexBorder, kVertexInside, kVertexOutside };
     void ClassifyForFaces(CCrystalFaces faces); // writes the class of each element into its mark
@@ -92,16 +92,15 @@ public:
     CNewFaces ExtrudeFaces(bool copyAttributes, CCrystalFaces faces);
     CNewFaces ExtrudeEdges(bool copyAttributes, CCrystalEdges edges);
 
-    // crystal_faces.cpp
-    // Splits an edge, and the faces beside it, at `position`, and returns null. If there is a vertex already, returns
-    // that one and splits nothing.
+    // Defined in crystal_faces.cpp. SplitEdge splits an edge, and the faces beside it, at `position`, and returns null.
+    // If there is a vertex already, it returns that one and splits nothing.
     CCrystalVertex* SplitEdge(CCrystalEdge* edge, const GmVec3& position, CNewFaces* newFaces);
     // Returns the quads, then the triangles without a partner. Returns nothing if there are fewer than two triangles.
     CNewFaces TrianglesToQuads(CCrystalFaces faces);
     CNewFaces QuadsToTriangles(CCrystalFaces faces);
     void InvertFaces(CCrystalFaces faces);
 
-    // crystal_copy.cpp. Copies share their vertices where these lie in one place.
+    // Defined in crystal_copy.cpp. Copies share their vertices where these lie in one place.
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
     // These replace the content of `destination` by copies: of the faces and edges whose mark is 1, or of those at the
@@ -109,16 +108,16 @@ public:
     void CopyMarkedTo(CCrystal& destination);
     void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
 
-    // crystal_weld.cpp. Welding joins the open edges of a selection to other open edges whose ends are nearer than
-    // `limit`, and returns how many it has joined. It does nothing if an edge whose class is not kEdgeLoose is shorter
-    // than `limit`, because that edge would collapse.
+    // Defined in crystal_weld.cpp. Welding joins the open edges of a selection to other open edges whose ends are
+    // nearer than `limit`, and returns how many it has joined. It does nothing if an edge whose class is not kEdgeLoose
+    // is shorter than `limit`, because that edge would collapse.
     void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old); // also deletes the faces and edges that collapse
-    u32 Weld(float limit);                                         // the classes of the edges tell which are selected
+    u32 Weld(float limit);                                         // ClassMark kEdgeOpenInside: the edge is selected
     u32 WeldFaces(CCrystalFaces faces, float limit);
     u32 WeldEdges(CCrystalEdges edges, float limit);
 
-    // crystal_shapes.cpp. A parameter `axis` stands for the first coordinate axis along which it is not 0. If it is 0
-    // along all of them, nothing happens.
+    // Defined in crystal_shapes.cpp. A parameter `axis` stands for the first coordinate axis along which it is not 0.
+    // If it is 0 along all of them, nothing happens.
     void Transform(const GmIso4& location);
     void TranslateVertices(CCrystalVertices vertices, GmVec3 offset);
     void RotateVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);
@@ -131,13 +130,13 @@ public:
     CNewFaces CreatePolygon(const GmVec3& centre, float radius, u32 count, const GmVec3& axis, bool fill);
     void BuildDefaultShape();
 
-    // crystal_update.cpp
+    // Defined in crystal_update.cpp.
     CCrystalLink* AddLink(s32 id = -1);
     void RebuildLink(CCrystalLink& link); // welds a copy of what lies around the partner's vertices to this mesh
     void DeleteLinkOwned(const CCrystalLink& link);
 
-    // crystal_stored.cpp. Building replaces the content of the crystal. The corners of a face come in the order of its
-    // slots, and its kind tells how many they are. Without kinds, BuildFromMesh makes flat faces.
+    // Defined in crystal_stored.cpp. Building replaces the content of the crystal. The corners of a face come in the
+    // order of its slots, and its kind tells how many they are. Without kinds, BuildFromMesh makes flat faces.
     void FillMesh(GxMesh& mesh);
     void BuildFromMesh(const GxMesh& mesh, std::span<const ECrystalFaceKind> kinds, bool createEdges);
     void BuildFromArrays(std::span<const SGxMeshVertex> vertices, std::span<const u32> cornerIndices,
@@ -167,7 +166,7 @@ private:
     static void HandOverFaces(CCrystalVertex& from, CCrystalVertex& to);
     SCrystalFace* AddFaceWithEdges(u32 cornerCount, const std::array<CCrystalVertex*, 4>& slots);
     CCrystalEdge* AddEdgeLike(const CCrystalEdge& source, CCrystalVertex* first, CCrystalVertex* second);
-    void RemoveEdge(CCrystalEdge& edge); // its ends stay
+    void RemoveEdge(CCrystalEdge& edge); // keeps the vertices at its ends
     void ResetOwnerLinks();
 
     struct SSeparation;

@@ -70,7 +70,8 @@ void CCrystal::CopyMarkedTo(CCrystal& destination)
 {
     constexpr u32 kNotCopied = 0xFFFFFFFF;
     for (CCrystalVertex* vertex : Vertices) vertex->Mark = kNotCopied;
-    std::vector<const CCrystalVertex*> sources; // by the id of the copy, which is also the mark of the original
+    // The original vertices. The index of each is the id of its copy, and the mark of the original.
+    std::vector<const CCrystalVertex*> sources;
     const auto number = [&](CCrystalVertex* vertex) {
         if (vertex->Mark != kNotCopied) return false;
         vertex->Mark = u32(sources.size());

@@ -130,7 +130,7 @@ void DoGroupBits(CClassicArchive& archive, CCrystal& crystal)
 
 } // namespace
 
-// Also sets the mark of each vertex to its place in the mesh.
+// Fills `mesh` with the faces of the crystal, and sets the mark of each vertex to its place in `mesh`.
 void CCrystal::FillMesh(GxMesh& mesh)
 {
     mesh.Positions.reserve(Vertices.GetCount());

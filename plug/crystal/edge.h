@@ -32,7 +32,7 @@ class CCrystalEdge : public SCrystalElement, public SCrystalEdgeData {
 public:
     struct SSharedFaces {
         u32 Count = 0;
-        SCrystalFace* First = nullptr; // the last one if there are more than two
+        SCrystalFace* First = nullptr; // the last face if there are more than two
         SCrystalFace* Second = nullptr;
     };
 
@@ -59,13 +59,13 @@ public:
     // straight line it is as long as the line.
     SCrystalCurvePoint Evaluate(float t) const;
     GmCurveSegment GetControlPoints() const;
-    GmVec3 GetEndTangent(const CCrystalVertex* end) const; // at either end, from Vertex0 towards Vertex1
+    GmVec3 GetEndTangent(const CCrystalVertex* end) const; // the tangent at either end, from Vertex0 towards Vertex1
 
     // The crystal sets the ends, the one with the lower id first. A dead edge has none.
     CCrystalVertex* Vertex0 = nullptr;
     CCrystalVertex* Vertex1 = nullptr;
 
-    // As of the crystal's last update.
+    // The following members are as of the crystal's last update.
     CCrystalEdge* CurvePrev = nullptr; // the edge that continues the curve at Vertex0
     CCrystalEdge* CurveNext = nullptr; // the edge that continues the curve at Vertex1
     bool IsStraight = false;

@@ -15,7 +15,7 @@ public:
     ~CCrystalLink();
 
     bool IsActive() const { return IsEnabled && m_Partner; }
-    void Disable();                                        // the vertices go back to their saved positions
+    void Disable();                                        // moves the vertices back to their saved positions
     CCrystalLink* GetPartner() const { return m_Partner; } // null after the partner was destroyed
     void SetPartner(CCrystalLink* partner);
 

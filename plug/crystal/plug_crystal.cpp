@@ -26,8 +26,8 @@ void DoFaceMaterial(CClassicArchive& archive, SCrystalFace& face)
     archive.DoNodRef(&nod);
     if (!nod || nod->IsKindOf(ClassIdOf<CPlugMaterial>))
         face.Material.SetNod(nod.Get());
-    else if (nod->IsKindOf(ClassIdOf<CPlugShader>))
-        face.Material = new CPlugMaterial(static_cast<CPlugShader*>(nod.Get()));
+    else if (auto* const shader = NodAs<CPlugShader>(nod.Get()))
+        face.Material = new CPlugMaterial(shader);
     else
         archive.ThrowCorrupted("The material of a face is an object of another class");
 }
@@ -58,7 +58,7 @@ public:
         if (tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>)
             AddVisual(*tree.Visual, tree.Material.Get(), place);
         const auto* const mip = dynamic_cast<const CPlugTreeVisualMip*>(&tree);
-        if (mip && !mip->GetLevels().empty()) AddTree(*mip->GetLevels()[0], place); // the finest one
+        if (mip && !mip->GetLevels().empty()) AddTree(*mip->GetLevels()[0], place); // the finest level of detail
         for (const auto& child : tree.GetChilds()) AddTree(*child, place);
     }
 

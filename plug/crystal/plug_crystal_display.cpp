@@ -10,8 +10,7 @@ namespace {
 // Returns null for a child that is not part of the display.
 CPlugVisualIndexedTriangles* GetDisplayVisual(const CPlugTree& child)
 {
-    const bool isOurs = child.Visual && child.Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedTriangles>);
-    return isOurs ? static_cast<CPlugVisualIndexedTriangles*>(child.Visual.Get()) : nullptr;
+    return NodAs<CPlugVisualIndexedTriangles>(child.Visual.Get());
 }
 
 // Tells whether any face still fits into the visual. Below this number of vertices, 16-bit indices also reach those of

@@ -15,7 +15,7 @@ public:
     GmVec3 Position;
     u32 Mark = 0; // scratch value of the operations
 
-    // The crystal keeps these two in step.
+    // The crystal keeps the following two lists up to date.
     std::vector<SCrystalFace*> Faces; // once for each corner that is this vertex, in the order in which they were set
     std::vector<CCrystalEdge*> Edges; // in the order of the crystal's list
 };

@@ -62,7 +62,7 @@ double Bezier(double a, double b, double c, double d, double t)
     return s * s * (s * a + 3 * t * b) + t * t * (3 * s * c + t * d);
 }
 
-// Finds the place on a span with weights at which the part `passed` of its time has passed.
+// Returns the parameter of a weighted Bezier span at which the share `passed` of its time has passed.
 double FindBezierParameter(double passed, double leaving, double arriving)
 {
     constexpr u32 kHalvings = 32;

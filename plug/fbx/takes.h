@@ -6,7 +6,7 @@
 // One animation of a scene. Times are in ticks.
 struct SFbxTake {
     std::string Name;
-    const SFbxObject* Stack = nullptr;  // contains its layers, from version 7 on
+    const SFbxObject* Stack = nullptr;  // the FBX object with its layers, from FBX version 7 on
     const CFbxRecord* Record = nullptr; // contains its curves before version 7
     bool HasSpan = false;
     s64 Start = 0, Stop = 0;
@@ -18,7 +18,7 @@ public:
     explicit CFbxTakes(const CFbxScene& scene);
 
     const SFbxTake* Find(std::string_view name) const;
-    const SFbxTake* GetCurrent() const; // the one that the artist last looked at, else the first; or null
+    const SFbxTake* GetCurrent() const; // the take that the artist saw last, or else the first; null if there is none
 
     const CFbxScene& Scene;
     const s64 TicksPerSecond;

@@ -95,7 +95,7 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
         CompressRow(source, source.Mips()[level], row, order, flags, block, BytesPerBlock(format));
     });
     target.SetPixels(layout, std::move(blocks));
-    target.IsTopFirst = true; // blocks cannot always be turned
+    target.IsTopFirst = true; // an image in blocks cannot always be flipped later
     return true;
 }
 

@@ -99,7 +99,7 @@ TEST(BlockCompression, KeepsPicturesInEveryFormat)
         { Bc1Dxt1, 0x00FFFFFF, 7 },
         { Bc2Dxt3, 0x00FFFFFF, 7 },
         { Bc3Dxt5, 0xFFFFFFFF, 7 },
-        { Bc5Ati2n, 0x00FFFF00, 4 }, // ends with a side of four
+        { Bc5Ati2n, 0x00FFFF00, 4 }, // its smallest level has a side of four pixels
     };
     for (u32 nbComp : { 3, 4 }) {
         const CMwNodRef<CPlugFileImg> picture = MakePicture(64, 32, nbComp);
@@ -222,7 +222,7 @@ TEST(FileDds, TakesComponentsFromWhereTheyAre)
     } cases[] = {
         { "41000000 00000000 20000000 FF000000 00FF0000 0000FF00 000000FF", 0x44112233 },
         { "40000000 00000000 20000000 0000FF00 00FF0000 FF000000 00000000", 0xFF332211 },
-        { "40000000 00000000 20000000 00F80000 E0070000 1F000000 00000000", 0 }, // no whole bytes
+        { "40000000 00000000 20000000 00F80000 E0070000 1F000000 00000000", 0 }, // masks of 5 and 6 bits
     };
     for (const auto& [format, color] : cases) {
         SCOPED_TRACE(format);

@@ -36,7 +36,7 @@ bool UnpackRuns(std::span<const u8> packed, u32 size, std::vector<u8>& elements)
         packed = packed.subspan(1);
         if (packed.size() < stored || elements.size() - out < count * size) return false;
         std::copy_n(packed.data(), stored, &elements[out]);
-        for (size_t done = stored; done < count * size; done *= 2) // doubles what there is
+        for (size_t done = stored; done < count * size; done *= 2) // copies a repeated element, each time twice as much
             std::copy_n(&elements[out], std::min(done, count * size - done), &elements[out + done]);
         packed = packed.subspan(stored);
         out += count * size;

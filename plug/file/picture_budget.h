@@ -12,7 +12,7 @@ public:
     explicit CPictureBudget(u64 reserve) : m_Reserve(std::make_shared<CFileBudget>(0, reserve)) {}
     explicit CPictureBudget(std::shared_ptr<CFileBudget> reserve) : m_Reserve(std::move(reserve)) {}
 
-    bool Take(const CPlugFileImg& image) // false if the picture must not be kept
+    bool Take(const CPlugFileImg& image) // returns false if the picture takes too much memory
     {
         const u64 size = image.Pixels().size(), fileSize = image.Fid ? image.Fid->GetFidOnDisk().GetSize() : 0;
         return CFileBudget(fileSize, 0).Take(size) || m_Reserve->Take(size);

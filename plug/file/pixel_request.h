@@ -12,7 +12,7 @@ struct SPlugPixelRequest {
     bool IsWanted = false; // cleared by the code that serves the request
 
     CMwNodRef<CPlugBitmap> Source; // the bitmap to copy or blend from
-    std::vector<SRect> Rects;      // the parts to copy, or those that the owner writes
+    std::vector<SRect> Rects;      // the parts that are copied from Source, or that Write fills
 
     SRect A, B; // the two parts of Source to blend
     float WeightOfA = 1;

@@ -63,7 +63,7 @@ CMwNodRef<CPlugVisualQuads2D> NewVisual(std::span<const SQuad> quads, bool isDyn
 
 void AddGlyphs(CPlugTree& node, std::span<const SQuad> quads, CPlugShader* shader, bool isDynamic)
 {
-    constexpr size_t kMaxQuadCount = 0x10000 / 4; // the most that the indices of one visual can name
+    constexpr size_t kMaxQuadCount = 0x10000 / 4; // 16-bit indices cannot name the corners of more quads
     for (size_t first = 0; first < quads.size(); first += kMaxQuadCount) {
         const auto visual = NewVisual(quads.subspan(first, std::min(kMaxQuadCount, quads.size() - first)), isDynamic);
         CPlugTree* const child = new CPlugTree;

@@ -44,7 +44,7 @@ void SPlugFontTextState::TakeCode(std::u16string_view& text)
         Look = kept.Look;
         if (std::exchange(m_LinkCount, kept.LinkCount) != kept.LinkCount) {
             Link = std::move(kept.Link);
-            if (Link) Link->HasArea = false; // the rest of the link begins a new area
+            if (Link) Link->HasArea = false; // the next character begins a new area of the same link
         }
         m_Kept.pop_back();
     }

@@ -6,7 +6,7 @@
 
 // The area that a link covers on one line.
 struct SUrlLink {
-    GmRect Rect;     // in the space of the tree
+    GmRect Rect;     // in the space of `Tree`
     CPlugTree* Tree; // null for a line that is not shown: End removes such areas
     CMwNodLink<CMwNod> Owner;
     CFastStringInt Target;
@@ -34,7 +34,7 @@ public:
 
 private:
     struct SShown {
-        const CPlugTree* Tree; // the address, also when the tree is gone
+        const CPlugTree* Tree; // only compared, because the tree may be gone
         CMwNodWatch<CPlugTree> Watch;
     };
     void OnTreeEnds(CMwNod*);

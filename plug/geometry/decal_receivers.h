@@ -2,11 +2,11 @@
 
 #include "plug/geometry/tree.h"
 
-// The triangles of one visual, as the decals that lie in its bitmap need them.
+// The triangles of one visual, with all that decals on its bitmap need.
 struct SDecalReceiver {
     struct SVertex {
         GmVec3 Position, Normal, Tangent;
-        GmVec2 Uv; // in the bitmap
+        GmVec2 Uv; // the place in the bitmap
         GmVec2 LightMapUv;
     };
 

@@ -9,7 +9,7 @@
 
 void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers)
 {
-    std::set<GmVec2*> seen; // the same layer may be named twice
+    std::set<GmVec2*> seen; // `layers` may hold the same layer twice
     std::vector<SPlugVertexValues<GmVec2>> all;
     float largest = 0;
     for (const auto& [visual, layer] : layers) {

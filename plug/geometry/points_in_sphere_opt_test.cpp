@@ -68,7 +68,7 @@ TEST(PointColumns, EachIsSpreadLikeTheWhole)
         SCOPED_TRACE(count);
         std::vector<GmVec3> points;
         while (points.size() < count) points.emplace_back(random(), random(), random()).Normalize();
-        points.back() = points[count / 2]; // as near as another one
+        points.back() = points[count / 2]; // a double, which is as near to each other point as the original
         SPointColumns columns;
         columns.Build(points, columnCount);
         EXPECT_EQ(columns.Grid, OrderByAllPairs(points, columnCount));

@@ -96,9 +96,10 @@ void CPlugSolid::SetVisualFlags(bool packsNormals)
 
 CMwNodRef<CPlugSolid> CPlugSolid::CreateFromModel(CMwNod* model)
 {
-    if (!model || !model->IsKindOf(ClassIdOf<CPlugSolid>)) return nullptr;
+    auto* const source = NodAs<CPlugSolid>(model);
+    if (!source) return nullptr;
     CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->Model = static_cast<CPlugSolid*>(model);
+    solid->Model = source;
     if (solid->Model->m_Tree) solid->SetTree(solid->Model->m_Tree->DeepCopy().Get());
     return solid;
 }

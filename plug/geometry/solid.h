@@ -17,8 +17,8 @@ class CPlugSolid : public CPlug {
     void AddChildTree(CPlugTree* tree);
     CPlugTree* FindTreeById(CMwId name) const;
 
-    // Gives the visuals what their materials say about vertices. Packed normals save space in files. They also tell the
-    // solid from older ones, which were imported before normals could be packed.
+    // Passes the settings of the materials on to the visuals, and chooses whether files hold packed normals. These save
+    // space. They also tell the solid from older ones, which were imported before normals could be packed.
     void SetVisualFlags(bool packsNormals);
 
     // Returns a new solid with a copy of the model's tree, or null if `model` is no solid.

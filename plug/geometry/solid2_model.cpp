@@ -30,7 +30,7 @@ MW_CLASS_TABLE(CPlugSolid2Model) = {
     },
     .HeaderChunks = {
         {0x000, kSaved, [](Self&, CClassicArchive& archive) {
-            u32 version = 2; // no reader takes a higher one
+            u32 version = 2; // other programs refuse a higher version
             archive.DoNat32(&version);
         }},
     },
@@ -147,7 +147,7 @@ void CPlugSolid2Model::SkelJointsSort()
         if (SPlugVisualSkin* skin = geom.Visual->GetSkin())
             for (auto& joint : skin->Joints) {
                 u16 place = Skel->GetJointIndex(joint.Name);
-                if (place == kNoJoint && u32(joint.Index) < names.size()) // the skeleton has another name for the joint
+                if (place == kNoJoint && u32(joint.Index) < names.size()) // no joint has this name: go by its number
                     place = Skel->GetJointIndex(names[u32(joint.Index)]);
                 if (place != kNoJoint) joint.Index = place;
             }

@@ -19,13 +19,13 @@ class CPlugSolid2Model : public CMwNod {
         bool HasVisibilities : 1 = false;
         u32 Unnamed : 28 = 0;
     };
-    enum EKind : u32 { kObject = 2, kCar, kBody }; // older models are 0 or 1
+    enum EKind : u32 { kObject = 2, kCar, kBody }; // older models have the numbers 0 and 1 here
     struct SShadedGeom {
         s32 MaterialIndex = -1;
         u32 LodMask = 0xFFFFFFFF;
         CMwNodRef<CPlugVisual> Visual;
         u32 Words[2] = {};
-        bool IsVisible = true; // only counts with HasVisibilities; not in files
+        bool IsVisible = true; // has no effect without HasVisibilities; not in files
     };
     struct SLight {
         CMwId Name;
@@ -38,8 +38,8 @@ class CPlugSolid2Model : public CMwNod {
         GmIso4 Location;
     };
 
-    GmBoxAligned GetBox() const;                   // its own box, else one around the geometries
-    void CopyFrom(const CPlugSolid2Model& source); // with copies of the visuals
+    GmBoxAligned GetBox() const;                   // its own box if it has one, otherwise a box around the geometries
+    void CopyFrom(const CPlugSolid2Model& source); // copies the visuals, too
 
     CMwId Name;
     SFlags Flags;

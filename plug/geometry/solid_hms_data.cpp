@@ -32,10 +32,8 @@ void CPlugSolid_HmsData::CollectTree(const CPlugTree& tree, GmIso4 place)
     if (!tree.Flags.IsVisible) return;
     if (tree.Flags.UseLocation) place.MultRight(tree.Location);
     for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) CollectTree(*child, place);
-    if (tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>)) {
-        const auto& levels = static_cast<const CPlugTreeVisualMip&>(tree).GetLevels();
-        if (!levels.empty()) CollectTree(*levels[0], place); // the finest level
-    }
+    if (const auto* const mip = NodAs<CPlugTreeVisualMip>(&tree); mip && !mip->GetLevels().empty())
+        CollectTree(*mip->GetLevels()[0], place); // only the finest level of detail counts
     if (tree.Visual && tree.GetShader()) AddVisual(*tree.Visual, place, *tree.GetShader());
 }
 

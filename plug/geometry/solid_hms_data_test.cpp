@@ -27,7 +27,7 @@ TEST(SolidHmsData, PlacesAndNumbersVertices)
     uvs[0] = { 0, 1 };
     uvs[1] = { 0.5f, 1.5f };
     uvs[2] = { -0.25f, NAN };
-    square->GetIndices().push_back(0); // left over
+    square->GetIndices().push_back(0); // an index that completes no triangle
     flat->SetVertexCount(3);
     flat->GetIndices() = { 0, 1, 2 };
     flat->GetVertexArray()[2].Pos = { 2, 0, 0 };

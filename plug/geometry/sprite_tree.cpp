@@ -17,7 +17,7 @@ CMwNodRef<CPlug> MakeShader(CPlugBitmap* bitmap)
     shader->SetVertexColor(CPlugShaderGeneric::CopyVertex);
     shader->SetShadowRecvGroups(0);
     shader->RenderFlags.ProjectorReceiver = false;
-    shader->RenderFlags2.GeomExpand = 1; // none: the corners are in the visual
+    shader->RenderFlags2.GeomExpand = 1; // "None": the visual has all corners, so none are made
     shader->SetBlend(kBlendAlpha);
     return shader.Get();
 }
@@ -71,7 +71,8 @@ void BuildQuad(CPlugTree& tree, const SPlugSprite& sprite)
 {
     auto& visual = PrepareVisual<CPlugVisualQuads2D>(tree, sprite.Slot, kQuadVertexCount);
     visual.SetQuad(sprite.Slot, { sprite.Position.x, sprite.Position.y }, sprite.GetSize(), sprite.Color, sprite.Skew);
-    constexpr GmVec2 kShares[] = { { 0, 0 }, { 0, 1 }, { 1, 0 }, { 1, 1 } }; // the picture's left is the screen's
+    // The left side of the picture, at 0, is shown on the left of the screen, which is +x.
+    constexpr GmVec2 kShares[] = { { 0, 0 }, { 0, 1 }, { 1, 0 }, { 1, 1 } };
     for (u32 i = 0; i < kQuadVertexCount; ++i)
         SetTexCoords(visual, sprite.Slot * kQuadVertexCount + i, GetTextureRect(sprite), kShares[i]);
 }
@@ -130,7 +131,7 @@ bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSpri
     }
     if (!*tree) *tree = new CPlugTree;
     CPlugTree& shown = **tree;
-    if (!shown.Visual) shown.Flags.IsVisible = true; // it may be hidden because it had no picture
+    if (!shown.Visual) shown.Flags.IsVisible = true; // the tree may be hidden, because it had no picture
     if (sprite.Visual) {
         shown.SetVisualAndShading(*sprite.Visual, *shading);
         return true;

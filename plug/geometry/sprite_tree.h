@@ -6,25 +6,25 @@
 // A flat picture, as menus and controls show it.
 struct SPlugSprite {
     static constexpr float kUsualSize = -1;
-    GmVec2 GetSize() const; // with kUsualSize replaced by the size that it stands for
+    GmVec2 GetSize() const; // the size, with kUsualSize replaced by what it stands for
 
     GmVec2 Size{ kUsualSize, kUsualSize };
-    GmVec3 Position = {}; // of its middle
+    GmVec3 Position = {}; // where the middle of the picture is
     GmVec4 Color{ 1, 1, 1, 1 };
     float Skew = 0;
 
     // The part of the texture that is shown: this rectangle, or one cell of a grid over it, counted row by row.
     GmRect Texture{ 0, 0, 1, 1 };
     u32 Cell = 0, Columns = 0, Rows = 0;
-    GmVec2 CellMargin = {}; // around the cell; minus half a texel keeps its neighbours out
+    GmVec2 CellMargin = {}; // widens the cell; minus half a texel keeps the neighbours out
 
-    // With a border the picture is a frame of nine parts, whose corners keep their size while the rest stretches.
+    // With a border, the picture is a frame of nine parts: the corners keep their size, the others stretch.
     u32 BorderPercentX = 0, BorderPercentY = 0; // how much of the picture both sides take together
-    GmVec2 BorderSize = {};                     // of one side
+    GmVec2 BorderSize = {};                     // width of the left or right border, height of the top or bottom one
 
     u32 Slot = 0; // the sprite's place in a visual, which can hold many; those after it are dropped
     bool IsStatic = false;
-    CPlugVisual* Visual = nullptr; // if set, shown instead of all the above
+    CPlugVisual* Visual = nullptr; // if set, it is shown, whatever the fields above say
 };
 
 // Makes a tree that shows the sprite, or changes the one that is there. `source` is an image, a bitmap, a shader or a

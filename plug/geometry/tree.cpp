@@ -234,7 +234,7 @@ bool CPlugTree::RunGenerators(bool force)
     if (isOwnDue) RunOwnGenerator();
     bool hasRunBelow = false;
     for (CPlugTree* tree : GetSubTrees())
-        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force); // what was just made is complete
+        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force); // trees just made are complete
     if (hasRunBelow) UpdateOwnBBox();
     return isOwnDue || hasRunBelow;
 }
@@ -304,8 +304,8 @@ CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const
     return copy;
 }
 
-// Content that a generator makes again after loading is not saved. Archives of the letter R, which most files are,
-// contain it as plain content without the generator, unless IsToKeepInSaveAsRelease is set.
+// Leaves out content that a generator makes again after loading. Archives with the letter R, as most files are, hold
+// this content itself and no generator, unless the generator's IsToKeepInSaveAsRelease is set.
 void CPlugTree::ArchiveContent(CClassicArchive& archive)
 {
     Name.Archive(archive);

@@ -46,7 +46,7 @@ class CPlugTree : public CPlug {
     struct SSubVisual {
         u32 SubVisualIndex1 : 12 = 0;
         u32 SubVisualIndex2 : 12 = 0;
-        u32 Blend : 8 = 0; // from SubVisualIndex1 to SubVisualIndex2
+        u32 Blend : 8 = 0; // how far the shown frame has gone from SubVisualIndex1 to SubVisualIndex2
     };
 
     CPlugTree() = default;
@@ -109,7 +109,7 @@ class CPlugTree : public CPlug {
     // Returns a copy that shares the visuals, shadings and surfaces, except for the grids of a CPlugTreeFrustum. A tree
     // whose class only an owner can create is copied as a tree of its base class.
     virtual CMwNodRef<CPlugTree> Copy(bool withGenerated) const { return CopyAs(*this, withGenerated); }
-    CMwNodRef<CPlugTree> DeepCopy() const; // generators make their part again
+    CMwNodRef<CPlugTree> DeepCopy() const; // copies all but what generators make; they make it again
 
     CMwId Name;
     SFlags Flags;
@@ -124,7 +124,7 @@ class CPlugTree : public CPlug {
     CMwNodRef<CFuncTree> FuncTree;
 
 protected:
-    CPlugTree(const CPlugTree& source); // without the trees below
+    CPlugTree(const CPlugTree& source); // copies the tree without those below it
     template <class T> static CMwNodRef<T> CopyAs(const T& source, bool withGenerated)
     {
         const CMwNodRef<T> copy = new T(source);

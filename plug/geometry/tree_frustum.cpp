@@ -79,7 +79,7 @@ void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 po
     NbPointX = NbVisualX * ownX;
     NbPointZ = NbVisualZ * ownZ;
 
-    // The new grid looks like the old one.
+    // The new grid takes over the look of the old one: the shader, the material, and whether vertices have colours.
     const CPlugTree& model = GetChilds().empty() ? *this : *GetChilds()[0];
     const CMwNodRef<CPlugShader> shader = model.Shader;
     const CMwNodRef<CPlugMaterial> material = model.Material;
@@ -154,14 +154,14 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
 // perspective.
 void CPlugTreeFrustum::FillGrid(const std::array<GmVec3, 4>& corners)
 {
-    if (!Visual || !Visual->IsKindOf(ClassIdOf<CPlugVisualGrid>)) return;
-    CPlugVisualGrid& grid = static_cast<CPlugVisualGrid&>(*Visual);
-    const u32 columns = grid.GetPointCountX(), rows = grid.GetPointCountZ();
-    if (columns < 2 || rows < 2 || grid.GetRecordCount() != columns * rows) return;
+    auto* const grid = NodAs<CPlugVisualGrid>(Visual.Get());
+    if (!grid) return;
+    const u32 columns = grid->GetPointCountX(), rows = grid->GetPointCountZ();
+    if (columns < 2 || rows < 2 || grid->GetRecordCount() != columns * rows) return;
     if (BeforeFillHook) BeforeFillHook(*this);
     const float nearEdge = Length(corners[3] - corners[0]), farEdge = Length(corners[2] - corners[1]);
     const float ratio = nearEdge > 0 ? farEdge / nearEdge : 1;
-    const auto uvs = grid.FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
+    const auto uvs = grid->FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
     for (u32 row = 0; row < rows; ++row) {
         const float w = float(row) / float(rows - 1), share = ratio * w / ((ratio - 1) * w + 1);
         const GmVec3 a = corners[1] + (corners[0] - corners[1]) * share,
@@ -169,10 +169,10 @@ void CPlugTreeFrustum::FillGrid(const std::array<GmVec3, 4>& corners)
         for (u32 column = 0; column < columns; ++column) {
             const u32 vertex = row * columns + column;
             const GmVec3 point = a + (b - a) * (float(column) / float(columns - 1));
-            grid.GetVertexArray()[vertex].Pos = point;
+            grid->GetVertexArray()[vertex].Pos = point;
             if (uvs) uvs[vertex] = { point.x, point.z };
         }
     }
     if (AfterFillHook) AfterFillHook(*this);
-    grid.MarkChanged();
+    grid->MarkChanged();
 }

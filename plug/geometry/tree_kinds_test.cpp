@@ -11,7 +11,7 @@
 
 namespace {
 
-// From a height of 10, looking down by an angle.
+// Returns the view from a height of 10, looking down by an angle.
 SPlugTreeView LookDown(float angle)
 {
     SPlugTreeView view;
@@ -105,9 +105,9 @@ TEST(TreeVisualPlane, DrawsLinesOverARectangle)
     EXPECT_EQ(CPlugTreeVisualPlane::GetLineCount(5, 0, 0), 0u);
     EXPECT_TRUE(LoadFile<CPlugTree>(SaveFile(*tree)));
 
-    const CMwNodRef<CMwNod> grider = CreateNodByClassId(0x09007000);
-    ASSERT_TRUE(grider && grider->IsKindOf(ClassIdOf<CPlugTree>));
-    const CPlugTree& drawn = *static_cast<const CPlugTree&>(*grider).GetChilds()[1];
+    const CMwNodRef<CPlugTree> grider = NodAs<CPlugTree>(CreateNodByClassId(0x09007000));
+    ASSERT_TRUE(grider);
+    const CPlugTree& drawn = *grider->GetChilds()[1];
     EXPECT_TRUE(drawn.Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
 }
 
@@ -121,7 +121,7 @@ TEST(TreeViewDep, RunsItsOwnersCallback)
     tree->RenderBefore(view);
     EXPECT_FALSE(view.IsShown);
 
-    const CMwNodRef<CPlugTree> parent(new CPlugTree); // to others it is a plain tree
+    const CMwNodRef<CPlugTree> parent(new CPlugTree); // files and copies hold `tree` as a plain tree
     parent->AddChild(tree.Get());
     const std::vector<u8> file = SaveFile(*parent);
     const CMwNodRef<CPlugTree> loaded = LoadFile<CPlugTree>(file);

@@ -16,5 +16,5 @@ class CPlugTreeLight : public CPlugTree {
     void SetLight(CPlugLight* resource);
 
     CMwNodRef<CPlugLight> PlugLight;
-    CMwNodRef<GxLight> Light; // the one that shines: the resource's, or a copy of it
+    CMwNodRef<GxLight> Light; // the light that shines: that of the resource, or a copy of it
 };

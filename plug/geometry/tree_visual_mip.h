@@ -7,7 +7,7 @@ class CPlugTreeVisualMip : public CPlugTree {
     MW_CLASS(CPlugTreeVisualMip, CPlugTree)
 
     CPlugTreeVisualMip() = default;
-    CPlugTreeVisualMip(const CPlugTreeVisualMip& source) : CPlugTree(source) {} // without the levels
+    CPlugTreeVisualMip(const CPlugTreeVisualMip& source) : CPlugTree(source) {} // does not copy the levels
     ~CPlugTreeVisualMip() override;
     CMwNodRef<CPlugTree> Copy(bool withGenerated) const override;
     std::vector<CPlugTree*> GetSubTrees() const override;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr u32 kMaxLines = 10000; // in each direction
+constexpr u32 kMaxLines = 10000; // grid lines in each direction
 
 CMwNodRef<CPlugShaderApply> MakeShader(s32 sortIndex, const GmVec4& color)
 {

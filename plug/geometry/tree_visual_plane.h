@@ -11,9 +11,9 @@ public:
     struct SPlane {
         EPlane Plane = XY;
         bool IsFlipped = true;
-        GmVec2 Size{ 5, 5 }, Step{ 1, 1 }, Margin; // the first line comes a margin and a step from the edge
-        float Lift = 0;                            // of the grid lines, along the normal
-        float QuadOffset = -0.01f;                 // of the rectangle: behind the lines, so that they stay visible
+        GmVec2 Size{ 5, 5 }, Step{ 1, 1 }, Margin; // the first grid line lies Margin and Step away from the edge
+        float Lift = 0;                            // moves the grid lines along the normal
+        float QuadOffset = -0.01f;                 // moves the rectangle behind the lines, so that they stay visible
     };
 
     CPlugTreeVisualPlane();

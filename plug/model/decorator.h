@@ -18,7 +18,7 @@ class CPlugDecoratorTree : public CMwNod {
 
     CMwId TreeId;
     FidNodRef<CPlugMaterial> Material;
-    FidNodRef<CPlugTreeLight> TreeLight; // each tree gets its own light
+    FidNodRef<CPlugTreeLight> TreeLight; // each decorated tree gets a light of its own from this file
     EBoolCond ExistCond = EBoolCond::Always;
     EBoolCond VisibleCond = EBoolCond::Always;
     bool VisibleApplyOnChilds = false;

@@ -39,7 +39,7 @@ CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4
         return merged->MergeVisuals(entries) ? merged.Get() : nullptr;
     }
 
-    const CMwNodRef<CPlugVisualSprite> merged = sprites->NewInstance(); // a copy, to keep how the sprites are drawn
+    const CMwNodRef<CPlugVisualSprite> merged = sprites->NewInstance(); // a copy, so that they are drawn the same way
     if (!merged->MergeVisuals(entries)) return {};
     merged->SetIsGeometryStatic(sprites->GetFlags().IsGeometryStatic);
     for (size_t i = 1; i < places.size(); ++i)
@@ -66,9 +66,9 @@ CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree
                                     const CPlugTree& holder)
 {
     const CMwNodRef<CPlugTree> merged = source.DeepCopy();
-    if (!HasMergeableKinds(*merged)) return {}; // the generators of the copy have run again
+    if (!HasMergeableKinds(*merged)) return {}; // DeepCopy runs the generators again, so the copy may differ
     for (CPlugTree* tree : merged->GetHierarchy()) {
-        if (tree->GetGenerator()) tree->SetGenerator(nullptr, false); // else it makes a single instance again
+        if (tree->GetGenerator()) tree->SetGenerator(nullptr, false); // else it would replace what is merged here
         if (!tree->Visual && !tree->Surface) continue;
 
         // The node keeps its place within the copy, so the geometry is placed relative to the node.

@@ -96,11 +96,10 @@ MW_CLASS_TABLE(CPlugModelFur) = {
 
 void CPlugModelFur::SetMap(Map map, CMwNod* value)
 {
-    CMwNodRef<CPlugBitmap> bitmap;
-    if (value && value->IsKindOf(ClassIdOf<CPlugBitmap>)) bitmap = static_cast<CPlugBitmap*>(value);
-    if (value && value->IsKindOf(ClassIdOf<CPlugFileImg>)) {
+    CMwNodRef<CPlugBitmap> bitmap = NodAs<CPlugBitmap>(value);
+    if (auto* const image = NodAs<CPlugFileImg>(value)) {
         bitmap = new CPlugBitmap;
-        bitmap->SetImage(static_cast<CPlugFileImg*>(value));
+        bitmap->SetImage(image);
     }
     this->*map = bitmap;
 }

@@ -403,7 +403,7 @@ void CPlugModelMesh::OnArchiveRead()
 
     const SPlugModelMeshPolyFormat& format = PolyFormat;
     check(format.UvLayerCount() <= kMaxUvLayers);
-    std::set<u32> cornerCounts; // each may have one group only
+    std::set<u32> cornerCounts; // each number of corners may have only one group
     for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
         const size_t corners = group.VertexIndices.size();
         check(group.CornerCount && corners % group.CornerCount == 0);
@@ -420,7 +420,7 @@ void CPlugModelMesh::OnArchiveRead()
         isListed.emplace_back(group.PolyCount());
         polyCount += group.PolyCount();
     }
-    FillPolyMap(); // older files have none
+    FillPolyMap(); // older files have no PolyMap
     check(PolyMap.size() == polyCount);
     for (const auto [group, index] : PolyMap) {
         check(group < PolyGroups.size() && index < isListed[group].size() && !isListed[group][index]);

@@ -125,7 +125,7 @@ struct SPlugModelMeshBox {
 
 // Everything that a mesh holds, in a struct that can be copied.
 struct SPlugModelMeshData {
-    CMwId NameId; // given by the readers; not saved
+    CMwId NameId; // set by the readers of model files; not saved
 
     std::vector<GmVec3> Positions;
     u32 VertexInfluenceCount = 0;        // bones per vertex
@@ -139,7 +139,7 @@ struct SPlugModelMeshData {
 
     std::vector<SPlugModelMeshMaterial> Materials;
     SPlugModelMeshPolyFormat PolyFormat;
-    std::vector<SPlugModelMeshPolyPlace> PolyMap; // one per polygon; if empty, all are in one group, in its order
+    std::vector<SPlugModelMeshPolyPlace> PolyMap; // where each polygon stands; if empty, all are in one group, in order
     std::vector<u32> PolyMaterialIndices, PolySmoothingGroups;
     std::vector<SPlugModelMeshPolyGroup> PolyGroups;
 
@@ -181,9 +181,9 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     u32 AddPolygon(u32 cornerCount) { return AddPolygons(cornerCount, 1); }
     // Returns the index of the first new polygon. `cornerCount` must not be 0.
     u32 AddPolygons(u32 cornerCount, u32 count);
-    void KeepPolygons(u32 count);                   // the first ones; all polygons must have the same corner count
+    void KeepPolygons(u32 count); // keeps only the first ones; all polygons must have the same corner count
     void KeepPolygons(const CNumberRuns& polygons); // `polygons` must be in rising order
-    void ClearPolygons();                           // the format stays
+    void ClearPolygons();                           // keeps the format
     SPlugModelMeshPoly<SPlugModelMeshPolyGroup> GetPoly(u32 polygon) { return { PolyGroups, GetPolyPlace(polygon) }; }
     SPlugModelMeshPoly<const SPlugModelMeshPolyGroup> GetPoly(u32 polygon) const
     {
@@ -193,7 +193,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     {
         return PolyMap.empty() ? SPlugModelMeshPolyPlace{ 0, polygon } : PolyMap[polygon];
     }
-    void FillPolyMap(); // lists all polygons if PolyMap is empty, for files and for several groups
+    void FillPolyMap(); // if PolyMap is empty, lists all polygons there, as files and several groups need it
 
     // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
     // takes away the others. New ones have a default value.

@@ -156,7 +156,8 @@ void CPlugModelMesh::KeepPolygons(const CNumberRuns& polygons)
         ClearPolygons();
         return AddPolygons(*source, polygons);
     }
-    const auto keep = [&](auto& list, size_t perItem) { // copies them to a list without spare memory
+    // Copies what belongs to `polygons` to a list without spare memory.
+    const auto keep = [&](auto& list, size_t perItem) {
         std::decay_t<decltype(list)> kept;
         AddItems(kept, list, polygons, perItem);
         list = std::move(kept);

@@ -68,7 +68,7 @@ constexpr const char* kTriangle = R"(
         00 00 80 3F 00 00 00 00 00 00 00 00  00 00 00 00 00 00 80 3F 00 00 00 00
         0A 00 00 00 01 00 00 00 FF FF FF FF FF FF FF FF                  // a material without a name
         00 00 00 00
-    10 30 07 09  00 00 00 00  00 00 00 00  00 00 00 00                   // lines
+    10 30 07 09  00 00 00 00  00 00 00 00  00 00 00 00                   // LineOptions, Lines, LineColors
     11 30 07 09  00 00 00 00                                             // streams
     13 30 07 09  01 00 00 00  00 00 00 00 00 00 80 3F 00 00 00 00  00 00 00 00 00 00 00 00  01 00 01 00
         00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00
@@ -92,7 +92,7 @@ TEST(ModelMesh, SavesWhatItLoads)
     EXPECT_EQ(mesh.PolyGroups[0].Tangents, std::vector(3, expected));
 }
 
-// In memory, polygons of one corner count need no map.
+// In memory, polygons that all have the same number of corners need no PolyMap.
 TEST(ModelMesh, FilesSayWhereEveryPolygonStands)
 {
     CPlugModelMesh mesh, loaded;
@@ -141,11 +141,11 @@ TEST(ModelMesh, ReadsOlderFiles)
     ASSERT_TRUE(Load(mesh, R"(
         02 30 07 09  00 00 00 00  01 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00 // with materials
             01 00 00 00  00 00 80 3F 00 00 00 00 00 00 00 00                         // a vertex
-            01 00 00 00  03 00 00 00 FF FF FF FF                                     // a blend shape that moves it
+            01 00 00 00  03 00 00 00 FF FF FF FF                                     // a blend shape
                 01 00 00 00  00 00 00 00 00 00 00 40 00 00 00 00 00 00 00 00
             00 00 00 00  00 00 00 00  00 00 00 00
             0A 00 00 00 02 00 00 00 FF FF FF FF FF FF FF FF
-        0F 30 07 09  00 00 00 00  00 00 00 00  03 00 00 00                           // with tangents, double-sided
+        0F 30 07 09  00 00 00 00  00 00 00 00  03 00 00 00                           // IsVertexTangent, IsDoubleSide
             01 00 00 00  01 00 00 00  01 00 00 00 00 00 00 00
                 01 00 00 00  00 00 00 00 00 00 80 3F 00 00 00 00  00 00 00 00 00 00 00 00 00 00 80 3F
             01 00 00 00 00 00 00 00 00 00 00 00

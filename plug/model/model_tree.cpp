@@ -135,7 +135,7 @@ void CPlugModelTree::AddChild(CPlugModelTree* child)
 
 void CPlugModelTree::AddOther(CPlugModelTree* child)
 {
-    std::vector<const CPlugModelTree*> inside = { child }; // each once, though it may stand in several places
+    std::vector<const CPlugModelTree*> inside = { child }; // `child` and all nodes below it, each once
     for (size_t i = 0; i < inside.size(); ++i) {
         if (!inside[i]) continue;
         if (inside[i] == this) return;

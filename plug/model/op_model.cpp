@@ -72,7 +72,7 @@ private:
         if (list.size() != count) Refuse("A list has another length than its model says");
     }
 
-    // Files hold all items as many times as there are items.
+    // Files repeat the whole list of items, once for each item.
     void DoItems(SPlugOpModelData& data)
     {
         m_Archive.DoCount(&data.ItemIds, 2 * sizeof(u32));

@@ -40,12 +40,12 @@ TEST(OpModel, StoresItsListsInSmallForms)
     data.ValuePairs = { { { 1 }, { 2 } } };
 
     const std::vector<u8> file = Save(*model);
-    EXPECT_TRUE(Holds(file, R"(08 00 00 00  09 00 00 00                               // the items end
+    EXPECT_TRUE(Holds(file, R"(08 00 00 00  09 00 00 00                               // ItemWords: 8 and 9
         05 00 00 00  06 00 00 00  00 00 00 00  08 00 00 00  09 00 00 00              // and come again
         00 00 00 00  00 00 00 00  01 00 00 00                                        // no ids, a mesh
         00 00 00 00  01 00 00 00  0A 00 00 00  01 00 00 00
         01 00 00 00  FF 01 10 20                                                     // its normal
-        00 00 00 00  00 00 00 00  00 00 80 3F  00 00 00 40                           // its texture
+        00 00 00 00  00 00 00 00  00 00 80 3F  00 00 00 40                           // range of its Uvs0
         03 00 00 00  00 00 00 00  FF FF FF FF  FF 7F FF 7F
         03 00 00 00  00 00 00 00 00 00  03 00 00 00  02 00 FE FF 01 00               // its corners
         01 00 00 00  07 00 00 00)"));
@@ -112,7 +112,7 @@ TEST(OpModel, IsNotSavedWhenNoReaderWouldTakeIt)
     const CLogCapture quiet;
     CPlugOpModel model;
     model.Data.ItemIds.resize(2);
-    EXPECT_TRUE(SaveFile(model).empty()); // the items lack their words
+    EXPECT_TRUE(SaveFile(model).empty()); // the model has two items, but no words for them
     model.Data.ItemIds.resize(10000);
     model.Data.ItemWords.resize(10000);
     EXPECT_TRUE(SaveFile(model).empty());

@@ -15,7 +15,7 @@ using CValues = std::array<std::vector<GmVec3>, kKindCount>; // the values of th
 
 struct SObjGroup {
     CFastString Name;
-    CPerKind First = {}, Count = {}; // where the group's own values are among those of the file
+    CPerKind First = {}, Count = {}; // where the group's own values begin in the file's lists, and how many there are
     std::vector<CPerKind> Corners;   // three for each triangle; numbers from 1, 0 for none
     // Most programs number the values through the whole file, some within each group. Only a number beyond the group's
     // own values shows which it is.

@@ -13,7 +13,7 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override; // without merging, one earlier copy stays beside the new one
     void ClearGenerated(CPlugTree& tree) override;
     bool Copies(const CPlugTree& tree) const override;
-    bool CorrectsOlderFiles() const override; // if the solid's tree has a name, by which its copies are found
+    bool CorrectsOlderFiles() const override; // true if the solid's tree has a name, by which its copies are found
 
     CPlugSolid* GetSolid() const;
     void SetSolid(CPlugSolid* solid); // does nothing if `solid` shows this generator itself

@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CPlugTreeGenText) = {
 namespace {
 
 struct SWord {
-    CFastStringInt Text; // with the separators that end it
+    CFastStringInt Text; // the word, with the separators behind it
     char16_t Last = 0;   // the last character that is shown; 0: none
     bool EndsLine = false;
 };
@@ -151,7 +151,7 @@ float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& box) const
 void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
 {
     tree.DeleteNonRootedChildren();
-    if (links) links->RemoveLinksOf(&tree); // else they would be fitted a second time
+    if (links) links->RemoveLinksOf(&tree); // otherwise its old links would be squeezed a second time
     const CPlugFont::SLine line = { { Height, RatioXY }, 2 * ClipLength, links, DynamicGeometry };
     const float width = Font->BuildTextOnce(&tree, Text, line, GetColor(), ForceEmbossed);
     TextBox = tree.BBox;

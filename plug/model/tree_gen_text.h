@@ -37,14 +37,14 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     bool LastLineTakesRest = false;
     bool IndentsRest = false; // rows that continue a line are indented, so that they do not look like new lines
     bool DynamicGeometry = false;
-    GmBoxAligned TextBox; // the box of the node after the last run; for a single line, before it was fitted
+    GmBoxAligned TextBox; // the box of the node after the last run; for a single line, before it was squeezed
 
 private:
     void BuildSingleLine(CPlugTree& tree, CUrlLinks* links);
     float GetSingleLineOffsetY(const GmBoxAligned& box) const;
     struct SRow {
         CFastStringInt Text;
-        bool IsRest = false; // whether it continues the row above
+        bool IsRest = false; // whether the row continues the one above
     };
     size_t GetFittingSize(std::u16string_view word, float room) const;
     std::vector<SRow> BreakLines(u32 limit) const;

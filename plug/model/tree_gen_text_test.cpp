@@ -45,7 +45,7 @@ protected:
         }
         return shown;
     }
-    GmRect Bounds() // within the node
+    GmRect Bounds() // the box around the text, relative to the node's location
     {
         m_Node->Generate(true);
         const GmVec3 low = m_Node->BBox.Min() - m_Node->Location.Transl,

@@ -12,10 +12,10 @@ class CPlugTreeGenerator : public CPlug {
     virtual void Generate(CPlugTree& tree) = 0;
     virtual void ClearGenerated(CPlugTree& tree) = 0;
     virtual bool Copies(const CPlugTree&) const { return false; } // whether it copies this tree into what it makes
-    virtual bool CorrectsOlderFiles() const { return false; }     // whether running it again corrects older files
+    virtual bool CorrectsOlderFiles() const { return false; }     // whether Generate corrects what older files hold
 
     struct SFlags {
-        bool IsSaveGenerated : 1 = false;        // what it made is saved with the tree
+        bool IsSaveGenerated : 1 = false;        // what the generator made is saved with the tree
         bool IsToKeepInSaveAsRelease : 1 = true; // if false, release files only keep what it made
         u32 Others : 30 = 0;
     } Flags;

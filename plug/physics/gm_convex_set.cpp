@@ -72,13 +72,13 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         return Begin <= End;
     };
 
-    if (against < 0) { // b lies ahead
+    if (against < 0) { // b lies ahead of a
         IsFromStart = false;
         if (speed < kStill) return false;
         End = std::min(End, along / speed);
         return begin(-against / speed, -axis.Dir, axis.Highest);
     }
-    if (along < 0) { // b lies behind
+    if (along < 0) { // b lies behind a, as seen along the axis
         IsFromStart = false;
         if (speed > -kStill) return false;
         End = std::min(End, -against / speed);

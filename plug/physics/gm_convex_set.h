@@ -47,19 +47,19 @@ struct SGmSweptAxis {
     GmVec3 Dir;
     float MinA, MaxA, MinB, MaxB;
     float Speed;            // of body a along the axis
-    GmVec3 Lowest, Highest; // points of body a
+    GmVec3 Lowest, Highest; // the points of body a that lie farthest down and up the axis
 };
 
 // The part of a step in which two bodies overlap along all axes that were looked at.
 struct SGmSweptOverlap {
-    bool Update(const SGmSweptAxis& axis); // false when they can't meet in this step
+    bool Update(const SGmSweptAxis& axis); // returns false if the bodies cannot meet in this step
 
     bool IsFromStart = true;
     float Depth = std::numeric_limits<float>::max(); // at the start, a leaves b by moving this far along DepthAxis
     GmVec3 DepthAxis;
 
     float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();
-    GmVec3 Normal; // where they meet; points towards a
+    GmVec3 Normal; // the normal of the surface where they meet; it points towards a
     GmVec3 Point;  // the point of a that meets b, at the start of the step
 };
 

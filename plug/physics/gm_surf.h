@@ -44,7 +44,7 @@ public:
     virtual ~GmSurf() = default;
     GmSurf& operator=(const GmSurf&) = delete;
 
-    static GmSurfRef CreateByType(EGmSurfType type); // with a default size; null for a type without a class
+    static GmSurfRef CreateByType(EGmSurfType type); // of default size; null for a type without a class
     // Archives the type, then the shape. A compound may hold compounds: `depth` counts them, up to a limit that no real
     // file reaches.
     static void ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth = 0);

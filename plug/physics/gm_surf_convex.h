@@ -9,7 +9,7 @@
 class GmSurfConvexPolyhedron : public GmSurfPrimitive {
 public:
     GmSurfConvexPolyhedron() : GmSurfPrimitive(EGmSurfType::ConvexPolyhedron) { BuildPrism(); }
-    void BuildPrism(); // from the measures; does nothing unless IsPrism is set
+    void BuildPrism(); // computes the body from the measures; does nothing unless IsPrism is set
 
     void Archive(CClassicArchive& archive, u32 depth) override;
     GmBoxAligned GetBox(const GmIso4& location) const override { return GmBoxAligned(Box).Transform(location); }

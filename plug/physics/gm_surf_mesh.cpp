@@ -29,7 +29,7 @@ void GmSurfMesh::Archive(CClassicArchive& archive, u32)
     archive.DoArray(&Vertices);
     archive.DoArray(&Triangles);
     if (version <= kWithoutSurfaceIds)
-        for (STriangle& triangle : Triangles) { // the material stood where the surface id is now
+        for (STriangle& triangle : Triangles) { // older files have the material where the surface id is now
             triangle.MaterialIndex = u16(triangle.SurfaceId | triangle.Unused << 8);
             triangle.SurfaceId = triangle.Unused = 0;
         }
@@ -133,7 +133,7 @@ void GmSurfMesh::WeldVertices(float maxSquaredDistance)
         const float x = Vertices[vertex].x;
         return std::pair(std::isnan(x) ? std::numeric_limits<float>::infinity() : -x, vertex);
     };
-    std::set<std::pair<float, u32>> unique; // the first vertex of each place, the greatest x first
+    std::set<std::pair<float, u32>> unique; // the first vertex at each position, sorted by falling x
     std::vector<u32> inCells;               // the same vertices in the order in which they were added
     GmPointCells cells(std::sqrt(maxSquaredDistance));
     std::vector<u32> sameAs(Vertices.size());

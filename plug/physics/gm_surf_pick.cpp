@@ -50,7 +50,7 @@ static bool PickMesh(const GmLine& ray, const GmSurfMesh& mesh, const GmIso4& pl
     const GmLine line = { GmVec3(ray.Point).InverseTransform(place), GmVec3(ray.Dir).MultMat3Transposed(place) };
     const GmBoxAligned& bounds = mesh.GetTree().Bounds;
     const GmVec3 middle = line.Point + line.Dir * GmLineProjectParam(line, bounds.Center);
-    const GmVec3 half = line.Dir * (2 * Length(bounds.HalfDiag)); // well beyond the mesh
+    const GmVec3 half = line.Dir * (2 * Length(bounds.HalfDiag)); // long enough to reach well beyond the mesh
 
     GmTriangleHit best, hit;
     u32 picked = kNothingPicked;

@@ -85,7 +85,7 @@ TEST(GmSurfPick, AgreesWithPlainSearches)
     GmSurfMesh mesh;
     for (u32 i = 0; i < 100; ++i) {
         const GmVec3 center = getPoint(4), a = center + getPoint(1), b = center + getPoint(1), c = center + getPoint(1);
-        for (u32 twice = 0; twice < 2; ++twice) AddTriangle(mesh, a, b, c); // the first of the two counts
+        for (u32 twice = 0; twice < 2; ++twice) AddTriangle(mesh, a, b, c); // the first of two equal triangles is found
     }
     mesh.Rebuild();
 

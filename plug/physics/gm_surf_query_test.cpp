@@ -80,7 +80,8 @@ TEST(GmSurfContact, MovesTheFirstOutOfTheSecond)
         EXPECT_LT(Length(contact.PointOnFirst - point), 1e-3f);
         EXPECT_GT(Dot(contact.Normal, contact.Depth), 0);
         EXPECT_EQ(contact.SecondSurfaceId, &second == mesh.get() ? 7 : 0);
-        if (from == GmVec3()) continue; // in the same place, the contact does not depend on which shape comes first
+        // If both shapes are in the same place, the contact is the same in both orders, and not reversed.
+        if (from == GmVec3()) continue;
         reversed[0].Reverse();
         EXPECT_LT(Length(reversed[0].Depth - contact.Depth), 1e-6f);
         EXPECT_TRUE(first.Type == second.Type || reversed[0].PointOnSecond == contact.PointOnSecond);

@@ -158,7 +158,7 @@ struct SMeshSweep {
     const SGmSurfFilter& Filter;
     const SGmSurfPlaced& Target;
     const GmSurfMesh& Mesh;
-    GmVec3 Motion; // relative to the mesh, and in its space
+    GmVec3 Motion; // the motion relative to the mesh, in the mesh's space
 };
 } // namespace
 

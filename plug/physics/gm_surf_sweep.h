@@ -20,10 +20,10 @@ struct SGmSurfFilter {
 
 struct SGmSurfHit {
     float Time = 0;       // from 0 to 1, along the step or the ray
-    GmVec3 Point, Normal; // the normal points towards what moves, but for a ray to the front of the triangle
+    GmVec3 Point, Normal; // the normal points towards what moves; for a ray, to the front of the triangle
     u8 SurfaceId = 0;
     const SGmSurfPlaced* Surf = nullptr;
-    u32 Index = 0; // of the triangle, or of the sphere that a ray meets
+    u32 Index = 0; // the index of the triangle, or of the sphere that a ray meets
 };
 
 // Collects what one query or several find.
@@ -32,7 +32,7 @@ struct SGmSurfHitSet {
     void Add(const SGmSurfHit& hit);
     void AddPenetration(const GmVec3& pushOut);
 
-    static constexpr float kBeyond = 1.00001f; // a hit at the very end counts
+    static constexpr float kBeyond = 1.00001f; // so that a hit at the very end counts
     bool KeepsNearest = true;                  // otherwise all hits are kept
     CFastBuffer<SGmSurfHit> Hits;
     bool IsPenetrating = false; // whether surfaces overlap at the start; spheres are not tested for it

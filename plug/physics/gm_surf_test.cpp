@@ -40,7 +40,7 @@ TEST(GmSurf, KeepsItsShapeInFiles)
     const struct {
         const char* Name;
         const char* File;
-        GmBoxAligned Box; // of the surface, turned by a quarter about x, then moved up by 5
+        GmBoxAligned Box; // the box of the surface after a quarter turn about x and a move up by 5
     } cases[] = {
         { "sphere", "00000000 00000040 0300", { { 0, 5, 0 }, { 2, 2, 2 } } },
         { "ellipsoid", "01000000 0000803F 00000040 00004040 0300", { { 0, 5, 0 }, { 1, 3, 2 } } },
@@ -50,7 +50,7 @@ TEST(GmSurf, KeepsItsShapeInFiles)
         { "two spheres",
           "09000000 02000000  0000803F 00000000 00000000 00000000  0000803F 00000000 00000040 00000000 0300",
           { { 0, 5, 1 }, { 1, 1, 2 } } },
-        { "upright prism", // 22 bytes
+        { "upright prism", // 22 bytes after the type
           "0A000000 00000000 01000000 9A99993E 9A99193E 6666E63F 0300",
           { { 0, 5, 0.9f }, { 0.3f, 0.3f, 0.9f } } },
         { "polyhedron",
@@ -139,11 +139,11 @@ TEST(GmSurfMesh, ReadsEveryVersion)
         EXPECT_TRUE(query.Next() && query.Current == 0 && !query.Next());
     }
     const std::string damaged[] = {
-        newest + "02 00 0900" + node + "00000000", // a box that holds nothing, not even itself
-        newest + "02 00 0900" + node + "04000000", // a box that holds more than there is
-        newest + "02 00 0900" + node + "03000000", // the second triangle
+        newest + "02 00 0900" + node + "00000000", // a node that spans no nodes, not even itself
+        newest + "02 00 0900" + node + "04000000", // a node that spans more nodes than there are
+        newest + "02 00 0900" + node + "03000000", // a leaf that names a second triangle
         "07000000 06000000 " + vertices + triangle + "02 00 0900" + node + "01000000",
-        "07000000 05000000 00000000 " + triangle + "02 00 0900" + node + "01000000", // corners without vertices
+        "07000000 05000000 00000000 " + triangle + "02 00 0900" + node + "01000000", // a triangle without vertices
     };
     for (const std::string& file : damaged) EXPECT_TRUE(IsCorrupted(Hex(file))) << file;
 }

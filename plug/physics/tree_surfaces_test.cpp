@@ -23,7 +23,7 @@ TEST(TreeSurfaces, StandWhereTheirTreesDo)
     CPlugTree* const outer = AddTree(*root, { 1, 0, 0 });
     CPlugTree* const inner = AddTree(*outer, { 0, 2, 0 });
     const SPlugPlacedTree placed[] = { { root.Get(), {} } };
-    EXPECT_FALSE(BuildSurfacesOfTrees(placed)); // the root hides them
+    EXPECT_FALSE(BuildSurfacesOfTrees(placed)); // the root is not collidable, which hides all below it
     EXPECT_FALSE(BuildMovingSurfacesOfTree(*root).Surf);
 
     root->Flags.IsCollidable = true;

@@ -52,11 +52,11 @@ void CPlugBitmapSampler::CollectDependencies(const CSystemFidParameters& source,
 
 void CPlugBitmapSampler::SetBitmapFromNod(CMwNod& nod)
 {
-    if (nod.IsKindOf(ClassIdOf<CPlugBitmap>)) Bitmap = static_cast<CPlugBitmap*>(&nod);
-    if (!nod.IsKindOf(ClassIdOf<CPlugFileImg>)) return;
-    CPlugFileImg& image = static_cast<CPlugFileImg&>(nod);
-    if (image.Bitmap) {
-        Bitmap = image.Bitmap;
+    if (auto* const bitmap = NodAs<CPlugBitmap>(&nod)) Bitmap = bitmap;
+    auto* const image = NodAs<CPlugFileImg>(&nod);
+    if (!image) return;
+    if (image->Bitmap) {
+        Bitmap = image->Bitmap;
         return;
     }
     // The model is copied without its image, because otherwise the copy would take the old image for its own.
@@ -64,5 +64,5 @@ void CPlugBitmapSampler::SetBitmapFromNod(CMwNod& nod)
     const CMwNodRef<CPlugFileImg> oldImage = std::exchange(model->Image, nullptr);
     Bitmap = CloneNodViaArchive(*model);
     model->Image = oldImage;
-    if (Bitmap) Bitmap->SetImage(&image);
+    if (Bitmap) Bitmap->SetImage(image);
 }

@@ -16,11 +16,10 @@ TEST(BlockShadingResource, FindsItsFilesByTheirStoredNames)
     EXPECT_NE(files.Disk.Read("app/GameData/Block.kvz").find("ImageDefaultNormal"), std::string::npos);
 
     files.Restart();
-    const CMwNodRef<CMwNod> nod =
-        CSystemArchiveNod::LoadNodFromFid(*files->GetDataFolder()->GetFidByPath(u"Block.kvz"));
-    ASSERT_TRUE(nod && nod->IsKindOf(ClassIdOf<CPlugBlockShadingResource>));
-    const auto& loaded = static_cast<CPlugBlockShadingResource&>(*nod);
-    const SDefaultTextures images = loaded.GetImageSlots();
+    const auto loaded =
+        LoadNodRefFromFid<CPlugBlockShadingResource>(*files->GetDataFolder()->GetFidByPath(u"Block.kvz"));
+    ASSERT_TRUE(loaded);
+    const SDefaultTextures images = loaded->GetImageSlots();
     ASSERT_TRUE(images[u32(ETextureKind::Normal)]);
     EXPECT_EQ(images[u32(ETextureKind::Normal)]->FileName, u"Flat.dds");
     EXPECT_FALSE(images[u32(ETextureKind::Diffuse)]);

@@ -42,7 +42,8 @@ struct SLibraryMaterialName {
 };
 std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name);
 
-CSystemFid* FindFileInFolders(std::span<CSystemFids* const> folders, std::u16string_view name); // the first, or null
+// Returns the first file of this name, or null.
+CSystemFid* FindFileInFolders(std::span<CSystemFids* const> folders, std::u16string_view name);
 // The first file named base + suffix + extension, in the order of the folders.
 CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16string_view baseName,
                                  std::string_view suffix, std::string_view extension);

@@ -6,7 +6,7 @@
 
 // Parameters that can be given to shaders, their passes and their programs while they are loaded.
 
-std::vector<u32> GetLoadParameterClasses(u8 kind); // the classes that read parameters of this kind; none: all classes
+std::vector<u32> GetLoadParameterClasses(u8 kind); // returns no classes if all of them read parameters of this kind
 
 template <u8 kind, class V> struct SPlugLoadParameter : CSystemFidParameters::SParam {
     static constexpr u8 kKind = kind;
@@ -30,7 +30,7 @@ struct SPlugShaderFlagChanges {
     // RenderFlags2.
     enum EOverride : u32 {
         kVIds = 1 << 0,
-        kShadowDepthBiasExtra = 1 << 1, // this bit is the flag's new value
+        kShadowDepthBiasExtra = 1 << 1, // the flag gets the value of this bit
         kIsDoubleSided = 1 << 2,
         kIsFogEyeZEnable = 1 << 3,
         kShadowRecvGrps = 1 << 4,
@@ -41,7 +41,7 @@ struct SPlugShaderFlagChanges {
         kShadowCasterDisable = 1 << 9,
         kAdditiveBlend = 3 << 26,
         kSortIndex = 1 << 28,
-        kIsInsideTunnel = 1 << 29, // this bit is the flag's new value
+        kIsInsideTunnel = 1 << 29, // the flag gets the value of this bit
         kNone = 1u << 31,
     };
 
@@ -69,7 +69,7 @@ using SPlugParamShaderFlags = SPlugLoadParameter<4, SPlugShaderFlagChanges>;
 using SPlugGpuParamSkipInProgram = SPlugLoadParameter<5, bool>;
 using SPlugParamFuncShaders = SPlugLoadParameter<7, std::vector<CMwNodRef<CSystemFid>>>;
 using SPlugParamGpuFx = SPlugLoadParameter<8, SPlugGpuFxValues>;
-using SPlugGpuParamDefineNatural = SPlugLoadParameter<9, u32>; // defines a name in the program's text, unless 0
+using SPlugGpuParamDefineNatural = SPlugLoadParameter<9, u32>; // defines a name for the program, unless 0
 
 // Bits in the values of the parameters "Shadow" and "Projector".
 inline constexpr u32 kShadowCountMask = 0xFF, kProjectorIsDeferred = 0x400;
@@ -91,7 +91,7 @@ public:
         return param.Value;
     }
     s32 ReadId(std::string_view name, std::vector<u32> classIds = {});
-    s32 ReadIdOfShaders(std::string_view name); // only shaders, passes and programs depend on the value
+    s32 ReadIdOfShaders(std::string_view name); // for a value on which only shaders, passes and programs depend
 
 private:
     const CSystemFidParameters& m_Source;
@@ -117,9 +117,9 @@ void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemF
         if (source.GetIdParamValue(CMwId(id))) destination.SetParam(Skip(CMwId(sampler), true));
 }
 
-// Does the reverse of TranslateSkipIdsToSkipSamplers for a file that was loaded with the parameters `ofFile`: adds the
-// named values behind them to `used`, because the object that uses the file depends on them too. Leaves out what this
-// object itself asked for (`asked`).
+// An object that uses a file depends on the parameters with which the file was loaded (`ofFile`). Finds those that
+// TranslateSkipIdsToSkipSamplers has made, and adds the named values behind them to `used`, except for what the object
+// itself asked for (`asked`).
 template <class Skip>
 void RecordSkipIdsFromProgramParams(const CSystemFidParameters& ofFile, const CSystemFidParameters& asked,
                                     CSystemFidParameters& used)

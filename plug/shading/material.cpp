@@ -89,7 +89,7 @@ CPlugMaterial::~CPlugMaterial() { SetCustom(nullptr); }
 
 void CPlugMaterial::ArchiveFlags(CClassicArchive& archive)
 {
-    constexpr u32 kNotCollidable = 28; // older files have a 3 in Former instead
+    constexpr u32 kNotCollidable = 28; // older files have a 3 in Flags.Former for this
     DoBits(archive, &Flags);
     if (Flags.Former == 3) Flags.SurfaceId = kNotCollidable;
     Flags.Former = 0;
@@ -249,8 +249,9 @@ void CPlugMaterial::ApplyToTree(CPlugTree& tree)
 void CPlugMaterial::AbsorbFlags()
 {
     const auto absorb = [this](const CMwNodRef<CPlugMaterialFx>& fx) {
-        if (!fx || !fx->IsKindOf(ClassIdOf<CPlugMaterialFxFlags>)) return false;
-        const SFlags& flags = static_cast<CPlugMaterialFxFlags&>(*fx).FxFlags;
+        const auto* const setter = NodAs<CPlugMaterialFxFlags>(fx.Get());
+        if (!setter) return false;
+        const SFlags& flags = setter->FxFlags;
         Flags.SurfaceId = flags.SurfaceId;
         Flags.Unnamed = flags.Unnamed;
         Flags.IsVisible = flags.IsVisible;
@@ -260,8 +261,7 @@ void CPlugMaterial::AbsorbFlags()
         return true;
     };
     if (absorb(MaterialFx)) MaterialFx = {};
-    if (MaterialFx && MaterialFx->IsKindOf(ClassIdOf<CPlugMaterialFxs>))
-        std::erase_if(static_cast<CPlugMaterialFxs&>(*MaterialFx).MaterialFxs, absorb);
+    if (auto* const list = NodAs<CPlugMaterialFxs>(MaterialFx.Get())) std::erase_if(list->MaterialFxs, absorb);
 }
 
 void CPlugMaterial::SetBaseMaterial(CPlugMaterial* base)
@@ -305,7 +305,7 @@ void CPlugMaterial::OnArchiveRead()
         const CMwNodRef<CPlugMaterial> base = m_Base;
         const CPlugMaterial* last = base.Get();
         for (u32 left = 100; left > 0 && last != this && last->m_Base; --left) last = last->m_Base.Get();
-        const bool isCircle(last->m_Base); // a circle with this material, or of others that are still being read
+        const bool isCircle(last->m_Base); // the bases lead back to this material, or round in a circle without end
         CMwNodRef<CPlugMaterial> ofBase = isCircle ? nullptr : std::exchange(base->m_Base, {});
         SetBaseMaterial(base.Get());
         if (ofBase) base->m_Base = ofBase;

@@ -35,7 +35,7 @@ class CPlugMaterial : public CPlug {
     // The shaders of each entry, first for the day, then for the night. Each is followed by the shader that draws for
     // it when lighting is deferred, if there is one.
     std::vector<CPlugShader*> GetAllShaders();
-    void DropLoadedShaders(); // the next use loads them again, with this material's current changes
+    void DropLoadedShaders(); // makes the next use load the shaders again, with this material's current changes
     u32 GetVertexRequirements();
     u32 GetMaxTexCoordCount(); // the most texture layers that any of its shaders reads
     // The texture layers that the material takes from a mesh that has more layers than its shaders read, counted from
@@ -68,7 +68,7 @@ class CPlugMaterial : public CPlug {
     };
     struct SState {
         u32 Unused : 2 = 0;
-        bool InlineShaders : 1 = false; // true: the material cannot have a base
+        bool InlineShaders : 1 = false; // true: the material cannot be based on another one
         u32 Unused2 : 1 = 0;
         bool NeedsVertexTextures : 1 = false;
         u32 Unused3 : 27 = 0;
@@ -83,7 +83,8 @@ class CPlugMaterial : public CPlug {
                              std::vector<SFidDependency>& files) override;
 
 private:
-    enum EEntryForm { kNodes, kFiles, kEither, kVariants, kQuality }; // forms in files, the oldest first
+    // How files of different ages store an entry, the oldest first.
+    enum EEntryForm { kNodes, kFiles, kEither, kVariants, kQuality };
     void ArchiveEntries(CClassicArchive& archive, EEntryForm form);
     void ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasUvLayers);
     void ArchiveFlags(CClassicArchive& archive);

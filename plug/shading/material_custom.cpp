@@ -27,7 +27,7 @@ MW_CLASS_TABLE(CPlugMaterialCustom) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& custom, CClassicArchive& archive) { custom.ArchiveBitmaps(archive); }},
         {0x001, kReadOnly, [](Self&, CClassicArchive& archive) {
-            for (int list = 0; list < 2; ++list) { // values that were never used
+            for (int list = 0; list < 2; ++list) { // skips two lists of values that were never used
                 std::vector<CMwId> names;
                 archive.DoCount(&names, 24);
                 for (CMwId& name : names) {

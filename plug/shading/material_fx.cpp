@@ -124,18 +124,18 @@ void CPlugMaterialFxFlags::ApplyToTree(CPlugTree& tree)
 
 void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
 {
-    if (!ShellCount || !tree.Visual || !tree.Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedTriangles>)) return;
-    auto& visual = static_cast<CPlugVisualIndexedTriangles&>(*tree.Visual);
-    const std::span<SPlugVisual3DVertex> vertices = visual.GetVertexArray();
+    auto* const visual = NodAs<CPlugVisualIndexedTriangles>(tree.Visual.Get());
+    if (!ShellCount || !visual) return;
+    const std::span<SPlugVisual3DVertex> vertices = visual->GetVertexArray();
 
     struct STriangle {
         float Shell;
         u16 Indices[3];
     };
     std::vector<STriangle> triangles;
-    CFastBuffer<u16>& indices = visual.GetIndices();
+    CFastBuffer<u16>& indices = visual->GetIndices();
     if (std::ranges::any_of(indices, [&](u16 index) { return index >= vertices.size(); }))
-        return; // the vertices lie in streams
+        return; // the vertices lie in streams, not in records
     for (size_t i = 0; i + 3 <= indices.size(); i += 3) {
         const float shell = std::nearbyint(float(ShellCount) * vertices[indices[i]].Color.x);
         triangles.push_back(
@@ -148,8 +148,8 @@ void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
     const GmVec4 low = { ShellLowRGB.r, ShellLowRGB.g, ShellLowRGB.b, ShellLowAlpha };
     const GmVec4 high = { ShellHighRGB.r, ShellHighRGB.g, ShellHighRGB.b, ShellHighAlpha };
     for (SPlugVisual3DVertex& vertex : vertices) vertex.Color.SetLerp(low, high, vertex.Color.x);
-    visual.MarkIndexationChanged();
-    visual.MarkChanged();
+    visual->MarkIndexationChanged();
+    visual->MarkChanged();
 }
 
 // Replaces each list of effects inside this list by its effects, because a list that held itself would never end. A
@@ -158,12 +158,13 @@ void CPlugMaterialFxs::Flatten(CClassicArchive& archive)
 {
     std::unordered_set<const CPlugMaterialFx*> taken;
     for (const auto& fx : std::exchange(MaterialFxs, {})) {
-        if (!fx || !fx->IsKindOf(ClassInfo.ClassId)) {
+        const auto* const list = NodAs<CPlugMaterialFxs>(fx.Get());
+        if (!list) {
             if (fx) MaterialFxs.push_back(fx);
             continue;
         }
-        if (!taken.insert(fx.Get()).second) continue;
-        const auto& inner = static_cast<CPlugMaterialFxs&>(*fx).MaterialFxs;
+        if (!taken.insert(list).second) continue;
+        const auto& inner = list->MaterialFxs;
         archive.TakeFromBudget(inner.size() * (sizeof inner[0] + sizeof(void*) * 4));
         std::ranges::copy_if(inner, std::back_inserter(MaterialFxs),
                              [&](const auto& each) { return each && taken.insert(each.Get()).second; });

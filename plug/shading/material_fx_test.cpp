@@ -20,7 +20,7 @@ TEST(MaterialFxFur, DrawsShellsFromTheInside)
 
     const CMwNodRef<CPlugMaterialFxFur> fur = new CPlugMaterialFxFur;
     fur->BuildForTree(*tree);
-    const std::vector<u16> expected = { 1, 2, 0, 2, 0, 1, 0, 1, 2 }; // shells 2, 2 and 3
+    const std::vector<u16> expected = { 1, 2, 0, 2, 0, 1, 0, 1, 2 }; // the triangles are in the shells 2, 2 and 3
     EXPECT_TRUE(std::ranges::equal(visual->GetIndexArray(), expected));
     EXPECT_EQ(visual->GetVertexArray()[1].Color, GmVec4(0.625f, 0.625f, 0.625f, 1));
 

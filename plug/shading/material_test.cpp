@@ -143,7 +143,7 @@ TEST(MaterialCustom, AsksForWhatIsSet)
     EXPECT_EQ(parameters.GetIdParamValue(CMwId("VisibleMinScreenHeight")), 0);
 }
 
-// Five components would not fit a register.
+// A parameter has 1 to 4 components, and 1 to 1023 values.
 TEST(MaterialCustom, RefusesValuesThatNoParameterTakes)
 {
     CLogCapture log;

@@ -138,7 +138,7 @@ class CPlugShader : public CPlug {
     void SetShadowRecvGroups(u32 mask);
     void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllGroups); }
 
-    void SetFuncShader(CFuncShader* func); // if `func` is a list, it takes in a single function that was there
+    void SetFuncShader(CFuncShader* func); // if `func` is a list, a single former function is added to it
 
     // To be called after writing into the fields or the samplers. A renderer clears the mark.
     void MarkChanged();

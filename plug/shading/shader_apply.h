@@ -31,7 +31,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
         EGxBlendOp AlphaBlendOp : 3 = EGxBlendOp::Add;
         u32 Unused : 18 = 0;
     };
-    struct SDeferredFlags { // files hold the first byte
+    struct SDeferredFlags { // files hold only the first byte
         u32 Former : 4 = 0;
         bool T3Deferred_CanDecal2d : 1 = false;
         u32 Unnamed : 2 = 0;

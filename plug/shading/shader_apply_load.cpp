@@ -167,7 +167,7 @@ void CPlugShaderApply::CollectDependencies(const CSystemFidParameters& source, C
     for (const char* param : { "SpecIntens", "LightFromMap" })
         if (HasGpuParam(param) && parameters.ReadIdOfShaders(param)) SetBlendFromOpacityMap(false);
     if (pixels && pixels->DependsOnParam("LightOcc")) {
-        parameters.ReadIdOfShaders("LightOcc"); // only says that the shader depends on it; the value does not matter
+        parameters.ReadIdOfShaders("LightOcc"); // records that the shader depends on it; the value does not matter
         ParkUndeclaredSamplers();
     }
     NameSamplers();

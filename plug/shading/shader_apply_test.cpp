@@ -177,12 +177,12 @@ TEST(ShaderApply, ReadsFormerFlags)
         const char *Chunk, *Member;
         const char16_t* Value;
     } cases[] = {
-        { "08 20 00 09  FC 03 10 00", "BiasZ", u"31" }, // 255 of eight bits
-        { "08 20 00 09  50 00 10 00", "BiasZ", u"16" }, // 20
+        { "08 20 00 09  FC 03 10 00", "BiasZ", u"31" }, // stored as 255
+        { "08 20 00 09  50 00 10 00", "BiasZ", u"16" }, // stored as 20
         { "01 20 00 09  02 20 00 09  03 20 00 09  04 20 00 09  06 20 00 09  08 20 00 09  FC 03 10 00", "BiasZ", u"31" },
         { "08 20 00 09  00 80 10 00", "ShadowRecvAnyGrp", u"True" },
         { "08 20 00 09  00 00 10 00", "ShadowRecvAnyGrp", u"False" },
-        { "08 20 00 09  00 00 00 20", "SortPosition", u"BeforeTrans" }, // 1, in the older order of positions
+        { "08 20 00 09  00 00 00 20", "SortPosition", u"BeforeTrans" }, // stored as 1, in the older order of positions
         { "08 20 00 09  00 00 00 00", "SortCustom", u"True" },
         { "0F 20 00 09  00 00 00 80  00 01 00 00  00 00 80 3F  FF FF FF FF", "TransTreeMip", u"True" },
         { "0F 20 00 09  00 00 00 80  00 01 00 00  00 00 80 3F  FF FF FF FF", "VIdHideWhenOverground", u"True" },

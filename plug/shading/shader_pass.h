@@ -21,7 +21,7 @@ class CPlugShaderPass : public CPlug {
     // A program that cannot be compiled is not used, but its file and its values are kept for the next save.
     struct SStage {
         CMwNodRef<CSystemFid> Fid;
-        CMwNodRef<CPlugFileGPU> Source;  // as it was loaded or stored
+        CMwNodRef<CPlugFileGPU> Source;  // the program as it was set or loaded
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
         CFastBuffer<GmVec4> Constants;   // one for each register
@@ -58,7 +58,7 @@ class CPlugShaderPass : public CPlug {
     SFlags Flags;
     SStage Stages[kStageCount];
     CFastArray<CMwNodRef<CPlugBitmapSampler>> VertexSamplers;
-    CFastArray<CMwId> SkipSamplers; // the programs are loaded without these
+    CFastArray<CMwId> SkipSamplers; // samplers without which the programs are loaded
 
 private:
     struct SGpuFx {

@@ -346,7 +346,7 @@ TEST_F(ShaderPrograms, TheVertexProgramSaysWhatMeshesNeed)
         s32 LayerOfSampler;
     } cases[] = {
         { "2861", 0x2861, 2, 1 },      // the sampler had the last layer, and still has
-        { "2841 2000", 0x0841, 1, 2 }, // without the layer that is removed
+        { "2841 2000", 0x0841, 1, 2 }, // RemovedUsage (2000) takes a texture layer away
         { "2800801", 0x0801, 1, 2 },   // layers 6 and 7 are the engine's
         { "20240", 0x0841, 1, 2 },     // sprites: the fourth layer is the mesh's first, and no colours
     };
@@ -410,7 +410,7 @@ TEST_F(ShaderPrograms, LightMapsFollowTheSamplers)
 TEST_F(ShaderPrograms, SpritesGetTheEnginesProgram)
 {
     struct CQuietEngine : CPlugEngine {
-        void OnRegistered() override {} // changes nothing for other tests
+        void OnRegistered() override {} // does nothing, so that other tests are not affected
     };
     CMwEngineMain engines;
     CPlugEngine& engine = engines.RegisterEngine(std::make_unique<CQuietEngine>());

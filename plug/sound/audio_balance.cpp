@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CPlugAudioBalance) = {
             archive.DoNat32(&count);
             if (!archive.IsWriting) archive.CheckRoomFor(u64(count) * 6 * sizeof(float));
             for (u32 i = 0; i < count; ++i) {
-                SPlugAudioBalanceGroup unknown; // a group of a newer program
+                SPlugAudioBalanceGroup unknown; // gets the values of a group that only a newer program knows
                 for (SPlugAudioBalanceGroup* groups : {balance.Others, balance.Focused}) {
                     SPlugAudioBalanceGroup& group = i < kGroupCount ? groups[i] : unknown;
                     archive.DoReal(&group.Volume);

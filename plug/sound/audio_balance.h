@@ -3,7 +3,7 @@
 #include "plug/sound/audio.h"
 
 struct SPlugAudioBalanceGroup {
-    float Volume = 1; // linear
+    float Volume = 1; // a linear gain, not decibels
     float Pitch = 1, DistanceFactor = 1, RolloffFactor = 1, DopplerFactor = 1;
 };
 
@@ -15,7 +15,7 @@ class CPlugAudioBalance : public CPlugAudio {
     void SetDefaultValues(); // leaves the durations and IsAbsolute as they are
 
     static constexpr u32 kGroupCount = 13;
-    static constexpr u32 IndexOf(EAudioBalanceGroup group) { return u32(group) - 1; } // for all groups but Auto
+    static constexpr u32 IndexOf(EAudioBalanceGroup group) { return u32(group) - 1; } // not to be called for Auto
 
     SPlugAudioBalanceGroup Focused[kGroupCount], Others[kGroupCount];
     float SceneVolume = 1, RolloffFactor = 1, BalanceExtraReal = 1;

@@ -60,7 +60,7 @@ MW_CLASS_TABLE(CPlugAudioEnvironment) = {
         FIELD(LateReverbGain, .Access = kRead),
     },
     .Chunks = {
-        {0x000, kReadOnly, [](Self& environment, CClassicArchive& archive) { // a reverberation of another kind
+        {0x000, kReadOnly, [](Self& environment, CClassicArchive& archive) { // skips values of a former reverberation
             archive.SkipData(12);
             archive.DoReal(&environment.Gain);
             archive.SkipData(20);

@@ -72,7 +72,7 @@ void CPlugFileSnd::SetPcmFormat(u32 channels, u32 bitsPerSample, u32 samplesPerS
 
 bool CPlugFileSnd::SaveToFid(CSystemFid& fid)
 {
-    if (!Fid) return false; // without a file of its own it could not be referred to
+    if (!Fid) return false; // the new sound can only refer to a file
     const CMwNodRef<CPlugSound> sound(new CPlugSound);
     sound->PlugFile = this;
     return CSystemArchiveNod::SaveNodToFid(fid, *sound, kSaveForReading, true);

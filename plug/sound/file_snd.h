@@ -26,12 +26,12 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     virtual std::unique_ptr<CPlugSndStream> OpenStream() = 0; // null if the samples cannot be read
     virtual u32 GetStreamBufferSize() const { return 0; }     // bytes to keep ready while the file is played
     bool SaveToFid(CSystemFid& fid) override;                 // saves a sound that plays this file
-    bool SaveAsWav(std::u16string_view path);                 // a failure leaves the old file
+    bool SaveAsWav(std::u16string_view path);                 // if this fails, the old file stays
 
     bool HasFormat() const { return FormatTag != 0; }
     u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // the number of frames
     float GetDuration() const { return SamplesPerSec ? float(GetSampleCount()) / float(SamplesPerSec) : 0; }
-    CMwNodRef<CMwNod> CreateFallback() const override; // a moment of silence
+    CMwNodRef<CMwNod> CreateFallback() const override; // returns a moment of silence
 
     u32 FormatTag = 0; // 1: plain samples, 0: nothing usable
     u32 Channels = 0;

@@ -121,10 +121,10 @@ TEST(FileSnd, IsWrittenAsWav)
     EXPECT_EQ(std::memcmp(&whole[44], made.Samples.data(), made.Samples.size()), 0);
 
     const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromPath(u":user:\\A.wav");
-    ASSERT_TRUE(nod && nod->IsKindOf(ClassIdOf<CPlugFileWav>));
-    CPlugFileWav& loaded = static_cast<CPlugFileWav&>(*nod);
-    EXPECT_EQ(Member<u32>(loaded, "Crc32"), Member<u32>(made, "Crc32"));
-    ASSERT_TRUE(loaded.SaveAsWav(path));
+    auto* const loaded = NodAs<CPlugFileWav>(nod.Get());
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(Member<u32>(*loaded, "Crc32"), Member<u32>(made, "Crc32"));
+    ASSERT_TRUE(loaded->SaveAsWav(path));
     EXPECT_EQ(files.Disk.Read("user/A.wav"), whole);
 
     const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
@@ -153,9 +153,10 @@ TEST(FileSnd, IsSavedAsASoundThatPlaysIt)
     EXPECT_FALSE(CSystemArchiveNod::SaveNodToFile(u":user:\\B.Sound.kvz", made));
 
     files.Restart();
-    const CMwNodRef<CMwNod> sound = CSystemArchiveNod::LoadNodFromPath(u":user:\\A.Sound.kvz");
-    ASSERT_TRUE(sound && sound->IsKindOf(ClassIdOf<CPlugSound>));
-    EXPECT_EQ(static_cast<CPlugSound&>(*sound).PlugFile->GetSampleCount(), 32u);
+    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromPath(u":user:\\A.Sound.kvz");
+    const auto* const sound = NodAs<CPlugSound>(nod.Get());
+    ASSERT_TRUE(sound);
+    EXPECT_EQ(sound->PlugFile->GetSampleCount(), 32u);
 }
 
 static CMwNodRef<CPlugFileSnd> Make(std::vector<u8> samples, bool is16Bit, u32 samplesPerSec)

@@ -13,7 +13,7 @@ void ReadOldMode(CClassicArchive& archive, EPlugSoundMode* mode)
     *mode = old == 1 || old == 2 ? EPlugSoundMode::In3d : EPlugSoundMode::Static2d;
 }
 
-// Reads the mode, skips what else was said of it, and reads the kind.
+// Reads the mode and the kind, and skips what stands between and behind them.
 void ReadOldKind(CPlugSound& sound, CClassicArchive& archive)
 {
     ReadOldMode(archive, &sound.Mode);

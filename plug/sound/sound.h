@@ -22,7 +22,7 @@ class CPlugSound : public CPlugAudio {
 
     CMwNodRef<CPlugFileSnd> PlugFile;
     EPlugSoundMode Mode = EPlugSoundMode::In3d;
-    float Volume = 0.5f; // linear
+    float Volume = 0.5f; // a linear gain, not decibels
     float Pitch = 1;
     bool IsLooping = false, IsContinuous = false;
     float Priority = 1;

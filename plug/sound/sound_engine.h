@@ -36,7 +36,7 @@ class CPlugSoundEngine2 : public CPlugSound {
     struct SLoop {
         float Rpm = 0;
         EPerspective Kind = Exhaust;
-        float Throttle = 0; // 1: on, 0: released
+        float Throttle = 0; // 1: plays under throttle, 0: without
         CMwNodRef<CPlugFileSnd> File = {};
     };
     struct SRpmRange {

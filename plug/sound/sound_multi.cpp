@@ -13,8 +13,7 @@ static void ReadOldList(CClassicArchive& archive, CFastBuffer<CMwNodRef<CPlugFil
     CMwNodRef<CMwRefBuffer> old;
     archive.DoNodRef(&old);
     for (u32 i = 0; old && i < old->GetCount(); ++i)
-        if (CMwNod* nod = old->GetAt(i); nod && nod->IsKindOf(ClassIdOf<CPlugFileSnd>))
-            files->emplace_back(static_cast<CPlugFileSnd*>(nod));
+        if (auto* const file = NodAs<CPlugFileSnd>(old->GetAt(i))) files->emplace_back(file);
 }
 
 // clang-format off
@@ -107,7 +106,7 @@ MW_CLASS_TABLE(CPlugMusic) = {
         }},
         {0x004, kReadOnly, [](Self& music, CClassicArchive& archive) { ReadOldList(archive, &music.AdditionalTracks); }},
         {0x005, kSaved, [](Self& music, CClassicArchive& archive) { archive.DoNodList(&music.AdditionalTracks); }},
-        // This chunk is empty in other sounds.
+        // In sounds of other classes, this chunk is empty.
         {0x0901A001, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(8); }},
     },
 };
@@ -198,7 +197,7 @@ void CPlugSoundMood::ArchiveEvents(CClassicArchive& archive)
     constexpr u32 kEventSize = sizeof(u32) + sizeof(float);
     archive.DoCount(&EventSounds, kEventSize);
     u32 periodCount = u32(EventPeriods.size());
-    archive.DoNat32(&periodCount); // the same number again
+    archive.DoNat32(&periodCount); // files hold the number of events twice
     EventPeriods.resize(EventSounds.size());
     for (size_t i = 0; i < EventSounds.size(); ++i) {
         archive.DoNodRef(&EventSounds[i]);

@@ -66,13 +66,12 @@ void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponen
 {
     if (!nod)
         Component = {};
-    else if (nod->IsKindOf(ClassIdOf<CPlugSoundEngineComponent>)) {
-        auto& source = static_cast<CPlugSoundEngineComponent&>(*nod);
-        Component = CloneNodViaArchive(source);
-        if (Component) Component->PlugFile = source.PlugFile; // samples made in memory have no stored form
-    } else if (nod->IsKindOf(ClassIdOf<CPlugFileSnd>) && !Component) {
+    else if (auto* const source = NodAs<CPlugSoundEngineComponent>(nod)) {
+        Component = CloneNodViaArchive(*source);
+        if (Component) Component->PlugFile = source->PlugFile; // the copy lacks samples that were made in memory
+    } else if (auto* const file = NodAs<CPlugFileSnd>(nod); file && !Component) {
         Component = new CPlugSoundEngineComponent;
-        Component->PlugFile = static_cast<CPlugFileSnd*>(nod);
+        Component->PlugFile = file;
         tune(*Component);
     }
 }

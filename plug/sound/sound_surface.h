@@ -14,7 +14,7 @@ struct SPlugSurfaceContact {
     CMwNodRef<CPlugSoundEngineComponent> Component;
 };
 struct SPlugSurfaceTexture : SPlugSurfaceContact {
-    static void Tune(CPlugSoundEngineComponent& component); // settings for something that rolls
+    static void Tune(CPlugSoundEngineComponent& component); // sets up `component` for something that rolls
 };
 struct SPlugSurfaceSkid : SPlugSurfaceContact {
     static void Tune(CPlugSoundEngineComponent& component);

@@ -98,7 +98,7 @@ void CPlugSpline3D::AppendSpline(const CPlugSpline3D& other, bool isReversed) { 
 
 void CPlugSpline3D::Join(const CPlugSpline3D& other, bool isReversed, bool isInFront)
 {
-    std::vector<SPoint> added = other.Points(); // a copy: the other one may be this one
+    std::vector<SPoint> added = other.Points(); // a copy, because `other` may be this spline
     if (added.empty()) return;
     if (isReversed) std::ranges::reverse(added);
     if (isInFront)

@@ -20,9 +20,9 @@ class CPlugTrafficGraph : public CMwNod {
 
     void OnArchiveRead() override;
 
-    void AddSpline(CPlugSpline3D* spline, CPlugTrafficFlowDescriptor* flow); // does nothing unless both are given
+    void AddSpline(CPlugSpline3D* spline, CPlugTrafficFlowDescriptor* flow); // does nothing if one of the two is null
     void RemoveSpline(u32 index);
-    s32 FindSplineByEndPoint(const GmVec3& point, bool* isAtStart) const; // the first one; -1 if there is none
+    s32 FindSplineByEndPoint(const GmVec3& point, bool* isAtStart) const; // first spline that ends at `point`, or -1
 
     CFastBuffer<CMwNodRef<CPlugSpline3D>> Splines;
     CFastBuffer<CMwNodRef<CPlugTrafficFlowDescriptor>> FlowDescriptors;

@@ -6,7 +6,7 @@
 
 struct SPlugVehicleBodyOptions {
     EVehicleQuality Quality = kVehicleHigh;
-    bool WithDamage = true; // dents, where the solid has them, and parts that come off
+    bool WithDamage = true; // with dents, if the solid has them, and with parts that come off
     bool RefusesOldGeometry = false;
     float DamperMinLen = -2, WheelOffsetY = 0; // the solid may tell another DamperMinLen
 };

@@ -122,7 +122,7 @@ bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
     if (!name.IsAssigned() || text == "ShadowCast") return true;
 
     if (text == "Exhaust1" || text == "Exhaust2") {
-        constexpr size_t kMost = 8; // any number of trees may have this name
+        constexpr size_t kMost = 8; // limited, because any number of trees may have this name
         if (m_Record.ExhaustLocations.size() < kMost)
             m_Record.ExhaustLocations.push_back(GetPlaceWithoutScale(tree.Location));
     } else if (text == "WheelMin")
@@ -141,7 +141,7 @@ bool CPlugVehicleBodyTrees::AddLightTree(const CPlugTree& tree, CMwId name)
     case ELight::FrontRight:
         if (m_Look.LightFront) (*kind == ELight::FrontLeft ? m_LeftLight : m_RightLight) = tree.Location.Transl;
         break;
-    case ELight::FrontSmall: // the projector shines for all front lights
+    case ELight::FrontSmall: // ignored, because the projector shines for all front lights
         break;
     case ELight::Rear:
         if (m_Look.LightRear)
@@ -196,7 +196,8 @@ void CPlugVehicleBodyTrees::AimProjector()
     m_Record.ProjectorLightIndex = m_Projector;
 }
 
-// "sHood" is the piece "Hood" in the skin's material, "@sHood" the same damaged.
+// A tree "sHood" is the piece "Hood" of the body, in the material that the letter "s" stands for: that of the skin.
+// "@sHood" is the same piece when it is damaged.
 bool CPlugVehicleBodyTrees::AddGeometryTree(const CPlugTree& tree, CMwId name)
 {
     const CPlugVisualIndexedTriangles* visual = TrianglesOf(tree);

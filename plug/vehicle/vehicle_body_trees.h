@@ -49,7 +49,7 @@ private:
     bool AddEntry(const SPlugVehicleGeomEntry& entry, EVehicleMaterialSlot slot);
     void AimProjector();
     bool Fail(const CFastString& reason);
-    bool FailWithOnly(const CFastString& reason); // replaces the messages so far
+    bool FailWithOnly(const CFastString& reason); // replaces the messages so far by `reason`
 
     const SPlugVehicleLook& m_Look;
     const EVehicleQuality m_Quality;

@@ -66,13 +66,13 @@ void DoAdherence(CTuning& it, CClassicArchive& archive)
 {
     const u32 version = DoKnownVersion(archive, 6);
     DoFields(archive, it.DragForceFromFrontSpeed);
-    if (version < 5) // the curve was drawn over metres a second
+    if (version < 5) // older curves run over metres a second
         it.DragForceFromFrontSpeed = ScaledCurve(it.DragForceFromFrontSpeed, float(kKmhPerMps), 1);
     if (version == 1 || version == 2) DoFields(archive, OldNod());
     if (version >= 2)
         DoFields(archive, it.AdherenceVel_VelYMin, it.AdherenceVel_VelYMax, it.AdherenceVel_VelHMin,
                  it.AdherenceVel_VelHMax);
-    if (version >= 4) // files hold two of these twice
+    if (version >= 4) // files hold AdherenceMin_ForTorque and AdherenceAngleMinDeg_AntiSteerUp twice
         DoFields(archive, it.AdherenceAngleMinDeg, it.AdherenceAngleMaxDeg, it.AdherenceAngleMinDeg_Roll,
                  it.AdherenceAngleMaxDeg_Roll, it.AdherenceMin_ForTorque, it.AdherenceMin_ForTorque,
                  it.AdherenceMin_ForDragForce, it.AdherenceVelMax, it.AdherenceAntiSteerUpCoef,
@@ -373,7 +373,8 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x004, kReadOnly, STORES(bool())},
         {0x005, kSaved, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.GroundGravityCoef);
-            if (!archive.IsWriting) it.AirGravityCoef = it.GroundGravityCoef; // unless a later chunk says otherwise
+            // The same value holds in the air, unless a later chunk gives another one.
+            if (!archive.IsWriting) it.AirGravityCoef = it.GroundGravityCoef;
         }},
         {0x006, kReadOnly, STORES(OldReals<4>())},
         {0x007, kSaved, STORES(it.LowSpeedSteerSpeed)},
@@ -581,7 +582,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x08F, kReadOnly, STORES(SFirstVersion(), u32(), u32(), u32())},
         {0x090, kReadOnly, STORES(SFirstVersion(), OldReals<6>(), OldNods<3>())},
         {0x091, kReadOnly, [](Self&, CClassicArchive& archive) {
-            constexpr u32 kRealsAtEnd[] = { 3, 4, 6, 6, 7, 8 }; // by version
+            constexpr u32 kRealsAtEnd[] = { 3, 4, 6, 6, 7, 8 }; // how many numbers end the chunk in each version
             const u32 version = DoKnownVersion(archive, 5);
             DoFields(archive, OldReals<4>(), OldNods<2>());
             for (u32 i = 0; i < kRealsAtEnd[version]; ++i) DoFields(archive, 0.f);

@@ -35,7 +35,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
 
     static constexpr float kDefaultMass = 800, kDefaultInertiaMass = 1, kDefaultHalfSize = 0.5f;
 
-    void GearAdd(); // the new gear is like the last one
+    void GearAdd(); // adds a gear that is like the last one
     void GearSub();
 
     // Values of curves for which EvaluateAtSpeed is not enough.

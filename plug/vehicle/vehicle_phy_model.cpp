@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CPlugVehiclePhyModel) = {
         FIELD(BackWheelHalfWidth),
         FIELD_AS(BBoxCenter, BBox.Center),
         FIELD_AS(BBoxHDiag, BBox.HalfDiag),
-        VALUE(bool, WheelIsDriving), // these three name no wheel, so they can be neither read nor written
+        VALUE(bool, WheelIsDriving), // these three name no wheel, so they are neither read nor written
         VALUE(bool, WheelIsSteering),
         VALUE(CFastString, WheelSurfaceTreeId),
         NODE(Materials, CMwRefBuffer),
@@ -164,9 +164,7 @@ void CPlugVehiclePhyModel::SetSimplifiedWheels()
 
 const CPlugVehicleCarPhyTuning* CPlugVehiclePhyModel::GetCarTuning() const
 {
-    const CPlugVehiclePhyTuning* const tuning = Tunings ? Tunings->GetSelected() : nullptr;
-    const bool isCar = tuning && tuning->IsKindOf(ClassIdOf<CPlugVehicleCarPhyTuning>);
-    return isCar ? static_cast<const CPlugVehicleCarPhyTuning*>(tuning) : nullptr;
+    return Tunings ? NodAs<CPlugVehicleCarPhyTuning>(Tunings->GetSelected()) : nullptr;
 }
 
 bool CPlugVehiclePhyModel::IsWheelDriving(u32 wheel) const
@@ -196,9 +194,7 @@ u32 CPlugVehiclePhyModel::GetMaterialCount() const { return Materials ? Material
 // Returns null for an element that is no material, because a list from a file may hold anything.
 const CPlugVehicleMaterial* CPlugVehiclePhyModel::MaterialAt(u32 index) const
 {
-    const CMwNod* const nod = Materials ? Materials->GetAt(index) : nullptr;
-    const bool isMaterial = nod && nod->IsKindOf(ClassIdOf<CPlugVehicleMaterial>);
-    return isMaterial ? static_cast<const CPlugVehicleMaterial*>(nod) : nullptr;
+    return Materials ? NodAs<CPlugVehicleMaterial>(Materials->GetAt(index)) : nullptr;
 }
 
 const CPlugVehicleMaterial* CPlugVehiclePhyModel::GetMaterial(u32 surfaceId) const

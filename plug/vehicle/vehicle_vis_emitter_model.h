@@ -7,7 +7,7 @@
 class CPlugVehicleVisEmitterModel : public CMwNod {
     MW_CLASS(CPlugVehicleVisEmitterModel, CMwNod)
 
-    enum EKind : u32 { Ground, Sparks, Off, LightTrail = 4, Exhaust = 10 }; // all others count as the first
+    enum EKind : u32 { Ground, Sparks, Off, LightTrail = 4, Exhaust = 10 }; // all other values count as Ground
 
     EKind Kind = Ground;
     std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // one for each level of detail

@@ -17,10 +17,10 @@ TEST(VehicleVisEmitterModel, SavesWhatItLoads)
 {
     const std::vector<u8> file =
         ChunkOf(0x090E6002,
-                AroundReals({ 1,                                            // aligned
+                AroundReals({ 1,                                            // AlignToVelocity
                               0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,     // box
                               0x090E6004, 10, -1, -1, -1, 2, 3, 4, 1, 0, 0, // kind, models, wheel, light,
-                                                                            // materials, needs skid
+                                                                            // MaterialGroup, NeedsSkid
                               0, 0, 1.f, 0, 1.f, 0, -1.f, 0, 0, 7.f, 8.f, 9.f },
                             { 0x090E6005, 1, 0x090E6006, -1 }));
     CPlugVehicleVisEmitterModel emitter;

@@ -67,11 +67,12 @@ namespace {
 constexpr std::u16string_view kBodyNames[kVehicleQualityCount] = { u"MainBody", u"MainBodyHigh", u"MainBodyVeryHigh" };
 constexpr u32 kMaxVerticesOfQuality[kVehicleQualityCount] = { 4250, 20000, 100000 };
 constexpr GmVec3 kLowestCorner = { -1.5f, -0.2f, -3 }, kHighestCorner = { 1.5f, 2.5f, 3 };
-constexpr float kCornerTolerance = 0.00001f; // a box keeps its centre and half size, which give its corners rounded
+// Boxes hold a centre and half sizes, from which corners come out slightly wrong.
+constexpr float kCornerTolerance = 0.00001f;
 
 bool IsWithinCorners(const GmVec3& min, const GmVec3& max, float room = kCornerTolerance)
 {
-    for (u32 axis = 0; axis < 3; ++axis) // a value that is no number fails
+    for (u32 axis = 0; axis < 3; ++axis) // a coordinate that is NaN fails, too
         if (!(min[axis] >= kLowestCorner[axis] - room && max[axis] <= kHighestCorner[axis] + room)) return false;
     return true;
 }
@@ -288,7 +289,7 @@ void CPlugVehicleVisModel::CopyDefaultBody(EVehicleQuality quality, SPlugVehicle
 {
     SPlugVehicleVisQuality& cached = m_QualityCache[quality];
     if (!cached.Solid) {
-        const CSystemFidParameters::CPush withoutSkin; // because the body is kept for all cars
+        const CSystemFidParameters::CPush withoutSkin; // the body is kept for all cars, whatever their skin
         CFastString messages;
         if (const CPlugSolid* solid = DefaultVisGeomSolids[quality].GetOrLoad())
             Convert(*solid, quality, false, cached, messages);

@@ -219,7 +219,7 @@ TEST_F(VehicleVisModel, InstancesOutliveTheirTemplate)
     Car = nullptr;
     for (const auto& instance : { first, second }) {
         const SPlugVehicleVisQuality& body = instance->InstanceQuality;
-        EXPECT_EQ(body.Solid->Materials.size(), 1u); // both slots hold the same
+        EXPECT_EQ(body.Solid->Materials.size(), 1u); // two slots with the same material became one
         EXPECT_EQ(body.Solid->ShadedGeoms[1].MaterialIndex, 0);
         const SPlugVehicleGlassGeometry pane = body.GetGlassGeometry(body.GlassParts[0]);
         ASSERT_EQ(pane.Indices.size(), 36u);

@@ -62,7 +62,8 @@ struct SPlugVehicleVisQuality {
     CFastBuffer<GmIso4> ExhaustLocations;
     CFastBuffer<GmBoxAligned> JointBoxes;
 
-    // What two of the solid's lights have to become for this body. The lights themselves are shared by all cars.
+    // Indexes of two lights of `Solid`, and the values that these have on this body. ReloadLights copies both lights,
+    // because all cars share them.
     s32 FakeShadowLightIndex = -1;
     GmFrustum FakeShadowFrustum;
     s32 ProjectorLightIndex = -1;

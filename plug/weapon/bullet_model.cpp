@@ -171,7 +171,7 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
         }},
         {0x006, kSaved, WHOLE(4, it.ArchiveBeam(archive, version))},
         {0x007, kSaved, [](Self& bullet, CClassicArchive& archive) {
-            // Not all readers know version 3, so it is written only where it has something to tell.
+            // Some programs cannot read version 3, so it is written only where it has something to tell.
             const bool hasUsualTimes = bullet.Bo_SpChargeDuration == kSpChargeDuration &&
                                        bullet.Bo_SpInactivityDelayBeforeCharge == kSpInactivityDelay;
             const u32 version = DoKnownVersion(archive, archive.IsWriting && hasUsualTimes ? 2 : 3);

@@ -48,7 +48,7 @@ class CPlugBulletModel : public CMwNod {
     float LifeTimeAfterFirstImpact = 5;
     float Mass = 0; // in truth the acceleration downwards
     float FluidFriction = 0;
-    float TrajectoryUTurnDistance = -1; // above 0: the bullet comes back along its path from there
+    float TrajectoryUTurnDistance = -1; // if above 0, the bullet turns back after this distance
     float ImpactBouncingN = 0;
     float ImpactBouncingT = 0;
 

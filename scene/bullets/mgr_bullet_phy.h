@@ -12,7 +12,7 @@ struct SSceneBullet {
     CMwNodRef<CPlugBulletModel> Model;
     SSceneGun* Gun = nullptr; // the gun that fired it; RemoveGun removes the bullet too
     bool IsResting = false;
-    float TimeFactor = 1; // the time of its flight is multiplied by this
+    float TimeFactor = 1; // the time of the bullet's flight is multiplied by this
     u32 SpawnTime = 0;
     GmVec3 Start, StartVelocity;
     u32 Index = 0; // its place among the manager's bullets
@@ -37,7 +37,7 @@ struct SSceneGun {
     u32 Index = 0; // its place among the manager's guns
 };
 
-// The space through which a bullet moves during a step. Lasers can hit it.
+// The space through which a bullet moves during a step. Lasers can hit the bullet there.
 struct SSceneBulletCapsule {
     GmSegment Segment;
     float Radius = 0;
@@ -54,7 +54,7 @@ struct SSceneAim {
     ESurfaceId SurfaceId = {};
     u32 FaceIndex = 0;                  // the face of the item that is hit
     const SHmsCollItem* Item = nullptr; // null if a bullet is hit
-    u32 BulletIndex = 0xFFFFFFFF;       // the place of the bullet that is hit in BulletCapsules
+    u32 BulletIndex = 0xFFFFFFFF;       // the index in BulletCapsules of the bullet that is hit
     float BulletFraction = 0;           // where the capsule is hit, from 0 to 1
 
     const SHmsCollItem* NearMiss = nullptr; // an actor that one of the rays passes closely, even if IsHit is false
@@ -70,7 +70,7 @@ class CSceneMgrBulletPhy : public CMwNod {
     template <class T> using List = std::vector<std::unique_ptr<T>>;
 
     SSceneGun& AddGun(u32 ownerId, u32 userValue = 0);
-    void RemoveGun(SSceneGun& gun); // also removes its bullets
+    void RemoveGun(SSceneGun& gun); // also removes the bullets of the gun
     SSceneBullet& AddBullet(SSceneGun& gun);
     void RemoveBullet(SSceneBullet& bullet);
     void Reset(); // removes the bullets, and keeps the guns

@@ -44,7 +44,7 @@ TEST_F(Bullets, EndWithTheirGun)
     std::vector<SSceneGun*> guns;
     for (u32 i = 0; i < 5; ++i) guns.push_back(&Manager.AddGun(0x0FF00000 + i));
     for (u32 i = 0; i < 50; ++i) Manager.AddBullet(*guns[i * 7 % 5]);
-    Manager.RemoveBullet(*Manager.GetBullets()[3]); // of the second gun
+    Manager.RemoveBullet(*Manager.GetBullets()[3]); // this bullet belongs to the second gun
     Manager.RemoveGun(*guns[1]);
     ASSERT_EQ(Manager.GetBullets().size(), 40u);
     for (u32 i = 0; i < 40; ++i) {
@@ -62,17 +62,17 @@ TEST_F(Bullets, LasersAreThreeRaysThatPartWithTheDistance)
     EXPECT_LT(Distance(rays[1].Displacement, GmVec3{ 5.196f, -3, 100 }), 1e-3f);
     EXPECT_LT(Distance(rays[2].Displacement, GmVec3{ -5.196f, -3, 100 }), 1e-3f);
 
-    const SSceneAim aim = Aim(); // at the open sky
+    const SSceneAim aim = Aim(); // the gun aims at the open sky
     EXPECT_FALSE(aim);
     EXPECT_NEARLY(aim.End, (GmVec3{ 0, 0, 100 }));
-    Gun.ModelIndex = 1; // beyond the list
+    Gun.ModelIndex = 1; // the list has no model with this index
     EXPECT_FALSE(Aim());
 }
 
 TEST_F(Bullets, LasersHitBulletsWhereTheManagerSaysSo)
 {
     AddBall(10, { 0, 0, 60 }, 4);
-    Manager.BulletCapsules = { { { { 0, 0.3f, 40 }, { 1, 0, 0 }, 1 }, 0.2f, 1 }, // both within the margin
+    Manager.BulletCapsules = { { { { 0, 0.3f, 40 }, { 1, 0, 0 }, 1 }, 0.2f, 1 }, // these two are within the margin
                                { { { 0.5f, 0.3f, 20 }, { 1, 0, 0 }, 1 }, 0.2f, 2 },
                                { { { 0, 0, 90 }, { 1, 0, 0 }, 1 }, 5, 1 } }; // behind the wall
     EXPECT_EQ(Aim().BulletIndex, 0xFFFFFFFF);
@@ -96,7 +96,8 @@ TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
     struct SBall {
         SHmsCollItem* Item;
         float Radius;
-        // Where a ray enters it, from 0 to 1; beyond for one that passes.
+        // Returns where a ray enters the ball, from 0 at its start to 1 at its end, or more than 1 if it does not meet
+        // the ball.
         double Meet(const SGmRay& ray) const
         {
             const GmVec3 toBall = Item->Location.Transl - ray.Origin;
@@ -118,7 +119,7 @@ TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
         Gun.Charge = random(0, 1);
         const SSceneAim aim = Aim();
 
-        // All three rays must meet something; the map hides players.
+        // There is only a hit if each of the three rays meets something. Players behind the map are not hit.
         const SHmsCollItem *nearestActor = nullptr, *map = nullptr;
         double nearestTime = 1;
         bool isHit = true;

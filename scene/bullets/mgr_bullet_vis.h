@@ -18,7 +18,7 @@ struct SSceneShotId {
 struct SSceneGunState : SSceneShotId {
     u8 Hue = 0;
     GmIso4 Location;
-    u32 SoundIndex = CHmsSoundSource::kNone; // the audio group of its sounds
+    u32 SoundIndex = CHmsSoundSource::kNone; // the audio group of the gun's sounds
 };
 struct SSceneBulletState : SSceneShotId {
     u8 FlightModel = 0; // the index of the model that determines its path

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr u32 kGun = 0x00301000, kBullet = kGun | 1; // both of the first model
+constexpr u32 kGun = 0x00301000, kBullet = kGun | 1; // a gun of the owner 3, and its bullet 1
 
 struct BulletVisuals : testing::Test {
     BulletVisuals()
@@ -111,7 +111,7 @@ TEST_F(BulletVisuals, SeenLateTheyHaveTheTrailOfTheirLife)
     Model->WarmUp = true;
     Bullets.SetModels({ Model });
     Frame(3'600'000, { Fired(0) });
-    EXPECT_NEAR(CountParticles(*Model->ParticleModelAlive), 100, 2); // one for every 50 ms
+    EXPECT_NEAR(CountParticles(*Model->ParticleModelAlive), 100, 2); // one particle for every 50 ms
 }
 
 TEST_F(BulletVisuals, HitsShowOnWhatTheyHit)

@@ -194,7 +194,8 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
     case kFire:
         instance.FireKind = event.Kind;
         if (SSceneParticleEmitter* emitter = instance.Emitters[SCharVisInstance::Weapon].Get()) {
-            const u32 now = GetScene()->GetTime(); // not event.Time: a flash in earlier frames would not be seen
+            // Not event.Time, because a flash that began in an earlier frame would not be seen.
+            const u32 now = GetScene()->GetTime();
             emitter->SetActive(false, now);
             emitter->SetActive(true, now);
         }

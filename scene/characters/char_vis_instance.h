@@ -63,13 +63,13 @@ struct SCharVisInstance {
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
     SCharVisModelEntry* Entry = nullptr;
-    u32 Slot = 0xFFFFFFFF; // its audio group
+    u32 Slot = 0xFFFFFFFF; // the audio group of the character
     // HasOcclusion and HasShadow only count while the character is visible.
     SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true };
     bool IsShown = true;
     bool IsLookSuppressed = false, HasTacticalLight = false; // set by the game
 
-    u32 VisualId = 0xFFFFFFFF; // the id of its visual in the zone
+    u32 VisualId = 0xFFFFFFFF; // the id of the character's visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;
     u32 Skin = 0xFFFFFFFF;                 // the skin of the present visual
     CMwNodLink<CSceneMgrAnim> AnimManager; // the manager that owns AnimLink

@@ -15,7 +15,7 @@ public:
     struct SLoop {
         CPlugSound* Sound;
         CSceneMobil& Mobil;
-        u32 Index; // its audio group
+        u32 Index; // the audio group of the sound
         GmVec3 Position;
         bool IsPlaying = true; // whether it starts at once
     };

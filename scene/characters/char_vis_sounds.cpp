@@ -62,8 +62,9 @@ static CPlugSound* FindImpactSound(const CPlugParticleMaterialImpactModel& set, 
 // Chooses a variant of a sound that has several, if possible not the last one again.
 static u32 PickVariant(CPlugSound* sound, u32& last)
 {
-    if (!sound || !sound->IsKindOf(ClassIdOf<CPlugSoundMulti>)) return CHmsSoundSource::kNone;
-    return last = static_cast<const CPlugSoundMulti&>(*sound).PickIndex(last, 0);
+    const auto* const multi = NodAs<CPlugSoundMulti>(sound);
+    if (!multi) return CHmsSoundSource::kNone;
+    return last = multi->PickIndex(last, 0);
 }
 
 float CSceneMgrCharVis::UpdateSteps(SCharVisInstance& instance, u32 now, float dt)

@@ -10,7 +10,7 @@ class CSceneHelperMgrCharPhy : public CSceneHelperMgr {
 
     bool CanShow(const CScene& scene) const override;
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
-    bool NextMode() { return NextPreset(), Preset != None; } // returns false after the last page
+    bool NextMode() { return NextPreset(), Preset != None; } // goes on to the next EPage; returns false if it is None
 
 // The switches, with their initial values.
 // clang-format off

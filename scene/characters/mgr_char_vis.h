@@ -86,7 +86,7 @@ private:
 
     // char_vis_sounds.cpp
     struct SStepCurves;
-    float UpdateSteps(SCharVisInstance& instance, u32 now, float dt); // returns the progress of the present step
+    float UpdateSteps(SCharVisInstance& instance, u32 now, float dt); // returns the progress of the footstep, 0 to 1
     void PlayStep(SCharVisInstance& instance, const SStepCurves& curves, bool isLeft, u32 now);
     void PlayBodySound(SCharVisInstance& instance, const SStepCurves& curves);
     void UpdateLoops(SCharVisInstance& instance);

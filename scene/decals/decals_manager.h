@@ -26,7 +26,7 @@ class CSceneDecalsManager : public CSceneManager {
     std::unique_ptr<SDecalLayer> CreateLayer(s32 priority);
     void AddLayer(SDecalLayer& layer);
     void RemoveLayer(SDecalLayer& layer);
-    const std::multimap<s32, SDecalLayer*>& GetLayers() const { return m_Layers; } // by priority
+    const std::multimap<s32, SDecalLayer*>& GetLayers() const { return m_Layers; } // returns the layers by priority
     void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
     void InvalidateAll();
 

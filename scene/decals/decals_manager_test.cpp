@@ -170,7 +170,7 @@ TEST_F(SceneDecals, KeepTheFormOfTheirFiles)
     EXPECT_THROW(LoadLayer(layer, Hex("02 00 00 00  00 00 00 00  FF FF 00 00"), folder), CClassicBufferException);
 }
 
-// The files of projects have moved to another folder since older maps were saved.
+// Older maps may name the file of a decal's model in the folder "projects", where it is no longer.
 TEST_F(SceneDecals, FindTheirModels)
 {
     const CInstallation system;
@@ -210,7 +210,7 @@ TEST_F(SceneDecals, KeepTheNamesOfMissingModels)
     EXPECT_EQ(ToHex(saved.Bytes), ToHex(buffer.Bytes));
 }
 
-// Maps from before there was a light map name their models likewise.
+// Decals of the oldest maps hold neither opacity nor mirroring: they are opaque, and not mirrored.
 TEST_F(SceneDecals, OfOlderMapsAreOpaque)
 {
     const CInstallation system;
@@ -272,7 +272,7 @@ TEST_F(SceneDecals, ReachTheNearestTriangle)
     EXPECT_GT(hitCount, 100u);
 }
 
-// An item leaves while the generation waits for the next frame.
+// While decals are generated, their light may become invalid, and items may leave the scene.
 TEST_F(SceneDecals, OfMaterialsFollowTheScenery)
 {
     CHmsZone& zone = *Scene->GetDefaultZone();

@@ -12,7 +12,7 @@ class CSystemFids;
 struct SBitmapDecal : SDecalRef {
     bool IsFlat() const { return Model && Model->DiffuseA; }
 
-    GmIso4 Location;             // its z axis goes into the surface
+    GmIso4 Location;             // the z axis goes into the surface
     GmVec2 LightMapUv{ -1, -1 }; // where the surface lies in the zone's light map; negative until that is known
 };
 
@@ -32,12 +32,12 @@ struct SDecalLayer {
     enum EGroup : u32 { Static, Dynamic, kGroupCount };
 
     explicit SDecalLayer(s32 priority) : Priority(priority) {}
-    ~SDecalLayer(); // leaves its manager
+    ~SDecalLayer(); // removes the layer from its manager
     SDecalLayer(const SDecalLayer&) = delete;
 
     void SetGroup(EGroup group);
     EGroup GetGroup() const { return m_Group; }
-    void SetDrawsPlaced(bool drawsPlaced); // if not, only Decals2d and Decals3d are drawn
+    void SetDrawsPlaced(bool drawsPlaced); // false: only Decals2d and Decals3d are drawn
     void Invalidate();                     // to be called after a change of Decals2d or Decals3d
 
     const std::vector<SBitmapDecal>& GetBitmapDecals() const { return m_BitmapDecals; }
@@ -53,7 +53,7 @@ struct SDecalLayer {
 
     std::vector<SPlugDecal2d> Decals2d; // ready to be drawn
     std::vector<SDecalDrawItem> Decals3d;
-    bool IsVisible = true; // if not, OnLightmapChange does not look for the light of its decals
+    bool IsVisible = true; // if false, OnLightmapChange does not look for the light of the layer's decals
     const s32 Priority;
 
 private:

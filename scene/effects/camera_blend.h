@@ -20,5 +20,5 @@ protected:
     bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
 
 private:
-    u32 m_CapturedCount = 0; // up to the number of graphics processors, each of which has its own picture
+    u32 m_CapturedCount = 0; // how many graphics processors have captured a picture; each needs its own
 };

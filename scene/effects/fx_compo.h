@@ -6,7 +6,8 @@
 #include "scene/effects/fx.h"
 #include "scene/effects/fx_program.h"
 
-// A bitmap that an effect draws into. Its size is that of the screen, times Mul and divided by Div, or else Size.
+// A bitmap that an effect draws into. It has the size of the screen, times Mul and divided by Div. If Mul or Div is 0,
+// it has the size `Size` instead.
 struct SFxTarget {
     const char* Label;
     u32 Mul = 1, Div = 1; // if one of them is 0, Size counts
@@ -60,7 +61,7 @@ protected:
     virtual bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) = 0;
 
     CPlugBitmap& AddBitmap(const SFxTarget& target);
-    void AddBitmap(const char* label, CMwNodRef<CPlugBitmap> bitmap); // adds an existing one
+    void AddBitmap(const char* label, CMwNodRef<CPlugBitmap> bitmap); // adds a bitmap that exists already
     void AddBitmaps(std::span<const SFxTarget> targets);
     CPlugShaderApply& AddShader(const SFxPass& pass);
     void AddShader(const char* label, CMwNodRef<CPlugShaderApply> shader);
@@ -87,7 +88,7 @@ protected:
     void DrawFullScreen(CHmsTextureTarget& target, CPlugShader& shader, u32 flags = kDrawFlags) const;
     static constexpr u32 kDrawFlags = CHmsTextureTarget::kFromTop | CHmsTextureTarget::kDefault;
 
-    bool m_PreparesResources = true; // if not, the device creates them when they are drawn
+    bool m_PreparesResources = true; // if false, the device creates the resources when they are drawn
 
 private:
     template <class Fx, class Ref> void Assign(Ref Fx::*field, CMwNod* nod)
@@ -107,7 +108,7 @@ private:
 
 inline constexpr u32 kLargestFxBlur = 1024; // the largest radius in texels, whatever a file asks for
 GmVec2 GetFxEvenScale(SHmsNat2 size);       // the factors that make a size even, so that it can be halved
-CMwNodRef<CPlugShaderApply> MakeFxShader(); // without light, shadow and fog
+CMwNodRef<CPlugShaderApply> MakeFxShader(); // makes a shader without light, shadow and fog
 void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram);
 // Fill a bitmap with a row of numbers that a program can look up.
 void SetFxTexels(CPlugBitmap& bitmap, std::span<const float> texels);

@@ -61,7 +61,7 @@ void CSceneFxMgr::RemoveCamera(CHmsCamera& camera)
 void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
 {
     if (!m_Root) return;
-    if (target.IsDrawing && target.Camera && !m_Root->IsAttached()) // the chain's scene has ended
+    if (target.IsDrawing && target.Camera && !m_Root->IsAttached()) // the scene that the chain belonged to has ended
         m_Root->AttachToCamera(*target.Camera);
     UpdateAlternates();
     if (m_Root->GetIsActive())

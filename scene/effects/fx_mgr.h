@@ -11,7 +11,7 @@ class CSceneFxMgr : public CMwNod, public CHmsPostEffects {
 
     CSceneFxNod* GetRootNod() const { return m_Root.Get(); }
     void SetRootNod(CSceneFxNod* root);
-    CSceneFx* FindFx(u32 classId, CSceneFxNod** nod = nullptr) const; // the first one of that class
+    CSceneFx* FindFx(u32 classId, CSceneFxNod** nod = nullptr) const; // returns the first effect of the class `classId`
     void Refresh();                                                   // to be called after a change of the scene
 
     void AddCamera(CHmsCamera& camera); // a camera that has other effects keeps them

@@ -34,7 +34,7 @@ void CSceneFxNod::ReadOldInputs(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneFxNod>> inputs;
     archive.DoNodRefs(&inputs);
-    DoFields(archive, u32()); // which of several inputs was in use
+    DoFields(archive, u32()); // skips the index of the input that was in use
     SetStoredInput(inputs.empty() ? nullptr : inputs[0].Get(), archive);
 }
 
@@ -183,7 +183,8 @@ void CSceneFxNod::Refresh()
             node->Fx->CreateResources();
         if (!node->m_StandIn) node->Update();
     }
-    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) // updated after the nodes that stand in for them
+    // A node that another one stands in for is updated after that one.
+    for (CSceneFxNod* node = this; node; node = node->NodInput.Get())
         if (node->m_StandIn) node->Update();
 }
 

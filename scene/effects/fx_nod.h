@@ -10,23 +10,23 @@ class CSceneFxNod : public CMwNod {
     ~CSceneFxNod() override;
 
     CSceneFx* GetFx() const { return Fx.Get(); }
-    void SetFx(CSceneFx* fx); // null changes nothing
+    void SetFx(CSceneFx* fx); // does nothing for null
     CSceneFxNod* GetInput() const { return NodInput.Get(); }
-    bool SetInput(CSceneFxNod* input); // returns false if the chain would lead back here
+    bool SetInput(CSceneFxNod* input); // returns false if the chain would lead back to this node
 
     // Switches the effect for the present scene. The node remembers this for the time when its chain is back in that
     // scene. Effects that are always active stay on wherever they can be. Returns false if the effect should change and
     // cannot.
     bool SetIsActive(bool isWanted);
-    bool Update();                     // to be called after a change of the scene, or of what its weather wants
-    bool ApplyIsActive(bool isActive); // whatever the scene or the effect wants
+    bool Update(); // switches the effect as IsWanted says; to be called when its answer may have changed
+    bool ApplyIsActive(bool isActive); // switches the effect without asking IsWanted
     bool GetIsActive() const { return IsActive; }
-    bool IsAnyActive() const; // this node or one further down
+    bool IsAnyActive() const; // whether the effect of this node, or of one further down the chain, is active
     // Another node that does this one's work, and is switched in its place.
     void SetStandIn(CSceneFxNod* node) { m_StandIn = node; }
 
     // These functions work on the whole chain from this node down.
-    void AttachToCamera(CHmsCamera& camera); // takes the chain from any other scene
+    void AttachToCamera(CHmsCamera& camera); // if the chain was in another scene, it leaves that one
     void Refresh();
     void DetachChain();
     bool IsAttached() const { return m_Viewport && m_Scene; }
@@ -40,7 +40,7 @@ class CSceneFxNod : public CMwNod {
     void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params = nullptr);
     void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // draws into GetInputBitmap
     CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
-    SHmsCopyParams GetCopyParams() const; // the default ones
+    SHmsCopyParams GetCopyParams() const; // the usual parameters, with the viewport's clear colour
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
 
 private:

@@ -2,8 +2,7 @@
 
 #include "plug/shading/gpu/file_gpu.h"
 
-// The text of a program that an effect draws with, without the frame that all programs share. Build adds the ";" to the
-// lines.
+// The parts of the program with which an effect draws. Build puts them together, and adds the ";" to the lines.
 struct SFxProgram {
     using FLines = std::initializer_list<const char*>;
 
@@ -14,7 +13,7 @@ struct SFxProgram {
     // itself.
     const char* Position = "Position";
     FLines Declarations = {};
-    FLines Functions = {}; // taken as they are, like Body if HasOwnSemicolons
+    FLines Functions = {}; // Build adds no ";" to these lines
     FLines Body = {};
     bool HasOwnSemicolons = false;
 

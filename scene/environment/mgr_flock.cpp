@@ -129,9 +129,7 @@ void CSceneMgrFlock::AddEmitter(CMotionEmitterFlock& motion)
     if (FlockModel && motion.FlockModel && motion.FlockModel != FlockModel) return;
     SSceneFlockEmitter emitter;
     SetParams(emitter, motion);
-    SMotionOwner* const owner = motion.GetSceneObject();
-    if (owner && owner->GetNod().IsKindOf(ClassIdOf<CSceneObject>))
-        emitter.Owner = static_cast<CSceneObject*>(&owner->GetNod());
+    if (SMotionOwner* const owner = motion.GetSceneObject()) emitter.Owner = NodAs<CSceneObject>(&owner->GetNod());
     m_Motions.emplace_back(&motion, &NewEmitter(std::move(emitter), motion.FlockModel.Get()));
 }
 
@@ -159,7 +157,7 @@ void CSceneMgrFlock::LoadBird()
 
 static CMwNodRef<CSceneMobil> MakeBird(CMwNod& model)
 {
-    if (model.IsKindOf(ClassIdOf<CSceneMobil>)) return static_cast<CSceneMobil&>(model).Duplicate();
+    if (auto* const bird = NodAs<CSceneMobil>(&model)) return bird->Duplicate();
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
     mobil->SetSolid(CPlugSolid::CreateFromModel(&model).Get());
     return mobil;
@@ -380,7 +378,7 @@ void CSceneMgrFlock::Steer(s64 time, SBird& bird, std::span<SBird* const> neighb
     }
     const float hurry = forces.IsRepelled || wasStanding ? 0.25f : 1;
     bird.NextDecision = time + DrawInterval(&bird.Random, float(model.UpdateFrequency) * hurry);
-    SetSpeeds(bird, AreFinite(forces.Sum) ? forces.Sum : GmVec3()); // models may have strange values
+    SetSpeeds(bird, AreFinite(forces.Sum) ? forces.Sum : GmVec3()); // the values of the model may give infinite forces
 }
 
 void CSceneMgrFlock::WakeNeighbours(s64 time, SBird& bird, std::span<SBird* const> neighbours) const

@@ -33,7 +33,7 @@ s64 SLightningChannel::Advance(s64 now, float minSeconds, float maxSeconds)
 {
     if (Start >= End) {
         const s64 length = SetPeriod(0, minSeconds, maxSeconds);
-        u32 state = State; // a copy, because the flash must not depend on where the clock began
+        u32 state = State; // a copy, so that the flash of this period is the same when the clock comes back to it
         Start = now - GmRandIntSeeded(&state, 10, std::max(s32(length) - 10, 10));
         End = Start + length;
     }
@@ -61,7 +61,8 @@ void CSceneMgrWeather::Setup(CPlugFxLightning* lightning, CPlugFxWindOnDecal* on
 
 static CSceneMobilClouds* FindClouds(const CScene& scene)
 {
-    return scene.IsKindOf(ClassIdOf<CScene3d>) ? static_cast<const CScene3d&>(scene).GetSky().GetClouds() : nullptr;
+    const auto* const scene3d = NodAs<CScene3d>(&scene);
+    return scene3d ? scene3d->GetSky().GetClouds() : nullptr;
 }
 
 void CSceneMgrWeather::UpdateVis()
@@ -116,8 +117,8 @@ void CSceneMgrWeather::UpdateLightning(CSceneMobilClouds& clouds)
 void CSceneMgrWeather::Thunder(const GmVec3& position, float radius)
 {
     CSceneSoundManager* const sounds = GetScene()->GetManager<CSceneSoundManager>();
-    CMwNod* const sound = FxLightning->Node.Get();
-    if (!sounds || !sound || !sound->IsKindOf(ClassIdOf<CPlugSound>)) return;
+    auto* const sound = NodAs<CPlugSound>(FxLightning->Node.Get());
+    if (!sounds || !sound) return;
     const auto sees = [&](const CMwNodRef<CSceneCamera>& camera) {
         const CHmsCamera& view = camera->GetHmsCamera();
         const GmVec3 inView = GmVec3(position).MultIso4(view.ViewIso);
@@ -126,5 +127,5 @@ void CSceneMgrWeather::Thunder(const GmVec3& position, float radius)
     if (std::ranges::none_of(GetScene()->Cameras, sees)) return;
     GmIso4 place;
     place.Transl = position;
-    sounds->PlaySound({ .Sound = static_cast<CPlugSound*>(sound), .Location = place });
+    sounds->PlaySound({ .Sound = sound, .Location = place });
 }

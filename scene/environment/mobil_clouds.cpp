@@ -57,7 +57,7 @@ void CSceneMobilClouds::OnAddedToScene()
     CSceneToy::OnAddedToScene();
     Item->SetRecvShadowGroups(0);
     Item->SetVIdFlags(Item->VIdFlags | kVIdReflected | kVIdBackground);
-    m_IsBuilt = false; // because the new zone must get `m_Bitmap` too
+    m_IsBuilt = false; // so that Update builds the clouds anew, which also gives `m_Bitmap` to the new zone
     Update(0);
 }
 
@@ -100,7 +100,8 @@ GmVec2 CSceneMobilClouds::GetCellSize() const
 // With AutoSizeFarZ, chooses the number of clouds so that they reach beyond all that is seen.
 void CSceneMobilClouds::FollowFarZ()
 {
-    const float farZ = Scene->IsKindOf(ClassIdOf<CScene3d>) ? static_cast<const CScene3d*>(Scene)->CameraFarZ : 0;
+    const auto* const scene = NodAs<CScene3d>(Scene);
+    const float farZ = scene ? scene->CameraFarZ : 0;
     if (!(farZ > 0.01f) || farZ == m_FarZ) return;
     m_FarZ = farZ;
     if (!AutoSizeFarZ) return;
@@ -183,8 +184,8 @@ void CSceneMobilClouds::SetUpPart(CPlugTree& part)
     }
     part.Flags.UseLocation = true;
     if (part.Visual) part.Visual->SetIsGeometryStatic(true);
-    if (part.Visual && part.Visual->IsKindOf(ClassIdOf<CPlugVisualSprite>)) {
-        CPlugSpriteParam& sprites = static_cast<CPlugVisualSprite&>(*part.Visual).GetSpriteParam();
+    if (auto* const visual = NodAs<CPlugVisualSprite>(part.Visual.Get())) {
+        CPlugSpriteParam& sprites = visual->GetSpriteParam();
         CPlugSpriteParam::SFlags flags = sprites.GetFlags();
         flags.SortBackToFront = true;
         sprites.SetFlags(flags);

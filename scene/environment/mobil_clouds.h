@@ -52,7 +52,7 @@ private:
     float WindVortexSpeed = 0; // above 0, the clouds turn round the origin instead of drifting
     bool WindVortexUseHyperbolicSpeed = true;
     bool FadeAlpha = false;
-    bool ForceSize = true; // a cell has the size `GridSizeXZ`; else it is as large as the solids
+    bool ForceSize = true; // true: a cell has the size `GridSizeXZ`; false: a cell is as large as the solids
     bool AutoSizeFarZ = true;
     GmVec2 GridSizeXZ{ 16000, 16000 };
     float ScaleFarZ_Visibility = 1;

@@ -123,7 +123,8 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
 {
     view.IsShown = false;
     CPlugTree* const tree = GetTree();
-    if (!tree || !tree->Visual || !tree->Visual->IsKindOf(ClassIdOf<CPlugVisualQuads>)) return;
+    auto* const visual = tree ? NodAs<CPlugVisualQuads>(tree->Visual.Get()) : nullptr;
+    if (!visual) return;
     constexpr float kSlope = 0.76732699f; // the tangent of 37.5 degrees
     const float height = FarZ * kSlope, width = height * view.Frustum.XMax / view.Frustum.YMax;
     const auto sees = [&, box = GmBoxAligned().SetMinMax({ -width, -height, 0 }, { width, height, FarZ })](
@@ -137,22 +138,21 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     if (inView.empty()) return;
 
     const u32 now = MwGetTime(EMwClock::Game);
-    CPlugVisualQuads& visual = static_cast<CPlugVisualQuads&>(*tree->Visual);
-    visual.SetVertexCount(u32(m_Leaves.size()) * 4);
+    visual->SetVertexCount(u32(m_Leaves.size()) * 4);
     u32 vertexCount = 0;
     for (SLeaf& leaf : m_Leaves) {
-        const bool hasLived = leaf.End - now > GetLifeMs(); // or the clock was set back
+        const bool hasLived = leaf.End - now > GetLifeMs(); // also true after the clock was set back
         if (leaf.End == 0 || hasLived || !sees(leaf.Start)) {
             if (leaf.Emitter) --leaf.Emitter->LeafCount;
             leaf = {};
             if (!SpawnLeaf(leaf, inView, now)) continue;
         }
-        DrawLeaf(leaf, view.Camera.Transl, now, visual, vertexCount);
+        DrawLeaf(leaf, view.Camera.Transl, now, *visual, vertexCount);
         vertexCount += 4;
     }
     for (const auto& emitter : m_Emitters) emitter->Motion.SpawnFactor = 1;
-    visual.SetVertexCount(vertexCount);
-    visual.MarkChanged();
+    visual->SetVertexCount(vertexCount);
+    visual->MarkChanged();
     tree->Flags.IsVisible = view.IsShown = vertexCount != 0;
 }
 

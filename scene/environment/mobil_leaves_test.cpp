@@ -38,7 +38,7 @@ struct Leaves : testing::Test {
     CSceneMobilLeaves* FindMobil() const
     {
         for (const auto& mobil : Scene->Mobils)
-            if (mobil->IsKindOf(ClassIdOf<CSceneMobilLeaves>)) return static_cast<CSceneMobilLeaves*>(mobil.Get());
+            if (auto* const leaves = NodAs<CSceneMobilLeaves>(mobil.Get())) return leaves;
         return nullptr;
     }
     std::span<const SPlugVisual3DVertex> Draw(u32 frames = 1)
@@ -111,7 +111,7 @@ TEST_F(Leaves, FadeWithTheDistance)
     AddTree({ 0, 2, 49 });
     for (const SPlugVisual3DVertex& vertex : Draw(3)) {
         EXPECT_GE(vertex.Color.w, 0);
-        EXPECT_LT(vertex.Color.w, 0.31f); // they sway as near as 46 m
+        EXPECT_LT(vertex.Color.w, 0.31f); // the tree is 49 m away, but its leaves sway as near as 46 m
     }
 }
 

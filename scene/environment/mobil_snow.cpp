@@ -90,7 +90,8 @@ CSceneMobilSnow::SKind CSceneMobilSnow::s_Kinds[] = {
     { 30, 10000, 0.3f, 1, true, MoveSuspension },
     { 50, 3500, 0.3f, 0.9f, false,
       [](u32 i, const GmVec3& start, float age, float) {
-          return MoveSnow(i, start, age, float(s_Kinds[u32(ESceneSnowKind::Snow)].LifeSpan)); // at the snow's speed
+          // This kind falls as fast as snow, although it lives for another time.
+          return MoveSnow(i, start, age, float(s_Kinds[u32(ESceneSnowKind::Snow)].LifeSpan));
       } },
     { 40, 4000, 0.3f, 0.9f, true, MovePollen },
     { 650, 6000, 7, 1, false, MoveStars },
@@ -158,10 +159,8 @@ void CSceneMobilSnow::Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count)
 
 CPlugVisualSprite* CSceneMobilSnow::GetSprites() const
 {
-    CPlugVisual* const visual = GetTree() ? GetTree()->Visual.Get() : nullptr;
-    const bool isWhole =
-        visual && visual->IsKindOf(ClassIdOf<CPlugVisualSprite>) && visual->GetRecordCount() == m_Particles.size();
-    return isWhole ? static_cast<CPlugVisualSprite*>(visual) : nullptr;
+    auto* const visual = GetTree() ? NodAs<CPlugVisualSprite>(GetTree()->Visual.Get()) : nullptr;
+    return visual && visual->GetRecordCount() == m_Particles.size() ? visual : nullptr;
 }
 
 // Returns the axis along which the drops are drawn. It leans against the movement of the camera, so that the streaks

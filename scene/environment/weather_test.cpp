@@ -85,7 +85,7 @@ TEST(WeatherFiles, NewObjects)
     const CMwNodRef<CSceneMobilSnow> rain = new CSceneMobilSnow;
     rain->OnArchiveRead();
     EXPECT_TRUE(rain->GetSolid());
-    EXPECT_EQ(Save(*rain).size(), 78u); // without the drops
+    EXPECT_EQ(Save(*rain).size(), 78u); // the file does not hold the drops
 }
 
 TEST(Weather, NeedsNoTreeOfItsSolid)
@@ -179,7 +179,8 @@ TEST(Lightning, ItsPeriodsDependOnTheirNumbersAlone)
     EXPECT_EQ(channel.End - channel.Start, 29484);
 }
 
-// The time runs ten minutes forwards and back again.
+// The same flashes are seen when the time runs ten minutes forwards, and back again. Each flash that a camera sees
+// thunders once.
 TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
 {
     Lightning->NodeList = { FlatCurve(1).Get() };
@@ -212,7 +213,7 @@ TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
     const auto nextPeriod = [&] { return channel.Advance(channel.End, 2, 30), u32(channel.Start); };
     const u32 second = nextPeriod(), third = nextPeriod();
     Scene->Update(second - 50, 0.05f);
-    Scene->Update(second + 150, 0.2f); // too late for the thunder
+    Scene->Update(second + 150, 0.2f); // the flash is more than 0.1 s old: no thunder
     EXPECT_EQ(Scene->Sounds.size(), 0u);
     Scene->Update(third - 50, 0.05f);
     Scene->Update(third + 20, 0.05f);

@@ -9,7 +9,7 @@ class CSceneDebugTextCursor {
 public:
     CSceneDebugTextCursor(GmVec2 position, const SSceneHelperDrawSet& set, const SSceneDebugTextStyle& style = {});
 
-    void NewLine(float height = 0); // steps by `height`, but at least by the height of the style
+    void NewLine(float height = 0); // moves down by `height`, but at least by the height of the style
     void Print(std::string_view text, bool advancesX = false, bool advancesY = true);
     void PrintFloat(const char* name, float value);
     void PrintInt(const char* name, s32 value);
@@ -29,7 +29,7 @@ private:
     const SSceneHelperDrawSet& m_Set;
 };
 
-// The last values of something, with their colours.
+// The latest values of a graph, each with its colour.
 struct SSceneDebugGraphSamples {
     static constexpr u32 kCount = 100;
     struct SSample {
@@ -50,13 +50,13 @@ public:
         const char* Name = nullptr;
         GmVec4 Color{ 1, 1, 1, 1 };
         float Min = 0, Max = 1;
-        bool Clears = true; // else the graph is drawn over those before
+        bool Clears = true; // false: the graph is drawn over those that are already in the panel
     };
 
     explicit CSceneDebugPanel(const SSceneHelperDrawSet& set) : m_Set(set) {}
 
     void Layout(const SPlace& place);
-    GmVec3 MapToPanel(float u, float v) const; // from the lower left, both from 0 to 1
+    GmVec3 MapToPanel(float u, float v) const; // u and v go from 0 at the lower left to 1 at the upper right
     void DrawBackground();
     void DrawTitle(std::u16string_view name);
     void DrawGraph(const SSceneDebugGraphSamples& samples, const SPlace& place, const SGraph& graph);

@@ -116,19 +116,18 @@ void CSceneHelperDrawer::LoadConsoleFont()
 {
     CSystemFids* const data = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
     if (!data) return;
-    const auto font = CSystemArchiveNod::LoadNodFromPath(u"Menu\\Media\\Font\\Console.Font.Kvz", data);
-    if (font && font->IsKindOf(ClassIdOf<CPlugFont>)) SetFont(static_cast<CPlugFont*>(font.Get()));
+    const auto nod = CSystemArchiveNod::LoadNodFromPath(u"Menu\\Media\\Font\\Console.Font.Kvz", data);
+    if (auto* const font = NodAs<CPlugFont>(nod.Get())) SetFont(font);
 }
 
 const SSceneHelperDrawSet& CSceneHelperDrawer::TakeDrawSet()
 {
     for (CPlugTree* tree : m_Trees) {
         tree->Visual->SetVertexCount(0);
-        if (tree->Visual->IsKindOf(ClassIdOf<CPlugVisualIndexed>))
-            static_cast<CPlugVisualIndexed&>(*tree->Visual).GetIndices().clear();
+        if (auto* const indexed = NodAs<CPlugVisualIndexed>(tree->Visual.Get())) indexed->GetIndices().clear();
     }
     if (m_Set.TextTree) m_Set.TextTree->DeleteChilds();
-    const bool hasCamera = m_Scene && !m_Scene->Cameras.empty(); // cameras come and go
+    const bool hasCamera = m_Scene && !m_Scene->Cameras.empty();
     m_Set.Camera = hasCamera ? &m_Scene->Cameras[0]->GetHmsCamera() : nullptr;
     return m_Set;
 }

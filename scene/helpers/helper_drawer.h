@@ -38,10 +38,10 @@ public:
     ~CSceneHelperDrawer();
     CSceneHelperDrawer(const CSceneHelperDrawer&) = delete;
 
-    const SSceneHelperDrawSet& TakeDrawSet(); // the shapes of the last frame are gone from it
+    const SSceneHelperDrawSet& TakeDrawSet(); // returns the set without the shapes of the last frame
     void Flush();
     void SetVisible(bool isVisible);
-    void SetOverlayRect(GmVec2 min, GmVec2 max); // where the picture is on the screen, which reaches from -1 to 1
+    void SetOverlayRect(GmVec2 min, GmVec2 max); // sets where the picture is on the screen, which reaches from -1 to 1
     void SetFont(CPlugFont* font);
     void LoadConsoleFont();
 

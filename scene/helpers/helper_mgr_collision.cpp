@@ -89,7 +89,7 @@ public:
         m_Surfaces.OnlySurfaceId = settings.DrawSurfaceOnlyMaterialId;
         m_Surfaces.PaletteOffset = settings.ColorOffset;
         if (settings.UseInterAABB && !(settings.InterAABBHalf.x < 0))
-            m_Region = { settings.InterAABBCenter, settings.InterAABBHalf }; // else it is empty, and hides nothing
+            m_Region = { settings.InterAABBCenter, settings.InterAABBHalf }; // if it stays empty, everything is drawn
     }
 
     void Draw()

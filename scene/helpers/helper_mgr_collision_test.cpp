@@ -38,7 +38,7 @@ TEST_F(HelperViews, CollisionsAreShownByGroup)
         Zone().AddItem(Floor(float(group)), 0, nullptr, EHmsCollCategory::Static, group, { {}, { 0, 9, 0 } });
     Zone().UpdateStatic();
     const CMwNodRef<CSceneHelperMgrCollision> view = new CSceneHelperMgrCollision;
-    // The half sizes of the floors.
+    // Returns the half sizes of the floors that are shown.
     const auto getShown = [&] {
         Draw(*view);
         std::vector<float> shown;
@@ -53,7 +53,7 @@ TEST_F(HelperViews, CollisionsAreShownByGroup)
         view->NextMode();
         EXPECT_EQ(getShown(), std::vector{ shown });
     }
-    view->NextMode(); // the map, near the given point
+    view->NextMode(); // shows only the surfaces of the map that are near InterAABBCenter
     EXPECT_TRUE(getShown().empty());
     view->SetMemberText("InterAABBCenter", u"0 9 0");
     EXPECT_EQ(getShown(), std::vector{ 4.f });
@@ -108,7 +108,7 @@ TEST_F(HelperViews, BulletsAndSoundsAreSeenWhileTheirSwitchIsOn)
     ASSERT_TRUE(Scene->Helpers.Managers[7]);
     Draw(*Scene->Helpers.Managers[8]);
     const std::span<const SPlugVisual3DVertex> line = Set->Lines1->GetVertexArray();
-    ASSERT_EQ(line.size(), 2u); // it has no radius
+    ASSERT_EQ(line.size(), 2u); // a line from start to end, because the bullet has no radius
     EXPECT_NEAR(line[0].Pos.z, 100, 1e-3f);
     EXPECT_NEAR(line[1].Pos.z, 101, 1e-3f);
     Draw(*Scene->Helpers.Managers[7]);

@@ -27,7 +27,7 @@ class CSceneHelpers {
 public:
     static constexpr size_t kCount = 14;
 
-    void UpdateHelperDrawers(CScene& scene); // before the frame's simulation
+    void UpdateHelperDrawers(CScene& scene); // to be called before the simulation of a frame
     void DrawHelpers(CScene& scene);
     void Clear() { *this = {}; }
 

@@ -24,6 +24,6 @@ public:
     // How meshes are drawn: all of their triangles, or those of one material.
     u32 OnlySurfaceId = kAllSurfaces;
     u32 PaletteOffset = 0;
-    bool HasPalette = true; // else all triangles have the given colour
+    bool HasPalette = true; // true: each material has a colour of its own; false: all have the colour of the caller
     std::bitset<kAllSurfaces> Seen;
 };

@@ -161,8 +161,8 @@ void CSceneObjectLink::Update()
     }
     Object->SetLocation(GmIso4(RelativeLocation).MultLeft(base), nullptr);
     Object->SetVelocity(*Mobil->Item->GetVelocity());
-    if (UseTreeVisibilityForPoc && m_Tree && Object->IsKindOf(ClassIdOf<CScenePoc>))
-        static_cast<CScenePoc&>(*Object).SetIsActive(isVisible);
+    if (auto* const poc = NodAs<CScenePoc>(Object.Get()); poc && UseTreeVisibilityForPoc && m_Tree)
+        poc->SetIsActive(isVisible);
 }
 
 void CSceneObjectLink::GetCameraDesc(SHmsCameraDesc* desc) const

@@ -19,7 +19,7 @@ class CSceneObjectLink : public CMwNod {
     void SetTree(CPlugTree* tree);
     void SetMobilTreeId(CMwId id);
     void SetIsActive2(bool isActive);
-    void SetScene(CScene* scene); // the scene in which the mobil is, or null
+    void SetScene(CScene* scene); // to be called with the mobil's scene, or with null
     bool IsTreeMoving() const;    // whether a function moves the tree, which is possible even if the mobil is scenery
     bool GetIsToSave() const { return IsToSave; }
     void SetIsToSave(bool isToSave);
@@ -27,7 +27,7 @@ class CSceneObjectLink : public CMwNod {
     CMwNodRef<CSceneObject> Object;
     GmIso4 RelativeLocation;
     bool IsFromModel = false;
-    bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false; // without their rotations
+    bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false; // take over the position, but not the rotation
     bool UseTreeVisibilityForPoc = false; // a hidden tree deactivates the linked camera, light or sound
 
 private:
@@ -40,7 +40,7 @@ private:
     void SetMobilByHand(CSceneMobil* mobil);
     void ArchiveObject(CClassicArchive& archive);
 
-    bool IsToSave = true; // if true, the link also finds its tree again by name
+    bool IsToSave = true; // the link is saved, and finds its tree again by name
     bool IsActive2 = false;
     CMwNodLink<CSceneMobil> Mobil;
     CMwId MobilTreeId;

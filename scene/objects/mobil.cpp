@@ -113,8 +113,9 @@ void CSceneMobil::SetTree(CPlugTree* tree)
 {
     if (GetSolid()) return GetSolid()->SetTree(tree);
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(tree);               // first, because a zone looks at the tree
-    CSceneMobil::SetSolid(solid.Get()); // not the override, because nobody has chosen a solid
+    solid->SetTree(tree); // before the mobil gets the solid, because the zone looks at the tree
+    // Not the override: a control would take this solid for one that a designer has drawn.
+    CSceneMobil::SetSolid(solid.Get());
 }
 
 void CSceneMobil::AddTree(CPlugTree* tree) { GetOrCreateSolid().AddChildTree(tree); }
@@ -205,7 +206,7 @@ void CSceneMobil::RemoveFromSector(CSceneSector& sector) { sector.GetZone()->Rem
 void CSceneMobil::OnAddedToScene()
 {
     CSceneObject::OnAddedToScene();
-    const auto links = Links; // a copy, because objects that are added may link more
+    const auto links = Links; // a copy, because an object that is added may add links
     for (const CMwNodRef<CSceneObjectLink>& link : links) BringLinkedObject(*link);
     BuildSolidObjects();
 }
@@ -273,7 +274,7 @@ void CSceneMobil::RemoveLink(CSceneObjectLink& link)
     RemoveLink(u32(std::ranges::find(Links, &link, &CMwNodRef<CSceneObjectLink>::Get) - Links.begin()));
 }
 
-// Does not remove the lights that the solid asks for.
+// Removes a link, but not one to a light that the solid asks for.
 void CSceneMobil::RemoveLinkByHand(u32 index)
 {
     if (index < Links.size() && !(Links[index]->Object && Links[index]->Object->IsFromSolid)) RemoveLink(index);
@@ -294,7 +295,7 @@ void CSceneMobil::LinkForceUpdateAll()
 void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CPlugSolid* const solid = GetSolid();
-    const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>; // other classes change their meshes
+    const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>; // objects of derived classes change their meshes
     if (!solid || !(solid->Model || isScenery)) return;
     CPlugSolid& model = solid->Model ? *solid->Model : *solid;
     // A model from a file was loaded as the skin wants it, and is shared. With a skin, a model without a file is

@@ -33,13 +33,13 @@ class CSceneMobil : public CSceneObject {
     CSceneObjectLink* AttachLinkedObject(CSceneObject& object, CSceneObjectLink* link = nullptr);
     void RemoveLink(u32 index);
     void RemoveLink(CSceneObjectLink& link);
-    u32 FindLinkByObjectId(CMwId id) const; // kNoPlace if there is none
+    u32 FindLinkByObjectId(CMwId id) const; // kNoPlace if no link has this object
     const CFastBuffer<CMwNodRef<CSceneObjectLink>>& GetLinks() const { return Links; }
 
     // Returns a copy that looks alike. It shares what CollectReferencedNods lists, such as the model of the solid.
     // Returns null for mobils that cannot be copied. A copy that is made for a file counts against the file's `budget`.
     virtual CMwNodRef<CSceneMobil> Duplicate(CFileBudget* budget = nullptr);
-    virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // adds what a copy shares
+    virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // adds the objects that a copy shares
     virtual void ClearModel() { Model = nullptr; }
     CSceneMobil* GetModel() const { return Model.Get(); }
 
@@ -64,7 +64,7 @@ class CSceneMobil : public CSceneObject {
     virtual void SetNoEngine(bool) {}
     virtual float GetFrontSpeedKmh() const { return 0; }
     virtual GmVec3 GetVisVelocity() const { return {}; }
-    virtual GmIso4 GetViewLocation() const { return GetLocation(); } // the view from its eyes, if it has any
+    virtual GmIso4 GetViewLocation() const { return GetLocation(); } // the view from the mobil's eyes, if it has any
     virtual float GetInputSteer() const { return 0; }
     virtual void SetInputSteer(float) {}
     virtual void SetInputGas(float) {}
@@ -83,7 +83,7 @@ class CSceneMobil : public CSceneObject {
     virtual bool ReadState(const SSample&, const SSample* /*next*/, u64 /*nowNs*/, u32 /*version*/) { return false; }
     // Reads a sample and moves behind it in the buffer. A car keeps the sample, to extrapolate from it.
     virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; }
-    virtual bool HasMovedSinceState() const { return true; } // since the last state was written
+    virtual bool HasMovedSinceState() const { return true; } // whether the mobil has moved since the last state
 
     // Called when the pointer comes to the mobil, in each further frame that it stays, and when it leaves.
     virtual void OnPickEnter(const SScenePickInfo&) {}
@@ -92,11 +92,11 @@ class CSceneMobil : public CSceneObject {
 
     virtual bool IsItemSaved() const { return true; }
 
-    void RebuildSolidObjects(); // the motions and lights that the solid asks for
+    void RebuildSolidObjects(); // makes the motions and lights anew that the solid asks for
     void AddMotionSolid(CMotion* motion);
 
     CSceneSector* GetSector() const override;
-    SSceneLocation GetSceneLocation() const override; // while the mobil has no solid, the place where the scene put it
+    SSceneLocation GetSceneLocation() const override; // without a solid: the place where the scene put the mobil
     const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const override;
     using CSceneObject::SetLocation;
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;

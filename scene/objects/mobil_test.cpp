@@ -90,7 +90,7 @@ TEST(SceneObjectLink, FollowsItsMobilAndItsTree)
     }
     other->DeleteChild(second.Get());
     core->Frame();
-    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 0, 1 })); // the tree is elsewhere, not gone
+    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 0, 1 })); // the tree has left the mobil, but still exists
     second = nullptr;
     EXPECT_TRUE(mobil->GetLinks().empty());
     EXPECT_FALSE(light->Scene);
@@ -127,7 +127,7 @@ TEST(SceneObjectLink, HoldsAnObjectOnOneMobil)
     EXPECT_EQ(carried->Scene, scene.Get());
     second->RemoveFromScene();
     second = nullptr;
-    EXPECT_FALSE(carried->Carrier); // so its next scene saves it
+    EXPECT_FALSE(carried->Carrier); // an object without a carrier is saved by its scene
 
     const CMwNodRef<CSceneObjectLink> kept = first->AttachLinkedObject(*carried);
     SMwMemberPath mobil;
@@ -137,7 +137,7 @@ TEST(SceneObjectLink, HoldsAnObjectOnOneMobil)
     EXPECT_FALSE(carried->Carrier);
 }
 
-// The state that the tests' class adds to a mobil's.
+// A mobil with a state of its own, beside that of CSceneMobil.
 class CTestStateMobil : public CSceneMobil {
     MW_CLASS(CTestStateMobil, CSceneMobil)
     u32 GetStateVersion(u32 classId) const override { return classId == ClassInfo.ClassId ? 7 : 0; }
@@ -170,7 +170,7 @@ TEST(SceneMobil, KeepsItsStateByClass)
     EXPECT_EQ(target.Id, source.Id);
     EXPECT_THROW(run(plain, foreign, CClassicArchive::Reads), CClassicBufferException);
 
-    CClassicBufferMemory first(Hex("00 00 00 00  03 00 00 00 07 00 00 00")); // the first version had names alone
+    CClassicBufferMemory first(Hex("00 00 00 00  03 00 00 00 07 00 00 00")); // the first version stores only the name
     run(plain, first, CClassicArchive::Reads);
     EXPECT_EQ(plain.Id, CMwId::FromNumber(7));
     EXPECT_EQ(first.GetPosition(), first.GetSize());
@@ -255,7 +255,7 @@ TEST(SceneMobil, CopiesOfSceneryWearTheSkinThatIsOn)
     EXPECT_EQ(plain->GetTree()->Material, materials[0]);
 }
 
-// A lamp below a hidden node.
+// A lamp below a hidden node shines, unless its light is only for visible trees.
 TEST(SceneMobil, ShinesAsItsSolidSays)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
@@ -294,7 +294,7 @@ TEST(SceneMobil, TheLightOfALampGoesWhereThatIsMoved)
         const CMwNodRef<CPlugTreeLight> lamp = new CPlugTreeLight;
         lamp->OnCreate();
         arm->AddChild(lamp.Get());
-        if (isMoved) arm->FuncTree = new CFuncTreeTranslate; // from 0 to 1
+        if (isMoved) arm->FuncTree = new CFuncTreeTranslate; // moves the arm from 0 to 1 along x
         mobil->AddTree(arm.Get());
         scene->AddObject(*mobil);
         const CMwNodRef<CSceneObject> light = mobil->GetLinks().at(0)->Object;
@@ -308,7 +308,7 @@ TEST(SceneMobilSolid, SharesItsModelAndWorksOnAServer)
 {
     const CMwNodRef<CPlugSolid> model = NewSolid();
     model->Sounds.Models = { new CPlugSound };
-    model->Sounds.ModelIndexs = { 5, 0, 0 }; // the first and the last lack something
+    model->Sounds.ModelIndexs = { 5, 0, 0 }; // the first sound has no model, the last one no location
     model->Sounds.Locations = { {}, PlaceAt({ 0, 1, 0 }) };
     for (const bool isServer : { false, true }) {
         CPlugEngine::s_NoGraphics = isServer;

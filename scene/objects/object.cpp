@@ -73,18 +73,18 @@ CMotion* CSceneObject::SetMotion(CMwNod* nod, bool isMerged)
 {
     const CMwNodRef<CMotion> motion = CreateMotionFromNode(this, nod);
     if (motion == Motion) return motion.Get();
-    const bool isList = Motion && Motion->IsKindOf(ClassIdOf<CMotions>);
-    if (!isMerged || !motion || !Motion || (isList && motion->IsKindOf(ClassIdOf<CMotions>))) {
+    auto* list = NodAs<CMotions>(Motion.Get());
+    if (!isMerged || !motion || !Motion || (list && motion->IsKindOf(ClassIdOf<CMotions>))) {
         if (Motion && IsInScene) LeaveScene(*Motion);
         Motion = motion;
     } else {
-        if (!isList) {
+        if (!list) {
             const CMwNodRef<CMotions> both = new CMotions;
             both->SetSceneObject(this);
             both->AddMotion(Motion.Get());
-            Motion = both.Get();
+            Motion = list = both.Get();
         }
-        static_cast<CMotions&>(*Motion).AddMotion(motion.Get());
+        list->AddMotion(motion.Get());
     }
     if (motion && IsInScene) motion->OnAddedToScene(*Scene);
     return motion.Get();

@@ -18,7 +18,7 @@ struct SSceneCharVisState {
     GmVec3 Pos;
     float Pitch = 0, Yaw = 0;
     GmVec3 Vel;
-    GmVec3 Vector; // kept for the recording alone, like the other numbers without a telling name
+    GmVec3 Vector; // only stored in recordings, like the other numbers without a telling name
     float Unsaved = 0, Number = 0;
     float Strafe = 0;
     float StaminaRatio = 0;
@@ -68,7 +68,7 @@ struct SSceneTimedState {
     void ShiftTime(s32 delta);
 };
 
-// Which of the values an event has depends on its type.
+// A recorded event. Its type decides which of the other values it has.
 struct SSceneEvent {
     u32 Type = 0;
     u32 Time = 0;

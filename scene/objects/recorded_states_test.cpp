@@ -7,7 +7,7 @@
 #include <cstring>
 #include <gtest/gtest.h>
 
-// Records by the places of their words: word 7 of a record holds the number 7.
+// A record whose words hold their own places: word 7 holds the number 7.
 using CharWords = std::array<u32, 30>;
 
 template <class Record, class... Version> static std::vector<u8> Store(Record record, Version... version)
@@ -62,7 +62,7 @@ TEST(RecordedStates, KeepCharactersInEveryVersion)
     }
     std::vector<u8> latest = Bytes(
         { 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 15, 16, 17, 18, 19, 20, 22, 23, 24, 26, 27, 28, 29, 25, 11, 12, 13, 21, 2 });
-    latest.erase(latest.begin() + 22 * 4 + 2, latest.begin() + 23 * 4); // the only short number
+    latest.erase(latest.begin() + 22 * 4 + 2, latest.begin() + 23 * 4); // word 29 is stored in 16 bits
     EXPECT_EQ(Store(state, 9), latest);
 
     SSceneCharVisState read;
@@ -114,7 +114,7 @@ TEST(RecordedStates, MoveInTimeWithTheirRecording)
     EXPECT_EQ(state.Times[1], 0u);
     state.ShiftTime(30);
     EXPECT_EQ(state.Times[1], 30u);
-    SSceneCharVisState character; // without an action
+    SSceneCharVisState character; // its ActionTime is 0, because it does nothing
     character.ShiftTime(5000);
     EXPECT_EQ(character.ActionTime, 0u);
 }

@@ -37,13 +37,14 @@ void CSceneMobil::AddMotionSolid(CMotion* motion)
         MotionSolid = motion;
         return;
     }
-    if (!MotionSolid->IsKindOf(ClassIdOf<CMotions>)) {
-        const CMwNodRef<CMotions> all = new CMotions;
+    CMwNodRef<CMotions> all = NodAs<CMotions>(MotionSolid.Get());
+    if (!all) {
+        all = new CMotions;
         all->SetSceneObject(this);
         all->AddMotion(MotionSolid.Get());
         MotionSolid = all.Get();
     }
-    static_cast<CMotions&>(*MotionSolid).AddMotion(motion);
+    all->AddMotion(motion);
 }
 
 void CSceneMobil::BuildSolidMotions()
@@ -55,18 +56,17 @@ void CSceneMobil::BuildSolidMotions()
     };
     std::vector<CPlugTree*> trees;
     std::vector<CPlugVisual*> visuals;
-    std::vector<SLit> lit; // by function, in the order in which they are met
+    std::vector<SLit> lit; // one for each CFuncLight, in the order in which the tree has them
     for (CPlugTree* tree : GetTree()->GetHierarchy()) {
         if (tree->FuncTree && tree->FuncTree->AutoCreateMotion) trees.push_back(tree);
         if (tree->Visual && tree->Visual->FuncVisual && tree->Visual->FuncVisual->AutoCreateMotion)
             visuals.push_back(tree->Visual.Get());
-        if (!tree->IsKindOf(ClassIdOf<CPlugTreeLight>)) continue;
-        const auto& lamp = static_cast<CPlugTreeLight&>(*tree);
-        CFuncLight* const func = lamp.PlugLight ? lamp.PlugLight->FuncLight.Get() : nullptr;
-        if (!func || !func->AutoCreateMotion || !lamp.Light) continue;
+        const auto* const lamp = NodAs<CPlugTreeLight>(tree);
+        CFuncLight* const func = lamp && lamp->PlugLight ? lamp->PlugLight->FuncLight.Get() : nullptr;
+        if (!func || !func->AutoCreateMotion || !lamp->Light) continue;
         auto found = std::ranges::find(lit, func, &SLit::Func);
         if (found == lit.end()) found = lit.insert(found, { func, {} });
-        found->Lights.push_back(lamp.Light.Get());
+        found->Lights.push_back(lamp->Light.Get());
     }
 
     for (const SLit& each : lit) {
@@ -134,11 +134,10 @@ void CSceneMobil::BuildSolidLights()
             mirror = GmPlane{ { 0, 1, 0 } }.Transform(child->GetLocationToAncestor());
 
     for (CPlugTree* tree : root->GetHierarchy()) {
-        if (!tree->IsKindOf(ClassIdOf<CPlugTreeLight>)) continue;
-        auto& lamp = static_cast<CPlugTreeLight&>(*tree);
-        if (!lamp.Light) continue;
+        auto* const lamp = NodAs<CPlugTreeLight>(tree);
+        if (!lamp || !lamp->Light) continue;
         const CPlugLight::SResourceFlags flags =
-            lamp.PlugLight ? lamp.PlugLight->ResourceFlags : CPlugLight::SResourceFlags();
+            lamp->PlugLight ? lamp->PlugLight->ResourceFlags : CPlugLight::SResourceFlags();
         bool isVisible = true, isPartOfLamp = false;
         for (const CPlugTree* above = tree->GetParent(); above; above = above->GetParent()) {
             isVisible = isVisible && above->Flags.IsVisible;
@@ -146,11 +145,11 @@ void CSceneMobil::BuildSolidLights()
         }
         if (isPartOfLamp || (!isVisible && flags.SceneLightOnlyWhenTreeVisible)) continue;
 
-        const CMwNodRef<CSceneLight> light = CreateLight(lamp, *Item, mirror);
+        const CMwNodRef<CSceneLight> light = CreateLight(*lamp, *Item, mirror);
         const CMwNodRef<CSceneObjectLink> link = new CSceneObjectLink;
         link->SetIsToSave(false);
         if (!AttachLinkedObject(*light, link.Get())) continue;
-        link->SetTree(&lamp);
+        link->SetTree(lamp);
         link->UseTreeVisibilityForPoc = !flags.SceneLightAlwaysActive;
         link->SetIsActive2(true);
         if (!Item->Flags.IsStatic || link->IsTreeMoving()) continue;

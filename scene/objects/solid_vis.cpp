@@ -26,7 +26,7 @@ MW_CLASS_TABLE(CSceneMgrSolidVis) = {
 };
 // clang-format on
 
-static std::unordered_map<const CPlugSolid*, CSceneSolidVisModelHandle*> s_Handles; // by model, in all scenes
+static std::unordered_map<const CPlugSolid*, CSceneSolidVisModelHandle*> s_Handles; // of all scenes, by the model
 
 CSceneSolidVisModelHandle::CSceneSolidVisModelHandle(CPlugSolid& model) : m_Model(&model) { s_Handles[&model] = this; }
 CSceneSolidVisModelHandle::~CSceneSolidVisModelHandle() { s_Handles.erase(m_Model.Get()); }
@@ -45,9 +45,9 @@ template <class T> static std::vector<std::pair<T*, GmIso4>> GetPlaced(const CPl
     std::vector<std::pair<T*, GmIso4>> placed;
     for (size_t i = 0; i < std::min(placements.ModelIndexs.size(), placements.Locations.size()); ++i) {
         const u32 index = placements.ModelIndexs[i];
-        CMwNod* const model = index < placements.Models.size() ? placements.Models[index].Get() : nullptr;
-        if (model && model->IsKindOf(ClassIdOf<T>))
-            placed.emplace_back(static_cast<T*>(model), placements.Locations[i]);
+        if (index >= placements.Models.size()) continue;
+        if (auto* const model = NodAs<T>(placements.Models[index].Get()))
+            placed.emplace_back(model, placements.Locations[i]);
     }
     return placed;
 }

@@ -91,7 +91,7 @@ private:
     void DrawHelices(std::vector<SPlaced>& beams);
 
     CPlugBeamEmitterModel::EDisplayType m_DisplayType; // the type for which the visuals were made
-    SSceneParticleMesh m_Mesh, m_Helices;              // the second is for helices that are drawn from both sides
+    SSceneParticleMesh m_Mesh, m_Helices;              // m_Helices: those that are drawn from both sides
     CMwNodRef<CPlugTree> m_HelixTree;
 };
 

@@ -51,7 +51,7 @@ TEST_F(Beams, FollowTheirModel)
 {
     const auto beam = Add(CModel::LinesWide, 10);
     EXPECT_EQ(Draw().GetVertexCount(), 2u);
-    Model->DisplayType = CModel::Cylinder; // a tool may change it
+    Model->DisplayType = CModel::Cylinder; // as a tool may do while the beam is shown
     const struct {
         u32 SideCount, VertexCount;
     } cases[] = { { 5, 12 }, { 0, 0 }, { 1, 0 }, { 0xFFFFFFFF, 0 } };
@@ -74,7 +74,7 @@ TEST_F(Beams, HelicesInATubeAreSeenFromBothSides)
 
 TEST_F(Beams, HaveRingsFromEndToEnd)
 {
-    Model->BeamWithCylinders_CoeffLowDef = 0.2f; // counts for all rings, because there is no camera
+    Model->BeamWithCylinders_CoeffLowDef = 0.2f; // applies to all rings, because there is no camera near them
     constexpr u32 kCylinder = 2 * 6, kRing = 8 * 5;
     const struct {
         float Length;
@@ -124,13 +124,14 @@ TEST_F(Beams, ShieldsRunThroughTheirAtlas)
         Particles.Update(time);
         const CPlugTree& tree = *Particles.ItemParticles->GetTree()->GetChilds()[0];
         EXPECT_TRUE(tree.Flags.IsVisible);
-        const auto uvs = tree.Visual->FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0); // the first is in the middle
+        // The first vertex shows the middle of the cell.
+        const auto uvs = tree.Visual->FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
         return uvs ? GmVec2{ uvs[0].x - 0.125f, uvs[0].y - 0.125f } : GmVec2{ -1, -1 };
     };
     for (u32 frame = 0; frame < 17; ++frame)
         EXPECT_NEARLY(getCell(frame * 100 + 50),
                       (GmVec2{ float(frame % 4) * 0.25f, float(3 - frame % 16 / 4) * 0.25f }));
     model->IsPingPong = true;
-    EXPECT_NEARLY(getCell(50), (GmVec2{ 0.75f, 0 })); // from the last picture back to the first, then forward
+    EXPECT_NEARLY(getCell(50), (GmVec2{ 0.75f, 0 })); // from the last picture back to the first, then forward again
     EXPECT_NEARLY(getCell(799), (GmVec2{ 0, 0.75f }));
 }

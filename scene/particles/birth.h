@@ -4,8 +4,8 @@
 
 class CPlugParticleSplashModel;
 
-// Returns `value` with a random variation. The same seeds must give the same particles everywhere. So the order of the
-// draws counts, and a value that does not vary draws a number too.
+// Returns `value` with a random variation. Draws a random number even if the value does not vary, because the same
+// seeds must give the same particles everywhere.
 float ParticleVary(u32* seed, float value, float variation);
 
 // Returns where a particle starts and how it moves, from the state of its emitter.

@@ -66,7 +66,7 @@ SSceneParticleTriangles::SSceneParticleTriangles(CSubModel& model, u32 seed)
     SetVisual(m_Triangles);
     m_Triangles.AddTexCoordLayer();
     m_Triangles.SetUseVertexColor(false);
-    m_Triangles.SetVertexCount(3 * m_Capacity); // so that no frame has to make room
+    m_Triangles.SetVertexCount(3 * m_Capacity); // so that no frame has to allocate memory
 }
 
 u32 SSceneParticleTriangles::WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed)
@@ -124,7 +124,7 @@ u32 SSceneParticleTriangles::Evaluate(u32 time)
     u32 count = 0;
     for (SSceneParticleTriangle& particle : m_Particles) {
         if (!particle.IsAlive(time)) {
-            particle.Death = 0; // dead for good
+            particle.Death = 0; // so that the particle stays dead in all later frames
             continue;
         }
         const float age = float(time - particle.Birth) * 0.001f, half = particle.SpinSpeed * age * 0.5f;

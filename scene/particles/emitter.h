@@ -23,11 +23,11 @@ struct SSceneParticleEmitterState : SMotionEmission {
 struct SSceneParticleProgress {
     GmVec3 LastPosition;
     u32 LastTime = kNoTime;
-    u32 BurstStart = kNoTime; // the StartTime whose single burst is over
+    u32 BurstStart = kNoTime; // no further single burst is emitted for this StartTime
     s32 Newest = -1;          // the newest particle of its strip
     s32 Chain = -1;
-    // The part of a particle that the last frame left to the next. Used where the graphics processor moves the
-    // particles.
+    // The fraction of a particle that was due in the last frame, and counts in the next one. Only SSceneParticleGpu
+    // uses it.
     float Remainder = 0;
     bool IsRestart = true; // the emitter has paused: the next particle starts a new strip or chain
 };
@@ -36,7 +36,7 @@ struct SSceneParticleLink : SSceneParticleProgress {
 
     SSceneParticleGroup& Group;
     SSceneParticleEmitter& Emitter;
-    size_t Place = 0; // among the links of the group
+    size_t Place = 0; // in the group's list of links
 };
 
 struct SSceneParticleEmitter : SSceneParticleEmitterState {
@@ -46,7 +46,7 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     void SetActive(bool isActive, u32 time)
     {
         StartTime = isActive ? std::min(StartTime, time) : kNoTime;
-        if (!isActive) // because it may be active again before the next particle
+        if (!isActive) // not left to Spawn, because the emitter may be active again before the next particle is due
             for (SSceneParticleLink* link : Links) link->IsRestart = true;
     }
 
@@ -55,7 +55,7 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     CMwNodRef<CPlugParticleEmitterModel> Model;
     u32 StartTime = kNoTime; // kNoTime while it is not active
     u32 Seed = 0;
-    u32 KeepUntil = kNoTime; // the death of the last particle that follows it
+    u32 KeepUntil = kNoTime; // when the last particle that follows the emitter dies
     bool IsPending = false;  // destroyed, but kept for the particles that follow it
     // True if each single burst answers an event. A clock that is set back must then not repeat the burst.
     bool IsPulsed = false;

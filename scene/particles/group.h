@@ -33,7 +33,7 @@ public:
     u32 GetRoom() const { return m_Room; } // how many of the scene's kMaxParticles are reserved for it
     u32 GetLiveCount() const { return m_LiveCount; }
     u32 GetSeed() const { return m_Seed; }
-    void SetZone(CHmsZone* zone); // the zone gets the group's lights and solids
+    void SetZone(CHmsZone* zone); // sets the zone that gets the group's lights and solids
 
     std::span<const std::unique_ptr<SSceneParticleLink>> GetLinks() const { return m_Links; }
     SSceneParticleLink& AddLink(SSceneParticleEmitter& emitter);
@@ -56,7 +56,7 @@ public:
         std::span<const u16> Triangles;
         GmIso4 Location;
     };
-    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {} // only SSceneParticleTriangles does
+    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {} // only for SSceneParticleTriangles
 
     u32 UseCount = 0; // how many users have acquired the model
 
@@ -70,7 +70,7 @@ protected:
     virtual void JoinParticle(u32, SSceneParticleLink&) {} // joins a particle to its emitter, or to its strip
     virtual void Forget(const SSceneParticleLink&) {}
     virtual void WriteTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
-    virtual u32 Evaluate(u32) { return 0; }                  // returns how many particles it shows at that time
+    virtual u32 Evaluate(u32) { return 0; }                  // returns how many particles the group shows at that time
 
     void SetVisual(CPlugVisual& visual, bool withMaterial = true);
     void AddLight(const GmVec3& position, const GmVec4& color, float hue, float ratio);
@@ -82,11 +82,11 @@ protected:
 
     const CMwNodRef<CPlugParticleEmitterSubModel> m_Model;
     u32 m_Capacity = 0;
-    u32 m_Cursor = 0;     // the next slot
+    u32 m_Cursor = 0;     // the slot of the next particle
     u32 m_WrittenNow = 0; // particles of this frame, for a kind that has one for each emitter
     u32 m_Seed;
     CMwNodLink<CHmsZone> m_Zone;
-    CMwNodRef<CPlugSolid2Model> m_Solid; // null while no zone has it
+    CMwNodRef<CPlugSolid2Model> m_Solid; // null while the group is in no zone
     std::vector<std::unique_ptr<SSceneParticleLink>> m_Links;
 
 private:

@@ -91,7 +91,7 @@ struct SSceneParticleTriangle : SSceneParticleLife {
     SSceneParticleMotion Motion;
     float SpinSpeed = 0;
     GmVec3 SpinAxis;
-    std::array<GmVec3, 3> Corners; // around the position
+    std::array<GmVec3, 3> Corners; // relative to the particle's position
     std::array<GmVec2, 3> Uvs;
 };
 
@@ -109,12 +109,12 @@ private:
 
 // What the particles of strips have in common: each knows its neighbours, and the newest its emitter.
 struct SSceneParticleNeighbours {
-    s32 Next = -1, Previous = -1; // the newer and the older one
+    s32 Next = -1, Previous = -1; // the newer and the older particle of the strip; -1: none
     SSceneParticleLink* Owner = nullptr;
 };
 struct SSceneParticleStripPart : SSceneParticleNeighbours {
     bool IsBreak = false; // a strip starts here
-    float U = 0;          // along the strip
+    float U = 0;          // the texture coordinate along the strip
     GmVec3 AxisX, Position;
     GmColor Color;
 };
@@ -229,7 +229,7 @@ private:
     void WriteTip(const SSceneParticleLink& link, u32 time) override;
     u32 Evaluate(u32 time) override;
 
-    // A chain whose tip has died is free, even if its emitter still names it.
+    // Returns whether the link still owns its chain. A chain whose tip has died is free.
     bool IsOwner(const SSceneParticleLink& link) const
     {
         return link.Chain != -1 && m_Chains[size_t(link.Chain)].Owner == &link;
@@ -256,7 +256,7 @@ public:
     void EmitBurst(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link) override;
 
     static constexpr u32 kNoSlot = 0xFFFFFFFF;
-    u32 Slot = kNoSlot; // among the emitters of the renderer's node
+    u32 Slot = kNoSlot; // the emitter's number in the renderer's node
     std::span<const SHmsCameraLodInfo> Views;
 
 private:

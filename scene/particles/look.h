@@ -10,14 +10,14 @@ struct SSceneParticleSize {
 };
 SSceneParticleSize ParticleEvalSize(const CPlugParticleEmitterSubModel& model, SSceneParticleSize atBirth, float ratio);
 
-// The last component is the opacity. A negative `hue` means that there is none.
+// Returns the colour of a particle, with its opacity in the last component. A negative `hue` means that there is none.
 GmVec4 ParticleEvalColor(const CPlugParticleEmitterSubModel& model, const GmColor& atBirth, float hue, float opacity,
                          float ratio);
 GmColor ParticleSetHue(const GmColor& color, float hue);
-GmVec4 ParticleSetHueFullValue(const GmColor& color, float hue); // the brightness becomes the opacity
-GmColor ParticleGetHueCode(float hue);                           // a colour from which shaders take the hue
+GmVec4 ParticleSetHueFullValue(const GmColor& color, float hue); // the brightness of `color` becomes the opacity
+GmColor ParticleGetHueCode(float hue);                           // returns a colour from which shaders take the hue
 
 CHmsLightArray::SBall ParticleEvalLight(const CPlugParticleEmitterSubModel& model, const GmVec3& position,
                                         const GmVec4& color, float hue, float ratio);
 
-s32 ParticleAtlasIndex(const CPlugParticleEmitterSubModel& model, u32 age, s32 base); // age in ms
+s32 ParticleAtlasIndex(const CPlugParticleEmitterSubModel& model, u32 age, s32 base); // `age` is in ms

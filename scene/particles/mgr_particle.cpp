@@ -88,7 +88,8 @@ SSceneParticleGroup* CSceneMgrParticle::FindOrCreateGroup(CSubModel& subModel)
     return m_Groups.emplace_back(std::move(group)).get();
 }
 
-// The last group takes the place of the removed one. Groups emit in this order.
+// Removes a group that nobody uses. The last group takes its place in the list, and so in the order in which the groups
+// emit.
 void CSceneMgrParticle::DestroyUnusedGroup(SSceneParticleGroup& group)
 {
     if (group.IsUsed()) return;
@@ -229,7 +230,7 @@ void CSceneMgrParticle::UpdateVis()
 
 void CSceneMgrParticle::Update(u32 time)
 {
-    if (m_Groups.empty()) FreePendingEmitters(kNoTime); // nothing follows them any more
+    if (m_Groups.empty()) FreePendingEmitters(kNoTime); // without groups, no particles follow these emitters
     if (m_Groups.empty() && m_Beams.Get().empty() && m_Shields.Get().empty()) return;
     if (time < m_LastTime) OnTimeReset(time);
     const u32 previousTime = std::exchange(m_LastTime, time);

@@ -42,8 +42,8 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void ReleaseModelGroups(const CPlugParticleEmitterModel& model);
     SSceneParticleGroup* FindGroup(const CPlugParticleEmitterSubModel& subModel) const;
 
-    SSceneParticleEmitter& CreateEmitterInstance(CPlugParticleEmitterModel& model); // not active yet
-    void DestroyEmitterInstance(SSceneParticleEmitter& emitter); // it ends when no particle follows it
+    SSceneParticleEmitter& CreateEmitterInstance(CPlugParticleEmitterModel& model); // the emitter is not active yet
+    void DestroyEmitterInstance(SSceneParticleEmitter& emitter); // the emitter lasts until no particle follows it
 
     // `time` may lie between two frames.
     void SpawnEmitter(SSceneParticleEmitter& emitter, u32 time);
@@ -84,7 +84,7 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
 
     SMotionParticles& GetMotionParticles() { return *this; }
     std::span<const std::unique_ptr<SSceneParticleGroup>> GetGroups() const { return m_Groups; }
-    size_t GetEmitterCount() const { return m_Emitters.size(); } // with the pending ones
+    size_t GetEmitterCount() const { return m_Emitters.size(); } // including the pending ones
     size_t GetPendingEmitterCount() const { return m_PendingEmitters.size(); }
 
     CMwNodRef<CHmsItem> ItemParticles; // its tree holds the trees of the groups

@@ -151,7 +151,7 @@ TEST_F(SceneParticles, AreBornAlongTheWay)
     const float ages[] = { 0.1f, 0.067f, 0.034f, 0 };
     for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(Sprites()[i].Rotation, ages[i], 0.001f);
 
-    Move(emitter, { 1e9f, 0, 0 }, 200); // it was put elsewhere
+    Move(emitter, { 1e9f, 0, 0 }, 200); // the emitter is put elsewhere
     EXPECT_EQ(SpriteXs().size(), 4u);
     Sub.SpawnMinDist = 0;
     Move(emitter, { 0, 0, 0 }, 300);
@@ -236,7 +236,7 @@ TEST_F(SceneParticles, ReplaceTheOldest)
     EXPECT_EQ(SpriteXs(), (Floats{ 5, 6, 3, 4 }));
 }
 
-// An impact may use a model that has one particle for each emitter.
+// The group has room for one particle for each emitter. A further one, such as that of an impact, is left out.
 TEST_F(SceneParticles, ComeToAFullFrame)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::OneParticle;
@@ -283,7 +283,7 @@ TEST_F(SceneParticles, GoWhenTheClockJumpsBack)
     SSceneParticleEmitter& last = Start(520);
     Particles->Update(540);
     Particles->Update(0);
-    Particles->DestroyEmitterInstance(last); // nothing follows it any more
+    Particles->DestroyEmitterInstance(last); // no particle follows this emitter any more
     EXPECT_EQ(Particles->GetEmitterCount(), 1u);
 }
 
@@ -483,7 +483,7 @@ TEST_F(SceneParticles, ChainsAreClosedAndGivenInTurn)
     Particles->Update(1111);
     EXPECT_EQ(second.Links[0]->Chain, 1);
     EXPECT_EQ(third.Links[0]->Chain, -1);
-    Particles->DestroyEmitterInstance(second); // frees a chain whose turn has not come
+    Particles->DestroyEmitterInstance(second); // frees chain 1, but chain 0 has to be taken next
     Particles->Update(1212);
     EXPECT_EQ(third.Links[0]->Chain, -1);
     Particles->DestroyEmitterInstance(first);
@@ -522,7 +522,7 @@ protected:
 
 TEST_F(SceneImpacts, OfUnknownSurfacesAreTheDefaultOnes)
 {
-    Set->ImpactModels[4] = new CPlugParticleImpactModel; // lacks everything
+    Set->ImpactModels[4] = new CPlugParticleImpactModel; // an impact model without particles, sound and decal
     u32 count = 0;
     for (u32 surface : { 0, 3, 4, 200 }) {
         Particles->SpawnMaterialImpact(*Set, 0, { { float(surface), 0, 0 }, { 0, -1, 0 }, { 0, 1, 0 }, surface });
@@ -540,9 +540,9 @@ TEST_F(SceneImpacts, OfUnknownSurfacesAreTheDefaultOnes)
 TEST_F(SceneImpacts, LeaveNoDecalsUponEachOther)
 {
     EXPECT_EQ(CountDecals(4, {}), 1u);
-    EXPECT_EQ(CountDecals(1, { 0.05f, 0, 0 }), 1u); // in the middle of a larger one
+    EXPECT_EQ(CountDecals(1, { 0.05f, 0, 0 }), 1u); // left out, because it would lie in the middle of a larger decal
     EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u);
-    EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u); // takes the other's place
+    EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u); // replaces the one before
     EXPECT_EQ(CountDecals(2, { 10.3f, 0, 0 }), 3u);
 }
 

@@ -47,8 +47,8 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
     const CPlugParticleEmitterSubModel& model = *m_Model;
     SSceneParticleEmitter& emitter = link.Emitter;
 
-    // An emitter may have been activated after the last frame, with the time of that frame. Then `previousTime` is the
-    // instant itself.
+    // An emitter can be activated between two frames, with the time of the last one. So a burst at exactly
+    // `previousTime` is still due.
     if (IsBurst()) {
         if (emitter.StartTime == kNoTime || link.BurstStart == emitter.StartTime) return;
         const u64 instant = u64(emitter.StartTime) + model.SpawnStartTime;
@@ -61,7 +61,7 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
     if (!IsSpawning(emitter, time))
         link.IsRestart = true;
     else if (IsOneParticle()) {
-        u32 seed = emitter.Seed; // the same values in each frame
+        u32 seed = emitter.Seed; // a copy, so that the particle has the same random values in each frame
         if (m_Cursor >= m_Capacity) return;
         WriteParticle(m_Cursor++, time, emitter, &seed);
         ++m_WrittenNow;
@@ -77,7 +77,7 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
         case ActiveFixedDist:
             EmitAlongWay(link, time);
             break;
-        case Active: // in each frame, but not again while the clock stands
+        case Active: // emits in each frame, but only once while the clock stands still
             if (link.LastTime != time) EmitBurst(time, emitter, &link);
             break;
         case None:

@@ -113,7 +113,7 @@ void SSceneParticleMesh::WriteTo(CPlugVisualIndexedTriangles& visual, const CPlu
     write(EPlugVertexUsage::TexCoord0, m_Uvs);
     write(TexCoordUsage(1), m_SecondUvs);
     if (!m_Tangents.empty() && shader) {
-        visual.AddTexCoordLayersForShader(*shader); // tangents too: a visual that was emptied has lost them
+        visual.AddTexCoordLayersForShader(*shader); // also adds the tangents, which a visual loses when it is emptied
         write(EPlugVertexUsage::TangentU, m_Tangents);
         write(EPlugVertexUsage::TangentV, m_SecondTangents);
     }

@@ -13,14 +13,14 @@ public:
         GmVec3 Center, AxisX, AxisY;
         float Radius;
         GmVec4 Color;
-        GmVec2 Normal; // outwards, and along the tube
+        GmVec2 Normal; // x: outwards; y: along the tube
     };
 
     explicit SSceneParticleMesh(const SLimits& limits, u32 sideCount = 0);
 
     void Clear();
     bool HasRoom(u64 vertexCount, u64 indexCount) const;
-    static bool Fits(u64 vertexCount) { return vertexCount <= 0x10000; } // into an empty mesh
+    static bool Fits(u64 vertexCount) { return vertexCount <= 0x10000; } // whether an empty mesh has room
     u32 GetSideCount() const { return u32(m_Ring.size()); }
     u32 GetVertexCount() const { return u32(m_Vertices.size()); }
     std::span<const SPlugVisual3DVertex> GetLast(u32 count) const { return std::span(m_Vertices).last(count); }
@@ -35,8 +35,8 @@ public:
     // For tubes with GetSideCount() sides. If `isConnected`, a ring is joined to the one before.
     bool AddRing(const STube& tube, bool isConnected);
     void AddTip(const GmVec3& position, const GmVec3& axis, const GmVec4& color);
-    void AddFrontFan(u32 tip); // from a tip to the ring that follows
-    void AddBackFan(u32 ring); // from a ring to the tip that follows
+    void AddFrontFan(u32 tip); // adds the triangles from a tip to the ring that follows
+    void AddBackFan(u32 ring); // adds the triangles from a ring to the tip that follows
 
     void WriteTo(CPlugVisualIndexedTriangles& visual, const CPlugShader* shader) const;
 
@@ -44,7 +44,7 @@ private:
     GmVec2 GetUvAcross() const { return { float(m_Vertices.size() % 4) / 3, 0 }; }
 
     u32 m_MaxVertices, m_MaxIndices;
-    std::vector<GmVec2> m_Ring; // the sides' directions
+    std::vector<GmVec2> m_Ring; // the directions of a tube's sides
     std::vector<SPlugVisual3DVertex> m_Vertices;
     std::vector<GmVec2> m_Uvs, m_SecondUvs;
     std::vector<GmVec3> m_Tangents;       // along the tubes, or around the rows

@@ -27,7 +27,8 @@ GmVec3 StepFrom(const GmVec3& point, const SSceneVortexField& field, const CSubM
 
 } // namespace
 
-// The cost is in the segments, so those of distant filaments are skipped together.
+// Returns the velocity of the air. Most time goes into the segments, so those of a distant filament are skipped
+// together.
 GmVec3 SSceneVortexField::GetVelocity(const GmVec3& point) const
 {
     GmVec3 velocity;
@@ -91,7 +92,7 @@ void SSceneVortexFilament::UpdateSegments()
             segment.Direction = {};
             continue;
         }
-        segment.Core /= std::sqrt(length / segment.Length); // what is stretched turns faster in a thinner core
+        segment.Core /= std::sqrt(length / segment.Length); // a stretched segment turns faster, in a thinner core
         segment.Length = length;
     }
 }

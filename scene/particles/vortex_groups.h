@@ -15,7 +15,7 @@ struct SSceneVortexField {
         float SquaredReach;
         size_t EndSegment; // where its segments end; they begin where those of the filament before end
     };
-    GmVec3 GetVelocity(const GmVec3& point) const; // per second
+    GmVec3 GetVelocity(const GmVec3& point) const; // the velocity of the air, in metres a second
 
     std::vector<SSegment> Segments;
     std::vector<SFilament> Filaments;
@@ -43,7 +43,7 @@ struct SSceneVortexFilament : SSceneParticleLife {
         GmVec3 Middle, Direction; // `Direction` is 0 if the segment has no length
         float Length = 1, Core = 0;
     };
-    void UpdateSegments(); // after its points have moved
+    void UpdateSegments(); // to be called after the points of the filament have moved
 
     std::array<GmVec3, 6> Points;
     std::array<SSegment, 5> Segments;

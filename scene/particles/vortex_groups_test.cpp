@@ -82,7 +82,7 @@ TEST_F(Vortices, StayFiniteWherePointsMeet)
 {
     SSceneVortexFilament filament;
     for (auto& segment : filament.Segments) segment.Core = 1;
-    for (u32 i = 0; i < 6; ++i) filament.Points[i] = { 0, 0, float(i / 2) }; // in pairs
+    for (u32 i = 0; i < 6; ++i) filament.Points[i] = { 0, 0, float(i / 2) }; // two points at each place
     for (u32 round = 0; round < 2; ++round) {
         filament.UpdateSegments();
         for (u32 i = 0; i < 5; ++i) {

@@ -48,10 +48,11 @@ void CSceneCamera::SetFromCameraDesc(const SHmsCameraDesc& desc, const GmVec3& v
 
 void CSceneCamera::ApplySceneSettings()
 {
-    if (!Scene || !Scene->IsKindOf(ClassIdOf<CScene3d>)) return;
-    const auto& scene = static_cast<const CScene3d&>(*Scene);
-    GetHmsCamera().SetFarZ(scene.CameraFarZ);
-    if (CHmsViewport* viewport = GetHmsCamera().Viewport.Get()) viewport->ClearDesc.ClearColor = scene.CameraClearColor;
+    const auto* const scene = NodAs<CScene3d>(Scene);
+    if (!scene) return;
+    GetHmsCamera().SetFarZ(scene->CameraFarZ);
+    if (CHmsViewport* viewport = GetHmsCamera().Viewport.Get())
+        viewport->ClearDesc.ClearColor = scene->CameraClearColor;
 }
 
 void CSceneCamera::SetViewport(CHmsViewport* viewport)

@@ -40,8 +40,7 @@ void CSceneLight::CreateBall(const GmColor& color)
 
 void CSceneLight::SetRadius(float radius)
 {
-    if (GxLight* light = GetGxLight(); light && light->IsKindOf(ClassIdOf<GxLightBall>))
-        static_cast<GxLightBall&>(*light).SetRadius(radius);
+    if (auto* const ball = NodAs<GxLightBall>(GetGxLight())) ball->SetRadius(radius);
 }
 
 // A light can be in several sectors. Its own place is in the one to which it was added first.

@@ -18,7 +18,7 @@ void CSceneListener::SetVelocity(const GmVec3& velocity)
 
 void CSceneListener::Sample()
 {
-    constexpr s32 kLeastMs = 10; // in slow motion, and in the many frames of a blurred picture, less is too coarse
+    constexpr s32 kLeastMs = 10; // over less time, the velocity is too coarse: in slow motion, and in a blurred picture
     const CSceneSector* const sector = GetSector();
     const CScene* const scene = sector ? sector->Scene : nullptr;
     const u32 now = scene ? scene->GetTime() : 0;

@@ -11,7 +11,7 @@ class CSceneListener : public CScenePoc {
     CSceneListener() : CScenePoc(new CHmsListener) {}
 
     CHmsListener& GetHmsListener() const { return static_cast<CHmsListener&>(GetHmsPoc()); }
-    void SetVelocity(const GmVec3& velocity) override; // 0: estimated from the way of the listener
+    void SetVelocity(const GmVec3& velocity) override; // 0: the velocity is estimated from the listener's way
 
 private:
     void Sample();

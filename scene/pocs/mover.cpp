@@ -49,8 +49,8 @@ void CSceneMover::Update()
     controller->Update(timer.NowMs, timer.StepSeconds);
     SHmsCameraDesc desc{ .Fov = 90, .DofFocusZ = 10, .DofLensSize = 0.02f };
     controller->GetCameraDesc(&desc);
-    if (object->IsKindOf(ClassIdOf<CSceneCamera>))
-        static_cast<CSceneCamera&>(*object).SetFromCameraDesc(desc, {}, false);
+    if (auto* const camera = NodAs<CSceneCamera>(object.Get()))
+        camera->SetFromCameraDesc(desc, {}, false);
     else
         object->SetLocation(desc.Location, nullptr);
 }

@@ -8,7 +8,7 @@ struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
     std::array<u32, 3> Extras = {}; // the `extras` of SetInput
-    bool HasMoved = false;          // false: the mobil has come up below the pointer, or has gone from there
+    bool HasMoved = false;          // whether the player moved the pointer; false: only what lies below it has changed
 };
 
 // Tells mobils when the pointer comes, stays and goes. The viewport finds the mobil under the pointer, because it draws
@@ -35,7 +35,7 @@ private:
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
     CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer; its trees may be drawn anew meanwhile
-    CMwNodLink<CSceneMobil> m_Former; // left while the pointer did not move: it is told of the next move
+    CMwNodLink<CSceneMobil> m_Former; // the mobil that the pointer has left without moving: it is told of the next move
     SScenePickInfo m_Info;            // what the mobil was told last
     std::array<u32, 3> m_Extras = {};
     bool m_HasMoved = false;

@@ -68,6 +68,6 @@ void CScenePoc::OnRemovedFromScene()
 {
     m_WasActive = GetIsActive();
     Deactivate();
-    while (m_HmsPoc->Zone) m_HmsPoc->PlaceInZone(nullptr, {}); // a light may be in several
+    while (m_HmsPoc->Zone) m_HmsPoc->PlaceInZone(nullptr, {}); // a light may be in several zones
     CSceneObject::OnRemovedFromScene();
 }

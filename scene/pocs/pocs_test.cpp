@@ -53,7 +53,8 @@ TEST(SceneListener, EstimatesItsVelocity)
         listener.SetVelocity({});
         return listener.GetHmsListener().Vel.x;
     };
-    for (float x : { 0.f, 2.f, 4.f, 100.f }) EXPECT_NEAR(moveTo(x, 100), x == 0 ? 0 : 20, 0.01f); // a jump is left out
+    // The velocity leaves out the jump to 100.
+    for (float x : { 0.f, 2.f, 4.f, 100.f }) EXPECT_NEAR(moveTo(x, 100), x == 0 ? 0 : 20, 0.01f);
 
     // In a film the listener hears the cars at their recorded speed: in slow motion, while the film stands, and in a
     // blurred video.
@@ -107,14 +108,14 @@ TEST(SceneSounds, StartFortyOfAKindAndUseSilentOnesAgain)
     scene->Update(10, 0.01f);
     EXPECT_EQ(scene->Sounds[39]->GetLocation().Transl.x, 7);
 
-    EXPECT_EQ(scene->GetDefaultZone()->Sounds.size(), 40u); // where the audio port finds them
+    EXPECT_EQ(scene->GetDefaultZone()->Sounds.size(), 40u); // the audio port finds the sounds in this list
 
     scene->Sounds[3]->Stop();
     manager.PlaySound({ .Sound = sound.Get(), .Location = PlaceAt({ 1, 2, 3 }) });
     EXPECT_EQ(scene->Sounds.size(), 40u);
     EXPECT_EQ(scene->Sounds[3]->GetLocation().Transl.z, 3);
 
-    scene->NewSector(); // the manager stays, and what it plays
+    scene->NewSector(); // a new sector must not replace the sound manager, nor end its sounds
     EXPECT_EQ(scene->GetManager<CSceneSoundManager>(), &manager);
     scene->RemoveObject(*mobil);
     EXPECT_FALSE(scene->Sounds[39]->IsBusy());

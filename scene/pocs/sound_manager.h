@@ -27,7 +27,7 @@ class CSceneSoundManager : public CSceneManager {
 
     void PlaySound(const SSceneSoundShot& shot);
 
-    // These sources last until they are destroyed.
+    // Unlike those of single shots, these sources last until they are destroyed.
     CSceneSoundSource* CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
                                          const GmIso4& location, const GmVec3& velocity, bool isActive);
     CSceneSoundSource* CreateAttachedSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,

@@ -52,7 +52,7 @@ void CSceneSoundSource::SetLocation(const GmIso4& location, CSceneSector* sector
     CScenePoc::SetLocation(location, nullptr);
 }
 
-// Only sounds that a zone lists are heard.
+// Adds the sound to the sector's zone, because only sounds that a zone lists are heard.
 void CSceneSoundSource::AddToSector(CSceneSector& sector, const GmIso4& location)
 {
     GetHmsSource().SetTargetLocation(location);

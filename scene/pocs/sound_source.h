@@ -32,7 +32,7 @@ private:
     friend class CSceneSoundManager;
     void ReplaceSound(CPlugSound* sound);
 
-    // For CSceneSoundManager: what the source follows.
+    // Set by CSceneSoundManager: how long the source lasts, and what it follows.
     bool m_IsOneShot = false;
     bool m_IsUnheard = false; // was to play in the last frame already, and has not begun
     CMwNodLink<CSceneMobil> m_Mobil;

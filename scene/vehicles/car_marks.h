@@ -22,7 +22,7 @@ class CSceneVehicleCarMarksModelSub : public CMwNod {
     bool DebugDisplay = false;
 
 private:
-    enum class EShownId : u32 {}; // tools see the byte as a choice without names
+    enum class EShownId : u32 {}; // tools see CondMaterialId as an enumeration without names
     EShownId GetShownId() const { return EShownId(CondMaterialId); }
     void SetShownId(EShownId id) { CondMaterialId = u8(id); }
     void ArchiveFields(CClassicArchive& archive, u32 chunk);
@@ -38,7 +38,7 @@ class CSceneVehicleCarMarksModel : public CMwNod {
 class CSceneVehicleCarMarksSamples : public CMwNod {
     MW_CLASS(CSceneVehicleCarMarksSamples, CMwNod)
 
-    using SSample = std::array<u32, 10>; // as a map brings it
+    using SSample = std::array<u32, 10>; // in the form in which a map's file holds it
 
     CFastString Name;
     bool Disabled = false;

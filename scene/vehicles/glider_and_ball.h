@@ -8,7 +8,7 @@
 class CSceneVehicleGlider : public CSceneVehicle {
     MW_CLASS(CSceneVehicleGlider, CSceneVehicle)
 
-    void ResetState(bool) override {} // its inputs stay
+    void ResetState(bool) override {} // does nothing: the inputs stay as they are
 
     float LinearAccel = 10, LinearFriction = 0.2f;
     float RollAccel = 2, RollFriction = 1;

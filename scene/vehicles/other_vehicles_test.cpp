@@ -60,7 +60,7 @@ TEST(OtherVehicles, ScriptsDriveThem)
     vehicle->Body = nullptr;
 }
 
-// On a flat sea, with the settings of a new boat.
+// A boat with the default settings floats on a flat sea.
 TEST(OtherVehicles, SpeedBoatsFloat)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();

@@ -14,7 +14,7 @@ class CSceneVehicleSpeedBoat : public CSceneVehicle {
 
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
-    void ResetState(bool) override {} // its inputs stay
+    void ResetState(bool) override {} // does nothing: the inputs stay as they are
     float GetFrontSpeedKmh() const override;
 
     // The code that simulates the boat sets these before the boat enters a scene, and keeps them while it is there.

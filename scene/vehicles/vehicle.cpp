@@ -17,8 +17,8 @@ MW_CLASS_TABLE(CSceneVehicle) = {
 
 SVehicleVis* CSceneVehicle::FindVis(const CSceneMobil* mobil)
 {
-    return mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<const CSceneVehicle*>(mobil)->GetVis()
-                                                              : nullptr;
+    const auto* const vehicle = NodAs<CSceneVehicle>(mobil);
+    return vehicle ? vehicle->GetVis() : nullptr;
 }
 
 void CSceneVehicle::ResetState(bool isFull)

@@ -19,7 +19,7 @@ class CSceneVehicle : public CSceneMobil {
     bool HasMovedSinceState() const override { return m_Vis && m_Vis->HasMovedSinceSample(); }
 
     void GetBBox(GmBoxAligned* box) const override { *box = PhyModel ? PhyModel->BBox : GmBoxAligned(); }
-    bool GetIsVisible() const override { return false; } // the visuals decide what is shown
+    bool GetIsVisible() const override { return false; } // an SVehicleVis shows the vehicle, not the mobil itself
     void SetIsVisible(bool) override {}
 
     SVehicleVis* GetVis() const { return m_Vis; }          // null outside a scene, and in one that shows no vehicles
@@ -28,7 +28,7 @@ class CSceneVehicle : public CSceneMobil {
 
     CMwNodRef<CPlugVehiclePhyModel> PhyModel;
     CMwNodRef<CSceneVehicleVisModelHandle> VehicleVisModelhandle;
-    SVehicleVisParams VisParams; // changes count from the next time that it enters a scene
+    SVehicleVisParams VisParams; // changes take effect when the vehicle next enters a scene
 
 protected:
     SVehicleInputs m_Inputs;

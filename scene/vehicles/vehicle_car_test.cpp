@@ -385,7 +385,7 @@ TEST_F(VehicleCar, AsksForEachOfItsSounds)
 {
     using enum CPlugVehicleVisModel::ESound;
     for (auto& sound : Look->Sounds) sound = STestCarLook::NewSound();
-    PhyModel->Tuning.RpmGainOnTakeOff = 2000; // it takes off with a roar
+    PhyModel->Tuning.RpmGainOnTakeOff = 2000; // makes the engine roar when the car takes off
     const auto car = AddCar();
     std::array<u32, kSoundCount> plays{};
     const auto drive = [&](float gas, float brake, u32 steps) {
@@ -519,7 +519,7 @@ TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
     EXPECT_GT(particles->FindGroup(*splash->ParticleEmitterSubModels[0])->GetLiveCount(), 0u);
 }
 
-// The car sounds the same in its recording.
+// A car is heard in the water, and so is its recording.
 TEST_F(VehicleCar, IsHeardInTheWater)
 {
     constexpr u32 kWheels = CPlugVehicleVisModel::kWheelSurface, kEngine = CPlugVehicleVisModel::kEngine;

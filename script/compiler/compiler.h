@@ -22,10 +22,11 @@ private:
 
     struct SFreeSlot {
         u32 Slot;
-        std::vector<u32>* Free; // the list that it returns to
+        std::vector<u32>* Free; // the list of free slots to which `Slot` returns
         void operator()(CScriptCompiler* compiler) const { compiler->FreeSlot(Slot, *Free); }
     };
-    // The slot of a value that has been computed. A passing value has its slot for itself, and frees it when it ends.
+    // The slot of a value that has been computed. A passing (temporary) value owns its slot, and frees it at the end of
+    // its life.
     struct SValue {
         const SScriptType* Type = nullptr;
         u32 Slot = 0;
@@ -77,12 +78,12 @@ private:
     // included text is another.
     struct SLibrary {
         std::unordered_map<std::string_view, std::vector<u32>> Functions;
-        // The names of these functions, with the types of their parameters.
+        // The names of all entries in `Functions`, with the types of their parameters.
         std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures;
         std::unordered_map<std::string_view, u32> Globals;
         std::unordered_map<std::string_view, SConstant> Constants;
         std::unordered_map<CFastStringInt, std::string_view> Sections;
-        std::vector<std::pair<std::string_view, SLibrary*>> Includes; // with their name spaces
+        std::vector<std::pair<std::string_view, SLibrary*>> Includes; // the included libraries, with their name spaces
     };
     struct SText { // the text of a file or label
         const SNode* Root;
@@ -111,8 +112,8 @@ private:
     void Function(const SNode* node);
     void BeginFunction(u32 index);
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
-    // Returns the messages of `compile` apart, because messages follow the order of the text, even where a later part
-    // runs first.
+    // Runs `compile` and returns its messages instead of adding them to the log. The caller adds them in the order of
+    // the text, even if it compiles a later part first.
     template <class F> std::vector<SScriptCompilationMessage> Apart(F&& compile)
     {
         SScriptCompilationLog apart;
@@ -187,14 +188,15 @@ private:
 
     // expressions.cpp
     SValue Expression(const SNode* node, u32 into = kAny);
-    SValue Own(SValue value);                               // returns a copy if the value belongs to a variable
-    SValue Protected(const SNode* node, const SNode* next); // the same, but only if `next` may change variables
+    SValue Own(SValue value); // returns a copy if the value belongs to a variable
+    // Compiles `node`; returns a copy if `next` may change variables.
+    SValue Protected(const SNode* node, const SNode* next);
     SValue AsText(SValue value);
     void SetDefault(const SScriptType* type, u32 slot);
     SValue Word(EScriptType kind, u32 word, u32 into);
     SValue Vector(const SNode* node, u32 into);
     SValue Array(const SNode* node);
-    SScriptPayload* Keep(SScriptPayload* payload); // keeps it as long as the script
+    SScriptPayload* Keep(SScriptPayload* payload); // keeps the payload as long as the script exists
     SValue Constant(const SScriptType* type, SScriptPayload* payload, u32 into);
     SValue Enumeration(const SNode* node, u32 into);
     SValue Arithmetic(const SNode* node, u32 into);
@@ -252,11 +254,12 @@ private:
     const SNode* m_Root = nullptr;
     u32 m_File = 0; // the file that the current element stands in
     std::deque<SLibrary> m_Libraries;
-    SLibrary* m_Library = nullptr; // the current one
+    SLibrary* m_Library = nullptr; // the library that is being compiled
     std::vector<CFastStringInt> m_OpenIncludes;
     u32 m_IncludeCount = 0;
-    std::vector<SScriptDependency>* m_Dependencies = nullptr; // if given, only these are wanted
-    const CMwClassInfo* m_Required = nullptr;                 // the class that #RequireContext names
+    // If given, the compiler only lists the texts that the script needs.
+    std::vector<SScriptDependency>* m_Dependencies = nullptr;
+    const CMwClassInfo* m_Required = nullptr; // the class that #RequireContext names
     std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
     std::unordered_map<const SScriptType*, u32> m_Details;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
@@ -264,13 +267,13 @@ private:
     std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // the label that the current statement comes from
-    u32 m_StatementCount = 0;        // of the statements that labels have inserted
+    u32 m_StatementCount = 0;        // how many statements the uses of labels have inserted
     u32 m_FunctionLooks = 0;         // how many functions were compared with calls
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;
     bool m_HasErrors = false;
 
-    u32 m_Function = 0;       // the current one
+    u32 m_Function = 0;       // the function that is being compiled
     bool m_HasReturn = false; // the function returns a value somewhere
 
     std::unordered_map<std::string_view, u32> m_Newest; // the newest variable of each name

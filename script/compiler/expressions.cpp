@@ -383,7 +383,8 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     };
     const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
-    const u32 before = Here() - std::exchange(m_Weighed, Here()); // these also run if the second operand does not
+    // The operations so far, which also run if the second operand is skipped.
+    const u32 before = Here() - std::exchange(m_Weighed, Here());
     const Type b = compute((*node)[1]);
     m_Weighed -= before;
     KeepPlace();
@@ -416,7 +417,7 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     const auto are = [&](Type kind) { return a.Type->Kind == kind && b.Type->Kind == kind; };
     const auto compare = [&](EOp code, u32 detail = 0) {
         SValue is = Binary(code, Type::Boolean, sign.IsSwapped ? b : a, sign.IsSwapped ? a : b, into, detail);
-        b = {}; // freed before the Not, because a jump can only take over the last operation
+        b = {}; // freed before the Not: freeing may add an operation, but a jump can only replace the last one
         a = {};
         if (sign.IsNegated && code != sign.Integers) Emit(EOp::Not, is.Slot, is.Slot);
         return is;

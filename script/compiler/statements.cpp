@@ -76,7 +76,7 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
 // Returns false if the node is no statement.
 bool CScriptCompiler::Statement(const SNode* node)
 {
-    // The first statement of a body counts together with it.
+    // The body and its first statement share the operation Enter, which counts both.
     if (m_Script.Code.back().Code == EOp::Step && m_JumpEnd != Here())
         m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kAny ? 0 : m_Place };
     else
@@ -292,7 +292,7 @@ void CScriptCompiler::Assert(const SNode* node)
     const EScriptType kind = condition.Type->Kind;
     if (kind != EScriptType::Boolean) AddWarning(written, "Asserted value must be Boolean");
     const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
-    // Numbers hold unless they are 0, objects unless they are Null. Values of other types never hold.
+    // A number counts as true unless it is 0, an object unless it is Null. Values of other types always count as false.
     SValue holds = condition.Seen();
     if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
         holds = Passing(TypeOf(EScriptType::Boolean));
@@ -375,7 +375,7 @@ void CScriptCompiler::LeaveLoop(const SNode* node, bool isBreak)
     m_Place = kAny;
 }
 
-// What follows the loop is reached from each "break", and when the condition fails, unless it never can.
+// The code after the loop is reached from each "break" and, unless `exit` is kAny, when the condition fails.
 void CScriptCompiler::EndLoop(u32 exit, u32 exitPlace)
 {
     if (exit != kAny) SetJump(exit);

@@ -19,7 +19,7 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
     auto script = std::make_unique<CScript>(params);
     try {
         CScriptCompiler(*script, *log).Compile(std::move(tree));
-    } catch (const SScriptFailure&) { // no room for its texts
+    } catch (const SScriptFailure&) { // the memory that all scripts share is full
         log->Messages.push_back({ {}, 1, 1, "memory exhausted", true });
     }
     if (params.KeepSource) script->Source = FromForeignText(text);
@@ -49,7 +49,7 @@ const std::vector<SScriptNode*>& ItemsOf(const SScriptNode* list)
 
 void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
 {
-    const size_t enough = tree->Nodes.size() / 2; // for most texts
+    const size_t enough = tree->Nodes.size() / 2; // room enough for most texts
     m_Script.Code.reserve(enough);
     m_Script.CodePlaces.reserve(enough);
     m_Script.Places.reserve(enough);

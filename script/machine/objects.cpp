@@ -461,7 +461,7 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
                    (result == kParamFailed ? MwMethodErrorText : ""));
     const std::vector<SMwArgValue> given = std::move(path.Args);
     path.Args.clear();
-    path.Entries.pop_back(); // now it leads to the object
+    path.Entries.pop_back(); // without the method, the path leads to the object
     for (size_t i = 0; i < types.size(); ++i)
         if (types[i].IsOut) GetArgument(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
 }
@@ -470,7 +470,7 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
 // another many times.
 void CScriptExecutionContext::WorkToCopy(const SScriptType& type, const SScriptSlot& value)
 {
-    constexpr u32 kOfArray = 10; // beside its elements
+    constexpr u32 kOfArray = 10; // the work of copying an array, beside that for its elements
     ForEachScriptValue(type, value, [this](const SScriptType& type, const SScriptSlot& value) {
         if (type.Kind == EScriptType::Array) Work(kOfArray + static_cast<const SScriptArray&>(*value.Held).Count());
     });

@@ -66,8 +66,8 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "= [3];"
           "log([A, C]); log([B, D]); }",
           "a[1]\n[b, c]\n[[2], [3]]\n" },
-        // Elements are kept by their ids. One that is gone reads as Null, and counts as no other element until it comes
-        // back.
+        // A variable names an element by its id. If the element is gone, the variable reads as Null, but as a key it
+        // still differs from Null and from other elements. It works again when the element comes back.
         { "declare L <=> Parts[0]; declare R <=> Parts[1]; declare Integer[CTestScripted] Points; declare Team = [L, "
           "R];"
           "foreach (I => P in Parts) Points[P] = I + 1; Parts.removekey(0); log(R); log(L); log(L == Null); "

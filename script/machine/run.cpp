@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t kMaxLog = 1'048'576; // characters; older ones go
+constexpr size_t kMaxLog = 1'048'576; // in characters; the oldest are removed
 
 float Checked(float real)
 {
@@ -158,7 +158,7 @@ void CScriptExecutionContext::Begin()
     m_NextOperation = m_Script.Functions[m_Function].Begin;
 }
 
-static CScriptExecutionContext* s_Running = nullptr; // the innermost one
+static CScriptExecutionContext* s_Running = nullptr; // the innermost context that runs now
 
 void CountScriptWork(u64 amount)
 {
@@ -199,7 +199,7 @@ void CScriptExecutionContext::WorkOnPath(const SMwMemberPath& path)
 void CScriptExecutionContext::CheckTime()
 {
     const u64 now = GetRoughClockNs();
-    if (now < m_NextLook) return; // processor time never passes faster than this clock
+    if (now < m_NextLook) return; // GetTimeLeft counts processor time, which never passes faster than this clock
     const s64 left = m_Timed->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
     m_NextLook = now + u64(std::max(left, s_TimeOfRun));
@@ -215,7 +215,7 @@ void CScriptExecutionContext::Execute(u32 nowMs)
         m_Calls.empty() ? Begin() : CountListsAgain();
         while (NeedsLevels() ? Run<true>() : Run<false>()) {
         }
-    } catch (const SScriptFailure& failure) { // there is no room to begin
+    } catch (const SScriptFailure& failure) { // Begin() found no memory for its first values
         Fail(failure);
     }
     if (m_State != EScriptExecState::Suspended) ReleaseAll();
@@ -231,7 +231,7 @@ void CScriptExecutionContext::Work(u64 amount)
 // Fails if an element that begins with this operation lies too deep.
 void CScriptExecutionContext::CheckLevel(u32 operation) const
 {
-    const std::span places = std::span(m_Script.Places).subspan(1); // the first stands for none
+    const std::span places = std::span(m_Script.Places).subspan(1); // Places[0] means "no place"
     for (const SScriptPlace& place : std::ranges::equal_range(places, operation, {}, &SScriptPlace::Operation))
         if (m_Calls.back().Level + place.Level > m_Script.MaxLevel())
             FailForResources(u32(&place - m_Script.Places.data()));
@@ -535,7 +535,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         m_Place = place;
         m_StepsLeft = stepsLeft;
         return true;
-    L_Argument: // belongs to the call before it
+    L_Argument: // only describes an argument of the call before it
         NEXT;
     L_Pause:
         m_NextOperation = op->To;

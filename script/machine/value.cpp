@@ -209,7 +209,8 @@ u32& SScriptArray::BucketOf(const SScriptSlot& key, u64* work) const
 void SScriptArray::Index(u32 first, u64* work) const
 {
     for (u32 i = first; i < Count(); ++i)
-        if (u32& bucket = BucketOf(Keys[i], work); bucket == kNotFound) bucket = i; // the first of equal keys keeps it
+        // If keys are equal, the bucket keeps the first one.
+        if (u32& bucket = BucketOf(Keys[i], work); bucket == kNotFound) bucket = i;
     *work += Count() - first;
     m_Indexed = Count();
 }

@@ -152,7 +152,8 @@ struct SScriptArray : SScriptPayload {
     void RemoveAt(u32 index);
     void Reverse();
     void Sort(bool byKey);
-    u32 FindKey(const SScriptSlot& key, u64* work) const; // adds its steps to `work`; not for keys that are objects
+    // Adds the steps of the search to `work`; not for keys that are objects.
+    u32 FindKey(const SScriptSlot& key, u64* work) const;
 
     const SScriptType& Type;
     std::vector<SScriptSlot> Values, Keys;

@@ -180,7 +180,8 @@ void CScriptExecutionContext::GetSetting(const SScriptOperation& op)
 void CScriptExecutionContext::CallLibrary(const SScriptOperation& op)
 {
     const SScriptFunction& function = m_Script.Functions[op.A];
-    if (!function.Native) FailScript("Function " + function.Name + " not found"); // its library has gone
+    // The function's library has been removed.
+    if (!function.Native) FailScript("Function " + function.Name + " not found");
     CheckTime();
     std::vector<SScriptSlot> arguments;
     for (size_t i = 0; i < function.Parameters.size(); ++i) arguments.push_back(m_Frame[(&op)[1 + i].A]);

@@ -18,7 +18,7 @@ enum class EScriptNode : u8 {
     Setting,        // name, value, description
     Const,          // name, value
     Include,        // file, alias
-    Section,        // Text is its name, Name its text
+    Section,        // its name is in Text, its content in Name
     Extends,        // file
     Integer,
     Real,
@@ -105,7 +105,7 @@ enum class EScriptNode : u8 {
 
 struct SScriptNode {
     EScriptNode Kind;
-    bool HasEffects = false; // evaluating it may change what stands left of it
+    bool HasEffects = false; // evaluating it may change variables that an expression has read before
     u16 Depth = 1;
     u32 Size = 1;             // the number of nodes in its subtree, itself included
     s32 Line = 0, Column = 0; // the end of the text that the node was made of, or of its first part

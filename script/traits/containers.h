@@ -11,7 +11,7 @@ class CScriptTraitsPersistent : public CMwNod {
 
     CScriptTraitStorage& GetContainer(const CFastString& name);
     bool HasContainer(const CFastString& name) const { return m_ByName.contains(name); }
-    u32 GetCount() const; // of the variables of all containers
+    u32 GetCount() const; // returns the number of variables in all containers
     // Takes over what another program has saved since `former`. Containers that have changed here, too, stay as they
     // are.
     void TakeChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former);

@@ -177,7 +177,8 @@ u32 CScriptTraitStorage::GetUsed() const
 
 bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value)
 {
-    constexpr u64 kMaxSize = 1 << 20; // for all values, because the limit does not count the elements of arrays
+    // The most bytes of all values together, because Limit does not count the elements of arrays.
+    constexpr u64 kMaxSize = 1 << 20;
     const SVariable* const known = Find(name);
     const u64 ownSize = SizeOf(type, value);
     if (Limit != 0) {
@@ -263,7 +264,7 @@ void CScriptTraitStorage::Archive(CClassicArchive& archive, bool isTyped)
             m_Variables.push_back({ name, type, DefaultScriptValue(*type) });
             ArchiveValue(archive, *type, m_Variables.back().Value, isTyped);
             m_Variables.back().Size = SizeOf(*type, m_Variables.back().Value);
-        } catch (const SScriptFailure&) { // there is no memory for it
+        } catch (const SScriptFailure&) { // there is not enough memory for the value
             archive.ThrowCorrupted("script value");
         }
     }
@@ -279,7 +280,7 @@ void CScriptTraitStorage::SkipOld(CClassicArchive& archive)
         SScriptSlot value = DefaultScriptValue(*type);
         const CScriptSlotGuard guard(value, *type);
         ArchiveValue(archive, *type, value, false);
-    } catch (const SScriptFailure&) { // there is no memory for it
+    } catch (const SScriptFailure&) { // there is not enough memory for the value
         archive.ThrowCorrupted("script value");
     }
 }

@@ -87,7 +87,8 @@ TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
     } cases[] = {
         { "declare persistent Text[] A for This;", "[]\n",
           "[1, 59] Variable A has been undefined since its declaration" },
-        { "declare metadata Text[] A for This;", "[]\n[]\n", "" }, // a read-only variable reads as its default then
+        // A read-only variable with a value of another type reads as its default.
+        { "declare metadata Text[] A for This;", "[]\n[]\n", "" },
     };
     for (const auto& [declaration, text, error] : cases) {
         SCOPED_TRACE(declaration);

@@ -16,7 +16,7 @@
 namespace {
 
 constexpr u32 kNotInTexts = 0x002F80;
-constexpr u32 kUnknownSpeed = 6; // replaced after reading by the speed that fits the rates
+constexpr u32 kUnknownSpeed = 6; // replaced after reading by the network speed that fits the rates
 
 // Older programs kept the display's values here. Each layout is named after what it stores differently from the one
 // before.
@@ -66,7 +66,7 @@ void ReadOldDisplay(CSystemConfigDisplay& display, CClassicArchive& archive, EOl
 
 // Values that older programs stored in another form.
 struct SOldCarQuality {
-    u32& Quality; // was stored one level lower
+    u32& Quality; // files hold this value less 1
 };
 struct SOldShadow {
     u32& Shadow; // was stored as whether all cars have a shadow
@@ -401,7 +401,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
             archive.DoArray(&config.SavedValues);
             archive.DoNat32(&config.NetworkSpeed);
             if (!archive.IsWriting && !DecipherStoredString(password, &config.NetworkProxyPassword))
-                config.NetworkProxyPassword = password; // it was never encrypted
+                config.NetworkProxyPassword = password; // it was stored without encryption
         }},
         {0x058, kCurrent, STORES(it.SkinTextureDefinitionMode)},
         {0x059, kCurrent, [](Self& config, CClassicArchive& archive) {
@@ -492,7 +492,7 @@ void CSystemConfig::ResetToDefaults()
 void CSystemConfig::ApplyNetworkSpeed(u32 speed)
 {
     NetworkSpeed = speed;
-    if (speed == 0) return; // the user's own rates
+    if (speed == 0) return; // 0: the user has chosen the rates
     const bool isKnown = speed <= std::size(kSpeeds);
     NetworkDownloadRate = isKnown ? Applied(kSpeeds[speed - 1][0]) : 0;
     NetworkUploadRate = isKnown ? Applied(kSpeeds[speed - 1][1]) : 0;

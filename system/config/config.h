@@ -11,7 +11,7 @@
 class CSystemConfig : public CMwNod {
     MW_CLASS(CSystemConfig, CMwNod)
 
-    static inline CSystemConfig* s_Instance = nullptr; // the application's, while there is one
+    static inline CSystemConfig* s_Instance = nullptr; // the settings of the running application, or null
 
     CSystemConfig();
     void OnArchiveRead() override;
@@ -47,7 +47,7 @@ class CSystemConfig : public CMwNod {
     bool NeedsSave = true; // if set, Flush saves all settings, not only those that Change has changed
     CFastString Language;
     bool IsSafeMode = false;
-    CMwNodRef<CSystemConfigDisplay> Display, DisplaySafe; // the second one is made anew at every start
+    CMwNodRef<CSystemConfigDisplay> Display, DisplaySafe; // DisplaySafe is made anew at every start
 
     u32 NetworkSpeed = 0, NetworkUploadRate = 0, NetworkDownloadRate = 0; // rates in bytes per second
     bool NetworkUseProxy = false;

@@ -12,7 +12,7 @@ class CSystemConfigDisplay : public CMwNod {
     void OnArchiveRead() override;
 
     void ResetNormal();
-    void InitSafe(u32 width, u32 height); // what every machine can show
+    void InitSafe(u32 width, u32 height); // sets what every machine can show
     void ChooseResolution();              // the largest of the desktop's shape that the adapter can fill
     void AutoPreset();
     void SetPreset(u32 level);
@@ -26,7 +26,7 @@ class CSystemConfigDisplay : public CMwNod {
     bool StereoscopyByDefault = false, StereoscopyAdvanced = true;
 
     u32 AutoScale = 1;      // for the computed preset: faster, normal or nicer
-    bool Customize = false; // the user chose the preset
+    bool Customize = false; // true: the user has chosen `Preset`; false: AutoScale decides
     u32 Preset = 0;
     u32 TexturesQuality = 0, ShaderQuality = 0, FilterAnisoQ = 5, Shadows = 3;
     u32 PresetAnisoQ = 5; // the filter that the preset proposes
@@ -50,7 +50,7 @@ class CSystemConfigDisplay : public CMwNod {
     bool EnableFullscreenGDI = false, EnableCheckLags = true, EnableRenderReadBack = false, EnableD3D9Ex = true;
     bool MultiThreadEnable = true;
     u32 MultiThreadCountMax = 4;
-    u32 FixupsVersion = 0; // version of the corrections for some adapters that were already made
+    u32 FixupsVersion = 0; // the version of the corrections for some adapters that these settings already have
 
 private:
     float UsableMemory() const;

@@ -15,7 +15,7 @@ class CSystemWindow : public CNodSystem {
 
     struct SSource {
         u32 Width = 0, Height = 0, X = 0, Y = 0;
-        bool HasSizeChanged = false, HasPosChanged = false; // until an update has seen it
+        bool HasSizeChanged = false, HasPosChanged = false; // stay true until Update has read them
         u32 State = 0;
     };
     void Update();

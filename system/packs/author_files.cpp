@@ -7,7 +7,8 @@
 
 #include <algorithm>
 
-// Finds a content without an address by its name. Of several it returns the one with the checksum, or else the first.
+// Finds a shared file without an address by its name. If there are several, returns the one with the checksum, or else
+// the first.
 static CSystemPackDesc* FindAmong(const CAuthorFiles::FContents& contents, const SSha256& checksum,
                                   std::u16string_view name)
 {
@@ -34,7 +35,7 @@ static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16strin
     const bool mayBeElsewhere = !user || (use == CAuthorFiles::AfterChecksums && !user->IsInContainer());
     if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);
-    return content.Url.empty() ? &content : nullptr; // a content with an address is somebody else's
+    return content.Url.empty() ? &content : nullptr; // a file with an address is somebody else's
 }
 
 // Returns the file that is being read if it lies in the standard folders, such as a macroblock, a film or a ghost.

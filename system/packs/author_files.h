@@ -6,8 +6,8 @@
 
 class SSystemStdFolders;
 
-// The contents that a file was made with. While this object lives, references in the file are resolved with them. See
-// the table at CSystemPackManager::GetMeantPackDesc.
+// The shared files that a file was made with. While this object lives, references in that file lead to them. See the
+// table at CSystemPackManager::GetMeantPackDesc.
 class CAuthorFiles {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
@@ -17,7 +17,7 @@ public:
         : m_IsByOwner(isByOwner), m_File(file), m_Contents(std::move(contents))
     {
     }
-    // For players in the game of a host: the contents that the host has named.
+    // For players in the game of a host: the shared files that the host has named.
     explicit CAuthorFiles(FContents contents) : m_AreTold(true), m_Contents(std::move(contents)) {}
     CAuthorFiles(const CAuthorFiles&) = delete;
     ~CAuthorFiles() { s_Current = m_Former; }

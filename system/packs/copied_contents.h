@@ -6,14 +6,15 @@
 
 class CClassicArchive;
 
-// Lets copies in memory, and the steps of an undo, refer to the very contents of their original. By its checksum a sign
-// that was drawn anew meanwhile would not be found, because nothing has its former checksum any more. While this object
-// lives, a copy is written or read.
+// While this object lives, a copy in memory or a step of undo is written or read. Its references lead to the same
+// CSystemPackDesc objects as those of the original. A checksum would not do: a sign that was drawn anew meanwhile has
+// another one.
 class CCopiedContents {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
 
-    // `contents` is null for a file within the copy, which is written as any other file.
+    // With null for `contents`, references are written as in any file. SaveNodToBuffer needs this when it is called
+    // while a copy is written.
     explicit CCopiedContents(FContents* contents) : m_Contents(contents) {}
     CCopiedContents(const CCopiedContents&) = delete;
     ~CCopiedContents() { s_Current = m_Former; }

@@ -20,7 +20,8 @@ void CSystemData::SetUrl(const CFastString& url, std::string_view extension)
     Data = nullptr;
     CSystemPackManager* const manager = CSystemPackManager::s_Instance;
     PackDesc = manager ? manager->GetPackDescForUrl(Url, extension) : nullptr;
-    if (PackDesc && !PackDesc->Url.empty()) PackDesc->Option2 = false; // this class asks for the download itself
+    // OnContentMissing is not needed, because this class asks for the download itself.
+    if (PackDesc && !PackDesc->Url.empty()) PackDesc->Option2 = false;
 }
 
 CSystemPackDesc* CSystemData::SetValid(bool isValid)

@@ -10,12 +10,12 @@
 class CSystemData : public CMwNod {
     MW_CLASS(CSystemData, CMwNod)
 
-    void SetUrl(const CFastString& url, std::string_view extension = {}); // another address drops the object
+    void SetUrl(const CFastString& url, std::string_view extension = {}); // a new address drops the old object
     bool NeedsDownload() const { return PackDesc && !PackDesc->IsReady(); }
     bool IsOnItsWay() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
     CSystemPackDesc* SetValid(bool isValid);
 
-    // The next two functions ask for the download while it is needed. See CSystemPackManager::RequestFid.
+    // GetFid and GetData ask for the download while it is needed. See CSystemPackManager::RequestFid.
     CSystemFid* GetFid(CMwNod* listener, CSystemFid* fallback, u32 classId);
     // Returns the object of the file `fid`, which is loaded once. Wherever that file refers to `key`, it gets the
     // content instead. If `key` is `fid` itself, returns the object of the content, once that is here.
@@ -26,7 +26,7 @@ class CSystemData : public CMwNod {
     void ArchiveUrlOrData(CClassicArchive& archive);
 
     static inline std::function<void(CSystemPackDesc&, u32 downloadArg)> DataDownloadHook;
-    // Tells whether a content is being downloaded, or waits for its turn.
+    // Tells whether a file is being downloaded, or waits for its turn.
     static inline std::function<bool(const CSystemPackDesc&)> IsDownloadingHook;
     static inline u32 s_DefaultDownloadArg = 1000;
 

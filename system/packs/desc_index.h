@@ -5,9 +5,9 @@
 
 class CSystemPackDesc;
 
-// Finds contents by something that they have, such as their name. Equal keys are found in the order in which they were
-// added. This is no hash table, because there may be thousands, and other players choose their names and checksums:
-// they could make all hashes equal.
+// Finds the descriptions of shared files by a key, such as their name. Those with equal keys are found in the order in
+// which they were added. This is no hash table, because there may be thousands, and other players choose their names
+// and checksums: they could make all hashes equal.
 template <class Key, class Less = std::less<Key>> class CPackDescIndex {
 public:
     void Set(CSystemPackDesc& desc, Key key) // replaces the key that `desc` had
@@ -19,7 +19,7 @@ public:
     {
         if (const auto place = m_Places.extract(&desc)) m_Descs.erase(place.mapped());
     }
-    template <class K> auto Find(const K& key) const // equal_range would walk through all of them
+    template <class K> auto Find(const K& key) const // equal_range would walk through all descriptions that it finds
     {
         return std::pair(m_Descs.lower_bound(key), m_Descs.upper_bound(key));
     }

@@ -109,8 +109,9 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
     if (digest == SSha256()) return;
     const CFastStringInt path = GetPathOfNote(digest);
     SNote note;
-    note.Place = CMadeWith::IsAsked() ? file.GetFullFileName(true)
-                                      : Read(m_CacheFolder->GetFidByPath(path)).Place; // the user may have saved a copy
+    // If the game saves by itself, the path in the former note stays, because the user may have saved the same bytes
+    // there.
+    note.Place = CMadeWith::IsAsked() ? file.GetFullFileName(true) : Read(m_CacheFolder->GetFidByPath(path)).Place;
     for (const auto& content : contents) {
         // FindOwn comes first, because it may return `content` itself, whose checksum it updates if the file was
         // replaced.
@@ -158,7 +159,7 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
     return needed;
 }
 
-// Deletes the notes that have no content in the cache, because it may have been trimmed. Contents that lie elsewhere
+// Deletes the notes that name no file in the cache. This happens when the cache was trimmed. Files that lie elsewhere
 // are found without a note.
 void CSystemPackManager::ForgetContentsWithoutFiles()
 {

@@ -23,8 +23,8 @@ public:
     static void Add(CSystemPackDesc& content); // does nothing unless a file is being written
     void NoteFor(CSystemFid& file) const;
 
-    // While an object of this class lives, the game saves by itself, round after round. The cache need not keep what
-    // such a file was made with: otherwise it would be full for good.
+    // While an object of this class lives, the game itself saves files, round after round, and not the user. The cache
+    // need not keep what these files were made with, because it would soon be full for good.
     class CUnasked {
     public:
         CUnasked() = default;

@@ -49,7 +49,7 @@ CFastString ChildText(const TiXmlElement& entry, const char* name)
     return XmlReadElementText(entry.FirstChildElement(name));
 }
 
-// Tells whether a file is no content: unfinished files, which may have no extension, and locators.
+// Returns true for a file that is no finished download: a part of one, which may have no extension, or a locator.
 bool IsMadeByDownloads(const CFastStringInt& name)
 {
     return PathGetLastExtension(name).empty() || StringIntEndsWithNoCase(name, ".tmp") ||
@@ -65,15 +65,16 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
     SMd5 digest = ComputeMd5(encoded);
     std::ranges::reverse(digest);
     CFastStringInt extension = PathSplit(name).Extensions;
-    if (extension.size() > 14) extension = PathGetLastExtension(name).substr(0, 50); // else too long for a disk
+    // Keeps the name short enough for a disk.
+    if (extension.size() > 14) extension = PathGetLastExtension(name).substr(0, 50);
     const CFastStringInt cached =
         Widen(HexOf(checksum) + BytesToHex({ reinterpret_cast<char*>(digest.data()), digest.size() })) +
         PathSanitize(extension, 0);
     return IsMadeByDownloads(cached) ? cached + u".bin" : cached;
 }
 
-// Finds a content by the name that its file has in the cache. That also finds files that are missing in the index,
-// because another program has fetched them or this one was killed.
+// Finds a file in the cache by the name that it has there. This also finds files that are missing in the index, because
+// another program has fetched them, or because this one was killed.
 CSystemFid* CSystemPackManager::FindCacheFile(const SSha256& checksum, std::u16string_view name)
 {
     const bool isByContent =
@@ -152,7 +153,8 @@ void CSystemPackManager::LoadCache()
     if (result == Done) return;
     ClearPackDescs();
     if (result != OtherVersion) return;
-    DeleteFolder(m_CacheFolder->GetFullDirName(), false, false); // the index does not tell what its files hold
+    // The files are of no use, because an index of another version does not tell what they are.
+    DeleteFolder(m_CacheFolder->GetFullDirName(), false, false);
     m_CacheFolder->CreateOnDisk();
     m_CacheFolder->Browse(true);
 }
@@ -178,7 +180,8 @@ CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex(bool isNewsOnly)
 
 void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly)
 {
-    const bool wasChanged = std::exchange(IsChanged, true); // stays true unless the entry is taken as it stands
+    // The index must be written again, unless this entry is taken over as it is.
+    const bool wasChanged = std::exchange(IsChanged, true);
     const CFastStringInt name = FromUtf8(ChildText(entry, "name")), path = FromUtf8(ChildText(entry, "file"));
     SSha256 checksum = ChecksumFromText(ChildText(entry, "checksum"));
     CFastString url = ChildText(entry, "url");

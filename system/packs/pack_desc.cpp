@@ -87,7 +87,8 @@ const SSha256& CSystemPackDesc::TakeChecksum()
 bool CSystemPackDesc::WasReplaced() const
 {
     if (!m_Fid || Checksum == kByUrl || Checksum == kInContainer || IsLightMapName(m_Fid->FileName)) return false;
-    if (m_Fid->IsInContainer()) return ComputeFidChecksum(*m_Fid) != Checksum; // another archive may bring it by now
+    // The file may come from another archive by now.
+    if (m_Fid->IsInContainer()) return ComputeFidChecksum(*m_Fid) != Checksum;
     const u64 time = GetFileChangeTime(m_Fid->GetFullFileName());
     return time != ~0ull && time != m_FileTime;
 }
@@ -155,7 +156,7 @@ void CSystemPackDesc::ClearLocator()
     LocatorFid = nullptr;
     Url.clear();
     AutoUpdate = false;
-    IsValid = true; // without an address nobody can be asked
+    IsValid = true; // without an address, there is nobody to ask whether the file is valid
     NoteChange();
 }
 
@@ -164,8 +165,8 @@ CSystemFidContainer* CSystemPackDesc::GetContainer() const
     return dynamic_cast<CSystemFidContainer*>(m_Container.Get());
 }
 
-// Renames the folder of a former content. Objects that were made of it still hold its files. If these were found here
-// again, they would pass for files of the new content, and so would all that was made of them.
+// Renames the folder that holds the files of a former version. Objects that were made of them still hold these files.
+// If they were found here again, they would pass for files of the new version, and so would all that was made of them.
 static void SetFormerContentAside(CSystemFids& place, std::u16string_view name)
 {
     CSystemFids* const former = place.GetFolderByPath(CFastStringInt(name) + u'\\', false);

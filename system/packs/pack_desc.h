@@ -7,7 +7,8 @@
 
 class CSystemFidContainer;
 
-// A file that players share: known by its content, wherever it lies, and by where it can be had.
+// Describes a file that players share, even if it is not here yet. The file is known by the checksum of its bytes,
+// wherever it lies, or by the address from which it is downloaded.
 class CSystemPackDesc : public CMwNod {
     MW_CLASS(CSystemPackDesc, CMwNod)
 
@@ -18,30 +19,30 @@ class CSystemPackDesc : public CMwNod {
     bool IsReady() const { return m_Fid && IsValid; }
     void SetName(CFastStringInt name);
     void SetChecksum(const SSha256& checksum);
-    // Returns the checksum that others know the content by. For a file in an archive it is computed when it is first
-    // asked for.
+    // Returns the checksum by which other players know the file. For a file in an archive, it is computed when it is
+    // first asked for.
     const SSha256& TakeChecksum();
     bool WasReplaced() const; // whether the file was replaced since the checksum was taken
     void RecomputeChecksum();
     bool CanTakeUrl() const; // false where files are never downloaded to
     bool SetUrl(CFastString url);
     bool TakeLocator(CSystemFid& locator, const CFastString& url); // does nothing if `url` is empty
-    bool WriteLocator(const CFastString& url); // writes it beside the file, or where the file belongs
+    bool WriteLocator(const CFastString& url); // writes the address into a locator, which lies beside the file
     void ClearLocator();
     void MarkUsed();
-    bool IsInUse(); // content that is found loaded counts as used now
+    bool IsInUse(); // if the file is loaded, also notes it as used now
 
-    // The folder with the files of an archive, which is installed for that, or else the file itself. Both are null
-    // without a usable file.
+    // What this object describes: for an archive, which is installed for that, the folder with its files, otherwise the
+    // file itself. Both fields are null without a usable file.
     struct SContent {
         CSystemFids* Folder = nullptr;
         CSystemFid* PlainFid = nullptr;
     };
     SContent GetContainerFolder();
 
-    // These stand in place of a checksum if a content is known by its address alone, or if it lies in an archive.
+    // These take the place of a checksum if a file is known by its address alone, or if it lies in an archive.
     static constexpr SSha256 kByUrl = { 1 }, kInContainer = { 2 };
-    bool IsKnownByPlace() const // the place counts, whatever the content is
+    bool IsKnownByPlace() const // returns true for a file in an archive, or one known by its address alone
     {
         return Checksum == kByUrl || Checksum == kInContainer || (m_Fid && m_Fid->IsInContainer());
     }
@@ -52,9 +53,9 @@ class CSystemPackDesc : public CMwNod {
     CFastString Url;
     // The address was typed by the user or comes from the user's own network, so it may lead into that network.
     bool IsUrlOfNeighbour = false;
-    bool IsUrlOfContent = false; // the address came with the checksum, and serves for nothing newer
-    SSha256 Checksum = {};       // zeros: not known
-    // The checksum was named by a file that was read, so the author of that file had this very content.
+    bool IsUrlOfContent = false; // the address came with the checksum, and is not saved in the index
+    SSha256 Checksum = {};       // all zeros if not known
+    // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
     bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // the locator that told the address
@@ -62,10 +63,10 @@ class CSystemPackDesc : public CMwNod {
     bool IsLocked = false;            // must not be removed
     bool IsPreferred = false;
     bool AutoUpdate = false;   // to be fetched again when it changes
-    bool IsRemoteOnly = false; // fetched on demand alone
+    bool IsRemoteOnly = false; // only fetched when somebody needs it
     bool IsValid = true, NeedsValidation = true;
-    bool Option1 = true; // the content may still come; not after its archive proved unusable
-    bool Option2 = true; // the application is told when the content is missed
+    bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it
+    bool Option2 = true; // OnContentMissing is called when the file is wanted but not here
 
 private:
     friend CSystemPackManager;
@@ -77,10 +78,10 @@ private:
     CFastStringInt GetLocatorFileName() const { return LocatorFid ? LocatorFid->GetFullFileName() : CFastStringInt(); }
     CFastString GetSizeText() const;
 
-    void OnFidEnds(CMwNod*); // the content stays listed, because it may come back
+    void OnFidEnds(CMwNod*); // the description stays in the manager's list, because the file may come back
 
-    CSystemPackManager* m_Manager = nullptr; // the manager that lists this content
-    u32 m_Number = 0;                        // its number among all that the manager has ever listed
+    CSystemPackManager* m_Manager = nullptr; // the manager in whose list this is
+    u32 m_Number = 0;                        // its number among all descriptions that the manager has ever listed
     u64 m_FileTime = 0;                      // change time of the file that the checksum was taken from
     CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
     CMwNodRef<CMwNod> m_Container;

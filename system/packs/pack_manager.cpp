@@ -94,8 +94,8 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
     return m_StdFolders->FindFid(m_StdFolderKind, path.substr(base.size()));
 }
 
-// Of several contents, returns one that is known by its place, else the preferred one, else the latest file of those
-// that have the same address, or of those without an address.
+// Of several files with this name, returns one that is known by its place, else the preferred one, else the latest of
+// those that have the same address, or of those without an address.
 CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool anyFile) const
 {
     if (name.empty()) return nullptr;
@@ -137,9 +137,9 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     return same ? *same : CreatePackDesc(checksum, name, fid, lastUse);
 }
 
-// Finds the content that is the same as a wanted one. While a file is still to come, each of its names has a content of
-// its own, because a map may need the file in two folders. A content without a checksum of its own is recognised by its
-// name alone.
+// Finds the description of `fid`, or of a file that is not here yet, by its checksum. A missing file has a description
+// for each of its names, because a map may need it in two folders. If `checksum` is kByUrl or kInContainer, only the
+// name tells the files apart.
 CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16string_view name,
                                                const CSystemFid* fid) const
 {
@@ -161,7 +161,7 @@ CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16
     return same || !isByContent ? same : findMissing({});
 }
 
-// Finds a content of that name whose checksum is not known so far.
+// Finds a file of that name whose checksum is not known so far.
 CSystemPackDesc* CSystemPackManager::FindUnknown(std::u16string_view name) const
 {
     const auto [begin, end] = m_ByName.Find(name);
@@ -269,7 +269,7 @@ bool CSystemPackManager::LetGo(CSystemPackDesc& desc)
 {
     const u32 ownRefs = IsPackDescFetched && IsPackDescFetched(desc) ? 2 : 1;
     if (desc.IsInUse() || desc.GetRefCount() > ownRefs) return false;
-    if (OnPackDescRemoved) OnPackDescRemoved(desc); // which also ends its download
+    if (OnPackDescRemoved) OnPackDescRemoved(desc); // this also ends its download
     RemoveRequestsOf(desc);
     IsChanged = true;
     m_ByFid.Remove(desc);
@@ -308,8 +308,8 @@ void CSystemPackManager::ClearPackDescs()
     m_ByName = {};
 }
 
-// Finds a content by its checksum. If its file was written anew since, or has gone with a pack or an emptied cache,
-// updates the content and looks again.
+// Finds a file by its checksum. If that file was written anew since, or has gone with a pack or an emptied cache,
+// updates its description and looks again.
 static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name)
 {
     CSystemPackDesc* const known = packs.FindPackDescByChecksum(checksum, name);
@@ -319,8 +319,8 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
     return packs.FindPackDescByChecksum(checksum, name);
 }
 
-// Returns the content with this checksum if its file is here, or else the content that its address or its name leads to
-// now. Returns null if that is known to be another content.
+// Returns the file with this checksum if it is here, or else the file that the address or the name leads to now.
+// Returns null if that file is known to have another checksum.
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {
@@ -332,9 +332,9 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
     return isOther ? nullptr : named;
 }
 
-// Finds the file that lies here at the same place as in the author's folders: on the disk, or in a pack whose files
-// nobody has asked for so far. It must have the checksum. In a pack any version will do if the reference tells none, as
-// references of older programs do.
+// Finds the file that lies in the folders of this machine where the author has it in theirs, on the disk or in a pack.
+// The file must have the checksum. References of older programs may only say kInContainer: then any version in a pack
+// will do.
 static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystemStdFolders& folders,
                                         const SSha256& checksum, std::u16string_view name)
 {
@@ -366,7 +366,8 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,
                                                       const CFastString& url)
 {
-    // Whether the reference stands in a file that is read here: the user of that file may see what others do not get.
+    // Whether the file was found for a reference in a file that is being read here. The user of that file may see what
+    // others do not get.
     bool isForFile = false;
     const auto findByName = [&](CAuthorFiles::EUse use) {
         CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;
@@ -400,7 +401,8 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         checksum = (*desc)->TakeChecksum();
         name = (*desc)->Name;
         url = (*desc)->Url;
-        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMadeWith::Add(**desc); // the cache may be trimmed
+        // Notes that the written file needs this content, so that the cache keeps it.
+        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMadeWith::Add(**desc);
     }
     archive.DoNat8(&version);
     if (!archive.IsWriting && version == CCopiedContents::kMark && CCopiedContents::Read(archive, desc)) return;

@@ -13,12 +13,12 @@
 
 class TiXmlElement;
 
-// Knows every shared content and where it is: in the standard folders, or in the download cache, whose files are named
-// after their checksums. An index spares computing these at each start.
+// Knows every file that players share, and where it is: in the standard folders, or in the download cache, whose files
+// are named after their checksums. An index spares computing these at each start.
 class CSystemPackManager : public CMwNod {
     MW_CLASS(CSystemPackManager, CMwNod)
 
-    static inline CSystemPackManager* s_Instance = nullptr; // the System engine's
+    static inline CSystemPackManager* s_Instance = nullptr; // belongs to CSystemEngine
 
     CSystemPackManager();
     ~CSystemPackManager() override;
@@ -26,12 +26,13 @@ class CSystemPackManager : public CMwNod {
     // `kind` is the standard folder that names of old references and "file://" addresses start from.
     void SetStdFolders(const SSystemStdFolders& folders, s32 kind = SSystemStdFolders::kRoots);
 
-    // Prefers a content whose file is here, and among these one outside the cache.
+    // Prefers a file that is here, and among these one outside the cache.
     CSystemPackDesc* FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name = {}) const;
     CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool anyFile = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
     std::vector<CSystemPackDesc*> CollectByFid(const CSystemFid& fid) const;
-    std::vector<CSystemPackDesc*> CollectAutoUpdate() const; // those that have an address and lie outside the cache
+    // Returns the files that have an address and lie outside the cache.
+    std::vector<CSystemPackDesc*> CollectAutoUpdate() const;
     bool IsInCacheFolder(const CSystemPackDesc& desc) const { return m_CacheFolder && desc.Folder == m_CacheFolder; }
     CSystemFid* FileUrlToFid(std::string_view url) const;
 
@@ -49,18 +50,19 @@ class CSystemPackManager : public CMwNod {
     // Returns null for schemes other than HTTP and "file://", and for a "file://" address without a file.
     CSystemPackDesc* GetPackDescForUrl(std::string_view url, std::string_view extension = {});
 
-    bool RemovePackDesc(CSystemPackDesc& desc); // false while it is in use or held
+    bool RemovePackDesc(CSystemPackDesc& desc); // returns false if the file is in use, or if other code holds `desc`
     bool RemovePackDescsOfFid(const CSystemFid& fid);
-    // Removes the contents without a file, but not the first `after` ones that were created. Those in use or held stay.
+    // Removes the descriptions of files that are not here, but not the first `after` ones that were created. Those in
+    // use or held stay.
     void RemovePackDescsWithoutFile(u32 after = 0);
     u32 GetCreatedCount() const { return m_CreatedCount; } // how many were ever created
     void ClearPackDescs();
 
     // Finds the first of `names`, which are separated by ';', in the archive of `desc`, or in the file tree if `desc`
-    // is null. If `names` begins with '*' or is ".", a content that is a single file of the class will do too.
+    // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
     struct SResolved {
         CSystemFid* Fid = nullptr;
-        bool IsMissing = false; // it is missing for good; otherwise it may still come
+        bool IsMissing = false; // true: the file will never come; false: it still may
     };
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
@@ -72,7 +74,7 @@ class CSystemPackManager : public CMwNod {
     bool HasPendingRequest(const CSystemPackDesc& desc) const;
     void RemoveAllRequests();
 
-    // Reads or writes a reference to a content, as maps, replays and profiles store it. Without a manager it reads
+    // Reads or writes a reference to a shared file, as maps, replays and profiles store it. Without a manager it reads
     // null.
     static void ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc, bool createFromName);
 
@@ -81,8 +83,8 @@ class CSystemPackManager : public CMwNod {
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
     u32 GetMaxFileSize() const;                 // the most bytes that a file from other players may have
     u64 GetCacheSize();                         // in bytes; files that were deleted since may still count
-    u64 MeasureSpareFiles();                    // the part of it that counts for the limit
-    u64 GetFreeBytesOfCache() const;            // the free bytes on its disk
+    u64 MeasureSpareFiles();                    // the bytes of the cache that count for its limit
+    u64 GetFreeBytesOfCache() const;            // the free bytes on the disk of the cache
     void NoteCacheFile(const CSystemFid& file); // adds a file that has come, if it lies in the cache
     void LoadCache();
     void SaveCache();
@@ -92,30 +94,30 @@ class CSystemPackManager : public CMwNod {
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // The contents that a file was made with, see CMadeWith, as far as they are still here. With `isByUser` they are
-    // taken as the user has changed them since.
+    // The shared files that a file was made with, see CMadeWith, as far as they are still here. With `isByUser` they
+    // are taken as the user has changed them since.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
     FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);
 
-    // Locators are small files that lie where a content belongs and tell its address. A locator list creates many of
-    // them.
+    // Locators are small files that lie where a shared file belongs, and tell its address. A locator list creates many
+    // of them.
     CSystemPackDesc& GetPackDescForLocator(CSystemFid& locator);
     bool ReadLocatorList(CClassicBuffer& file, u64 timeLimit = 0);
     bool LoadLocatorList();
 
     std::vector<CMwNodRef<CSystemPackDesc>> PackDescs;
     CFastStringInt CacheFileName = u"checksum.txt";
-    bool IsChanged = false;        // the index is to be written
-    bool RequireValidation = true; // content is not handed out before it was found valid
+    bool IsChanged = false;        // the list of files has to be saved
+    bool RequireValidation = true; // files are not handed out before they were found valid
     bool RestrictRemoteOnly = false;
 
     // Functions that other code sets, such as the file transfer.
     std::function<void(CSystemPackDesc&)> OnPackDescCreated, OnPackDescRemoved, OnPackDescUnused, OnContentMissing;
-    std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // whether a download holds the content
+    std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // tells whether a download holds the description
     std::function<bool(CSystemFid&)> KeepCacheFile;
     std::function<CSystemFid*(CSystemPackDesc&, CMwNod* listener, CSystemFid* found)>
-        ContentHook; // for contents that are known by address alone
+        ContentHook; // for files that are known by their address alone: may return another file than `found`
     std::function<CSystemPackDesc*(std::string_view url)> FileAddressHook;
 
 private:
@@ -125,7 +127,7 @@ private:
     CSystemPackDesc* FindAlike(const SSha256& checksum, std::u16string_view name, const CSystemFid* fid) const;
     CSystemPackDesc* FindUnknown(std::u16string_view name) const;
     bool LetGo(CSystemPackDesc& desc);
-    // Contents whose files are here come first, because strangers name any number of files that nobody has.
+    // Files that are here come first, because strangers name any number of files that nobody has.
     struct SIndexKey {
         SSha256 Checksum;
         CFastStringInt Name;
@@ -171,7 +173,7 @@ private:
         u32 ClassId;
         CMwNodRef<CSystemFid> Result; // what the listener has so far
         CMwNodWatch<CMwNod> Listener;
-        bool Retried; // `Result` is the file itself, not yet found valid
+        bool Retried; // `Result` is the file itself, but was not yet found valid
     };
     CSystemPackDesc& DropRequest(size_t index);
     void OnListenerEnds(CMwNod*);
@@ -200,7 +202,7 @@ private:
     CMwNodRef<CSystemFids> m_CacheFolder;
     u64 m_CacheMaxBytes = 0;
     std::optional<u64> m_CacheSize;
-    u64 m_NeededSize = 0; // the part that the user's files needed when it was last measured
+    u64 m_NeededSize = 0; // how many bytes of the cache the user's files needed when this was last measured
     u64 m_IndexTime = 0;  // when the index was last read or written
 };
 

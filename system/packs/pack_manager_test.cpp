@@ -233,7 +233,8 @@ TEST_F(PackManager, ForgetsWhatAFileNeedsWithIt)
     EXPECT_EQ(Manager->FindContentsOfFile(*Files->GetFidByPath(u":user:\\Maps\\b"), false).size(), 1u);
 }
 
-// An older and a newer program may use the same folder in turns.
+// Notes by older programs are read, and those by newer ones stay as they are, because both programs may use the same
+// folder in turns.
 TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
 {
     const SSha256 checksum = ComputeSha256("sign"), none = {};
@@ -305,7 +306,8 @@ TEST_F(PackManager, TwoProgramsShareAnIndex)
                                      ->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(name, checksum));
         ASSERT_TRUE(file->WriteContent(ToUtf8(name)));
         const CMwNodRef<CSystemPackManager>& packs = name[0] == u'a' ? Manager : other;
-        packs->FindOrCreatePackDesc(checksum, name, file).SetUrl("http://x/caf\xE9"); // half a character
+        // The address ends within a UTF-8 character.
+        packs->FindOrCreatePackDesc(checksum, name, file).SetUrl("http://x/caf\xE9");
         packs->SaveCache();
     }
     Start();
@@ -314,7 +316,8 @@ TEST_F(PackManager, TwoProgramsShareAnIndex)
     EXPECT_TRUE(Manager->FindPackDescByChecksum(ComputeSha256("b.tga")));
 }
 
-// Copies in memory and undo keep the sign of their original, although no file has its checksum any more.
+// The picture of a sign is drawn anew, so no file has the former checksum any more. Copies in memory and undo still
+// find the sign's file.
 TEST_F(PackManager, ASignThatIsDrawnAnewStaysOnWhatHasIt)
 {
     Files.Disk.Write("user/Skins/Sign.tga", "old");
@@ -351,7 +354,7 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
                                             "locators.txt", "x.tmp",      "x.loc",    "x.png" };
     for (const auto& names : { removable, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
-    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // a younger orphan would stay
+    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // younger orphans would not be removed
         AgeFile(std::string("user/Cache/") + orphan, std::chrono::hours(25));
     const u64 ahead = 2 * CurrentFileTime(); // the clock of the file's server may be ahead
     for (const char16_t* const name : { u"orphan2.tga", u"new.tga" })
@@ -416,8 +419,8 @@ TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
     for (const auto& names : { stray, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
     const std::filesystem::path cache = Files.Disk.Host / "user/Cache";
-    std::filesystem::resize_file(cache / "unreadable.zip", 0x100000000); // even for a super user
-    Files.Disk.Write("user/Cache/young.tmp");                            // another program may be at work on it
+    std::filesystem::resize_file(cache / "unreadable.zip", 0x100000000); // 4 GiB: too large to be read
+    Files.Disk.Write("user/Cache/young.tmp");                            // another program may still write this file
     for (const std::string& name : stray) AgeFile("user/Cache/" + name, std::chrono::hours(1));
     Manager->RescanCache();
     EXPECT_TRUE(std::filesystem::exists(cache / "young.tmp"));
@@ -513,7 +516,7 @@ TEST_F(PackManager, ReferencesReachWhatPlayersShareAndNothingElse)
     }
 }
 
-// A host may name any number of files that a map is said to need.
+// A host may name any number of files that a map is said to need. Describing 30,000 of them must not take minutes.
 TEST_F(PackManager, AnyNumberOfNamesIsFoundAtOnce)
 {
     const auto ask = [&](const auto& getChecksum, const auto& getName) {

@@ -27,8 +27,8 @@ static bool IsAmongSettings(const CFastStringInt& path)
            HasNameIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
 }
 
-// Links come with things from the web, too, so a file that is itself a link to elsewhere is never shared. A whole
-// folder that its owner keeps elsewhere may be shared.
+// Files from the web can bring symbolic links with them. So a file that is itself a link to elsewhere is never shared.
+// A whole folder that its owner keeps elsewhere may be shared.
 static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& root, std::u16string_view folder,
                                   bool followsLinks)
 {
@@ -47,7 +47,8 @@ static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& 
 static ESharing GetSharingOfKind(u32 kind)
 {
     using enum ESharing;
-    constexpr u32 kUnknown = 0xFFFFFFFF, kMedia = 0x09; // pictures, solids, sounds, and archives of these
+    // The class ids of pictures, solids, sounds, and archives of these begin with kMedia.
+    constexpr u32 kUnknown = 0xFFFFFFFF, kMedia = 0x09;
     if (IsOneOf(kind, { ClassIdOf<CGamePlayerProfile> })) return Never;
     const bool isText = IsOneOf(kind, { ClassIdOf<CPlugFileText> }) && !IsOneOf(kind, { ClassIdOf<CPlugFileGPU> });
     const bool isWork =

@@ -7,6 +7,6 @@
 // place once it has come. Returns null if the file is not here; then it is asked for.
 CSystemFid* FindShownFid(CSystemPackManager& packs, CSystemPackDesc& content, std::string_view names, u32 classId);
 
-// Returns the content of a file that the user has just saved. Removes its address, so that no download replaces the
+// Returns the description of a file that the user has just saved. Removes its address, so that no download replaces the
 // file.
 CSystemPackDesc& GetPackDescForSavedFid(CSystemPackManager& packs, CSystemFid& file);

@@ -9,7 +9,7 @@
 class CZipReader {
 public:
     static constexpr u32 kMaxEntries = 0xFFFF;
-    static constexpr u64 kMaxEntrySize = kMaxBlockSize, kMaxTotalSize = 0x80000000; // unpacked
+    static constexpr u64 kMaxEntrySize = kMaxBlockSize, kMaxTotalSize = 0x80000000; // sizes after unpacking
 
     struct SEntry {
         CFastStringInt Path; // leads down from the archive's folder
@@ -24,13 +24,13 @@ public:
     // names.
     const std::vector<SEntry>& GetEntries() const { return m_Entries; }
     std::optional<std::vector<u8>> Unpack(const SEntry& entry); // nothing when it is damaged
-    std::vector<u8> UnpackStart(const SEntry& entry, u32 size); // fewer bytes when it is damaged
+    std::vector<u8> UnpackStart(const SEntry& entry, u32 size); // returns fewer bytes if the entry is damaged
     // Returns null if the entry is damaged. What is made of its bytes takes from the archive's budget.
     std::unique_ptr<CClassicBuffer> OpenEntry(const SEntry& entry);
 
 private:
     CZipReader() = default;
-    CFastString ReadDirectory(); // returns what is wrong with it
+    CFastString ReadDirectory(); // returns what is wrong with the archive, if anything
 
     std::unique_ptr<CClassicBuffer> m_Stream;
     void* m_Zip = nullptr;

@@ -30,7 +30,7 @@ CFastString ToZipName(const CFastStringInt& path)
 }
 
 struct CZipWriter::SDate {
-    u32 Second = 0, Minute = 0, Hour = 0, Day = 1, Month = 1, Year = 1980; // the first one that an archive can tell
+    u32 Second = 0, Minute = 0, Hour = 0, Day = 1, Month = 1, Year = 1980; // the earliest date that an archive can hold
 };
 
 bool CZipWriter::OpenEntry(const CFastString& name, u64 size, const SDate& date, bool compress, bool isPacked)

@@ -11,7 +11,8 @@ public:
     ~CZipWriter();
     CZipWriter(const CZipWriter&) = delete;
 
-    bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true); // dated now
+    // Gives the file the current date.
+    bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true);
     // Adds contents that other threads have compressed. They have no date, so that the same files give the same
     // archive, byte for byte.
     struct SPacked {
@@ -28,5 +29,5 @@ private:
 
     CClassicBufferMemory m_Archive;
     void* m_Zip;
-    u64 m_EntryCount = 0, m_TotalSize = 0; // unpacked
+    u64 m_EntryCount = 0, m_TotalSize = 0; // m_TotalSize: before the entries are packed
 };

@@ -26,10 +26,8 @@ bool UpdateUserFidCache(const CGameCtnApp& app)
     const CMwNodRef<CMwRefBuffer> former = file.Exists() ? LoadNodRefFromFid<CMwRefBuffer>(file) : nullptr;
     const auto findFormer = [&](const CFastStringInt& folder) -> CMwNodRef<CPlugFileFidCache> {
         for (u32 i = 0; former && i < former->GetCount(); ++i) {
-            CMwNod* const nod = former->GetAt(i);
-            if (!nod || !nod->IsKindOf(ClassIdOf<CPlugFileFidCache>)) continue;
-            const CMwNodRef<CPlugFileFidCache> cache = static_cast<CPlugFileFidCache*>(nod);
-            if (cache->FolderName == folder) return cache;
+            const CMwNodRef<CPlugFileFidCache> cache = NodAs<CPlugFileFidCache>(former->GetAt(i));
+            if (cache && cache->FolderName == folder) return cache;
         }
         return {};
     };

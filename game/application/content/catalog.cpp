@@ -159,7 +159,7 @@ static bool HaveModelFilesChanged()
 void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next)
 {
     if (!HaveModelFilesChanged()) return;
-    if (!next.Grid) // an earlier start of the map may have set its models
+    if (!next.Grid) // forgets the models that an earlier start of the map has set
         for (const auto& item : next.AnchoredObjects) item->ObjectInfo = nullptr;
     for (const auto& chapter : app.GlobalCatalog->Chapters)
         for (const auto& article : chapter->GetArticles())

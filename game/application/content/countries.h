@@ -11,13 +11,13 @@ struct SGameCountry {
     struct SSkin {
         SGameCtnIdentifier Model;
         CMwNodRef<CSystemPackDesc> Pack;
-        SGameSkinRef Ref; // the reference that the master server signed
+        SGameSkinRef Ref; // the skin's name, and its checksum as the master server has signed it
     };
 
     CFastStringInt Path; // the path of its zone; the zones below belong to the country
     CMwNodRef<CSystemPackDesc> Avatar;
     CFastString AvatarSignedChecksum;
-    u32 SignatureKey = 0; // the key that signed all its files
+    u32 SignatureKey = 0; // number of the key that signed all files of the country
     std::vector<SSkin> Skins;
 };
 
@@ -25,7 +25,7 @@ class CGameCountries {
 public:
     void Load(); // from "NationsList.xml" in the shared folder or the data folder, whichever is newer
 
-    // These return null if there is none.
+    // These return null if there is no such country or skin.
     const SGameCountry* FindCountry(std::u16string_view zonePath) const;
     const SGameSkinRef* FindCountrySkin(std::u16string_view zonePath, const SGameCtnIdentifier& model) const;
     const SGameSkinRef* FindSkinInCountries(std::u16string_view name, const SGameCtnIdentifier& model) const;

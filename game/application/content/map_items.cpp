@@ -17,7 +17,7 @@
 
 namespace {
 
-// Gives the bytes of a file that lies elsewhere, under another name.
+// Lets a place in the file tree have the bytes of another file.
 class CFileElsewhere : public CSystemLoader {
 public:
     explicit CFileElsewhere(CSystemFid& file) : m_File(&file) {}

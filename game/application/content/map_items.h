@@ -13,8 +13,9 @@ class CSystemPackDesc;
 
 // The blocks and items that come with a map of another player, because the map's file has only their names. The map's
 // server tells which files these are. If the user plays alone, the map itself does: CGameCtnChallenge::MadeWith. As
-// long as this object lives, they replace those that the user has under the same names. The files that they need lie
-// around them, as they did where they were made.
+// long as this object lives, these blocks and items replace those that the user has under the same names. All their
+// files lie in kFolderOfMapItems, under the paths that they had where they were made, so that an item finds its mesh
+// there.
 class CMapItems {
 public:
     CMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map);
@@ -24,21 +25,22 @@ public:
     // Adds blocks and items that a macroblock was made with, where the user has none of the same name. Returns false if
     // nothing new was added.
     bool Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
-    CSystemPackDesc* FindContent(const CSystemFid& file) const; // null if it is none of them
+    CSystemPackDesc* FindContent(const CSystemFid& file) const; // null if it came neither with the map nor a macroblock
     static bool IsPart(const CSystemPackDesc& file);            // true: by its name, it belongs to a block or an item
     // The files that the map was made with. The map's file names them when it is saved.
     const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
 
 private:
     struct SExchange {
-        CMwNodRef<CGameCtnArticle> Guest, Own; // `Own` is null if the user has none
+        // An article that came with the map, and the user's own one that it replaces, or null.
+        CMwNodRef<CGameCtnArticle> Guest, Own;
     };
     struct SFile {
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
         bool IsOfUser;     // the user has the same file at the same place
-        bool IsForGaps;    // added with a macroblock: used where the user has none
-        bool IsPlacedHere; // false: the map that is being played has placed it
+        bool IsForGaps;    // came with a macroblock: ignored if the user has a block or item of this name
+        bool IsPlacedHere; // false: another CMapItems has placed the file, for the map that is being played
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;

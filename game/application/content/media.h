@@ -26,16 +26,16 @@ bool AddImage(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);
 bool AddSound(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);
 bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);
 
-// Returns the content of `file`, with the address that a locator beside it tells. Returns null for a locator whose own
-// file is here, because that file is used instead.
+// Returns the content of `file`. If a locator lies beside the file (a ".loc" file with a web address), the content gets
+// this address. Returns null if `file` is itself the locator of a file that is here, because that file is used instead.
 CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known = nullptr);
-// Writes the address into a locator, where the content's own file is or belongs.
+// Writes the web address of a content into a ".loc" file beside the content's own file, which may still be missing.
 void KeepAddress(CSystemPackDesc& desc, const CFastString& url);
-// Returns `named`. If that is a file of the player's own, it returns another content of the same name, for the file at
-// `url`.
+// Returns the content that a name and a web address mean: `named`, unless this is a file of the player's own. Then it
+// is another content of the same name, whose file comes from `url`.
 CSystemPackDesc& GetThatOfAddress(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 
-// Which files choosers of skins offer, by their extension.
+// Returns true if choosers of skins offer files with this extension.
 bool IsMediaFileExtension(std::u16string_view extension);
 bool IsZipExtension(std::u16string_view extension);

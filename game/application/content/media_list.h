@@ -7,7 +7,7 @@
 // Contents for players to choose from, each once.
 class CMediaList {
 public:
-    bool Add(CSystemPackDesc& desc); // false: it is there already
+    bool Add(CSystemPackDesc& desc); // returns false if the list has this content already
     void Clear();
     const std::vector<CMwNodRef<CSystemPackDesc>>& Get() const { return m_Descs; }
 

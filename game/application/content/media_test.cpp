@@ -196,7 +196,7 @@ TEST_F(UserMedia, SkinsGoToWhatNamesTheirFolder)
     same.RemoveSkin(*same.SkinPackDescs[1]);
     same.GameSkin->DirNameAlt.clear();
 
-    // The folder of the file decides, even if its content is known under another name.
+    // The skin belongs to the items of its folder, even if its content is known under a name in another folder.
     CSystemFid& soft = Write("Skins/Any/Lamps/Soft.tga");
     CSystemPackDesc& named = *CSystemPackManager::s_Instance->GetOrCreatePackDesc({ 7 }, u"Elsewhere.tga");
     named.SetFid(&soft);

@@ -13,7 +13,8 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     const CMwNodRef<CSystemPackDesc> skin =
         index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
     const CMwNodRef<CSystemFid> file = skin ? skin->GetFid() : nullptr;
-    const CMwNodRef<CSystemFid> listed = file || !skin ? file : skin->LocatorFid.Get(); // the skin's file or locator
+    // The skin's own file, or else the ".loc" file that holds its web address.
+    const CMwNodRef<CSystemFid> listed = file || !skin ? file : skin->LocatorFid.Get();
     CFastStringInt reason;
     if (!skin || index == article->FindDefaultSkinIndex())
         reason = Translated(u"The default skin cannot be deleted.");
@@ -24,7 +25,7 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     const CFastStringInt question = FormatArgs(Translated(u"Do you really want to delete\n\"$<%1$>\"?"), { name });
     if (!isQuiet && !co_await AskConsent(app.BasicDialogs, { question })) co_return;
     article->RemoveSkin(*skin);
-    for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // menus that show the skin release it
+    for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // meanwhile, menus that show the skin release it
     app.UpdatePacksAvailabilityAndUse(true);
     if (file && !DeleteFileAndForget(*file)) {
         article->AddSkin(*skin);

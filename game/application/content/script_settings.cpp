@@ -8,7 +8,7 @@ CMwRoutineOf<std::optional<CGameCtnApp::CSettings>> EditScriptSettings(CMwNodRef
     const CGameCtnApp::SServerScriptSettings received = co_await app->GetServerScriptSettings();
     if (!received.IsThere) co_return {};
     if (!received.IsReceived) {
-        constexpr u32 kPatienceMs = 60000; // because the game goes on meanwhile
+        constexpr u32 kPatienceMs = 60000; // the message closes by itself, because the game goes on meanwhile
         const CMwNodRef<CGameDialogs> dialogs = app->BasicDialogs;
         co_await WaitForAnswer(dialogs, dialogs->DoMessage(u"Error when retrieving script settings.", u"OK"),
                                kPatienceMs);

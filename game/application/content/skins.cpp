@@ -51,7 +51,7 @@ struct SSkinClass {
 struct SSkinFile {
     CSystemPackDesc& Desc;
     CFastStringInt Folder;     // below "Skins\"
-    SSkinClass Class, Located; // of the file itself; of the file that it names, if it is a locator
+    SSkinClass Class, Located; // `Located`: the class of the file that a locator stands for
 };
 
 // Returns the folder in which the file lies. For a file in the cache, it is the folder that the content's name tells.
@@ -65,7 +65,8 @@ CFastStringInt GetFolderOfFile(const CSystemFid& file, const CSystemPackDesc& de
     return FoldCase(PathGetFolder(path));
 }
 
-// Finds the articles of a chapter by the folders of their skins, because there may be thousands of both.
+// Finds the articles of a chapter by the folder of a skin, without a search through all of them, because there may be
+// thousands of articles and of skins.
 class CSkinnedArticles {
 public:
     CSkinnedArticles(const CGameCtnChapter& chapter, bool hasVehicles) : m_Chapter(chapter), m_HasVehicles(hasVehicles)

@@ -12,9 +12,9 @@ void ScanSkinsAndMusics(CGameCtnApp& app);
 
 // Looks for the skins of one article again, because its folder may have changed.
 void RefreshSkins(CGameCtnApp& app, CGameCtnArticle& article);
-bool IsSkinGone(const CSystemPackDesc& skin); // its file is gone, and no address is known to get it from
+bool IsSkinGone(const CSystemPackDesc& skin); // true: its file is gone, and no address is known to get it from
 
-// Adds a new skin file, with its content if that is known, to one chapter or to all. Returns false for a locator whose
-// own file is here, because that file is used instead.
+// Adds a new skin file, with its content if that is known, to one chapter or to all. Returns false if `file` is only
+// the locator (the ".loc" file with the web address) of a file that is here, because that file is used instead.
 bool InstallSkinFile(CGameCtnApp& app, CSystemFid& file, CSystemPackDesc* desc = nullptr,
                      CGameCtnChapter* chapter = nullptr);

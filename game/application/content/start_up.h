@@ -15,10 +15,12 @@ CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app);
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app);
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 
-// These update all lists from which the player chooses, because files can come and go with packs and titles at any
-// time.
+// These functions update all lists from which the player chooses, because files can come and go with packs and titles
+// at any time.
 void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
-void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files); // for files that others have replaced
+// Removes the maps and articles of these files from the lists. Call it when the pack of a title hides the files, and
+// when it gives them back.
+void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
 // Removes what is gone from the lists. Call ScanUserMedia afterwards, as soon as the files that replace the old ones
 // are there.
 void DropGoneContent(CGameCtnApp& app);

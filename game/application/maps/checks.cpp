@@ -64,7 +64,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
                                   { GetCollectionTitle(map.Identifier.Collection) });
     CFastStringInt text;
     std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels();
-    if (!missing.empty()) { // items of other players may replace them during the game
+    if (!missing.empty()) { // CMapItems adds the blocks and items that come with the map
         const CMapItems items(app, map);
         missing = map.CollectMissingModels();
     }

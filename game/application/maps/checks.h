@@ -10,10 +10,11 @@ struct SGameCtnIdentifier;
 // user's own blocks count in every title, also in networked games, where the other players get them with the map.
 CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map);
 
-CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle); // the same for a vehicle
+// Returns a message if this machine lacks the vehicle, or else an empty text.
+CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle);
 CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model); // returns a line for a list of missing models
 
-void ForgetValidation(CGameCtnChallenge& map); // and its medals
+void ForgetValidation(CGameCtnChallenge& map); // also removes the map's medals
 
 // Call it after each change of the current map. Unless the editor keeps it, the map loses its validation, because the
 // run that validated it may not be possible any more.

@@ -45,7 +45,7 @@ void CCourseResults::GiveBack(CGameCtnChallenge& map) const
     parameters.IsValidatedForScriptModes = reached->IsValidatedForScriptModes;
     parameters.RaceValidateGhost = reached->Run;
     map.TargetTime = reached->TargetTime;
-    if (reached->IsModified || reached->File.Get() != map.Fid) return; // a copy is a map of its own
+    if (reached->IsModified || reached->File.Get() != map.Fid) return; // the map in another file has its own identity
     reached->Identity.GiveTo(map);
     map.Copies = reached->Copies;
     map.IsCourseModified = false;

@@ -6,7 +6,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/medals.h"
 
-// The rules of a map, beside all that is placed on it. Editors change them without a step of undo.
+// What belongs to the course of a map besides the blocks and items on it. Undo has no step for a change of these rules.
 struct SCourseRules {
     SCourseRules() = default;
     explicit SCourseRules(const CGameCtnChallenge& map);
@@ -28,11 +28,13 @@ struct SMapIdentity {
     SGameCtnAuthorInfo Author;
 };
 
-// The results on a course for each set of rules, such as its medals, and the identity that the map had with them.
+// Keeps the results on a course, such as its medals, and the identity of the map, for each set of rules that the course
+// had.
 class CCourseResults {
 public:
     void Keep(const CGameCtnChallenge& map, const SCourseRules& rules);
-    void GiveBack(CGameCtnChallenge& map) const; // for the same course: restores the results for its present rules
+    // Restores the results that a map with the same course had under its present rules.
+    void GiveBack(CGameCtnChallenge& map) const;
 
 private:
     struct SReached {
@@ -46,7 +48,7 @@ private:
         SMapIdentity Identity;
         CMwNodLink<CSystemFid> File;
         std::vector<CGameCtnChallenge::SCopy> Copies;
-        bool IsModified; // changed since it was saved: its identity is not restored
+        bool IsModified; // the course was changed after the last save, so the map's identity is not restored
     };
     std::vector<SReached> m_Reached;
 };

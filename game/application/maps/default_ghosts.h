@@ -8,10 +8,11 @@ class CGameCtnChallenge;
 // Returns the name of the file in which the media tracker keeps the ghosts that a map's cut scenes show. With
 // `isInternal`, it is the file that is used as long as the map has not been saved.
 CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInternal);
-// Returns the mark for ghosts of this map in their file. It is the author's time, which a change of the course deletes.
+// Returns the GhostTag of runs on the map's present course. It is the author's time, which is deleted when the course
+// changes.
 CMwId GetCourseTag(const CGameCtnChallenge& map);
 // Returns the name of the map with the folders of its file. A saved map also keeps its ghosts under this name, because
 // other maps may have the same name in other folders.
 CFastStringInt GetNameWithFolders(const CGameCtnChallenge& map);
-void KeepDefaultGhosts(std::u16string_view formerName, const CGameCtnChallenge& map); // after the map was saved
-void DeleteInternalDefaultGhosts();                                                   // before another map is edited
+void KeepDefaultGhosts(std::u16string_view formerName, const CGameCtnChallenge& map); // call it after the map was saved
+void DeleteInternalDefaultGhosts(); // call it before another map is edited

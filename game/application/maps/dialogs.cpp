@@ -3,7 +3,8 @@
 #include "game/menus/editing/map_dialogs.h"
 #include "game/menus/menu_answers.h"
 
-// Dialogs about maps. Each holds the menus, because they may be replaced while the player thinks.
+// Dialogs about maps. Each function keeps a reference to the menus, because others may take their place while the
+// player thinks.
 
 CMwRoutineOf<std::optional<CFastStringInt>> CGameCtnApp::DialogAskPassword()
 {

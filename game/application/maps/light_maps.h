@@ -13,18 +13,18 @@ struct SGameCtnIdentifier;
 // tells. For an unknown decoration, it returns true.
 bool IsMapLightMapUsable(const SGameCtnIdentifier& decoration);
 
-// Tells the light map of the map's decoration where the results for this map are kept. Returns this light map, or null
-// if it is not loaded.
+// Tells the light map of the map's decoration where the computed light of this map is stored. Returns this light map,
+// or null if it is not loaded.
 CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChallenge& map);
-// Does the same, but returns null unless a renderer can show the light map.
+// Does the same as AttachLightMapCache, but returns null unless a renderer can show the light map.
 CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 struct SLightMapRequest {
     std::optional<EHmsLightMapQuality> Quality = {}; // none: as the player has chosen
-    bool AcceptsSmallCache = true;                   // the small results in the map's file are good enough
+    bool AcceptsSmallCache = true;                   // also accepts the small light map that the map's file holds
     bool ChecksSolids = false;                       // results older than one of the solids are not used
     bool MayCompute = true;                          // false: only stored results are shown
-    bool KeepsBounces = false;                       // stores each bounce of the light, to be looked at
+    bool KeepsBounces = false;                       // also stores the light after each bounce, to be looked at
 };
 // Lights the scene of the map. The player sees the progress and may cancel, which leaves the map without shadows.
 CMwRoutine HmsLightMapCompute(CGameCtnApp& app, CMwNodRef<CGameScene> scene, CMwNodRef<CGameCtnChallenge> map,

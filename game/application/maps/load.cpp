@@ -39,12 +39,12 @@ CFastStringInt CheckFamily(CSystemFid& file)
 CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
-    // Players who draw a sign anew still have it on their maps, although these name its former content.
+    // With `files`, the map shows a sign as its author has drawn it last, although the map names the former content.
     const CAuthorFiles files = FollowFilesOfMap(file);
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
     const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
-    // gives the file its older map back, so that this one can still be saved there
+    // If loading fails, the older map stays tied to the file, so that it can still be saved there
     if (!map && inUse) file.AttachNod(*inUse);
     return map;
 }
@@ -146,7 +146,8 @@ CAuthorFiles FollowFilesOfMap(CSystemFid& map)
     const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
     const bool isByOwner = pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    const bool isAlone = packs && !map.IsInContainer(); // maps of a title follow its newer versions
+    // A map in a title's pack uses the present files of the title, not those that it was made with.
+    const bool isAlone = packs && !map.IsInContainer();
     return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()),
              isAlone ? packs->FindContentsOfFile(map, isByOwner) : CAuthorFiles::FContents() };
 }

@@ -27,8 +27,8 @@ SSha256 ComputeFileDigest(const CSystemFid& file); // zeros when it cannot be re
 // Returns the author for what the player makes.
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app);
 bool IsOwnLogin(const CGameCtnApp& app, std::string_view login); // true: the player is the author with this login
-// Hold the result while the map is read. It tells whether the author of the map also owns the files around it: as the
-// player, or as the author of the pack.
+// Finds the files that the author of the map has meant. Keep the result while the map is read. The files around the map
+// count as the author's own if the author is the player, or has made the pack that the map lies in.
 CAuthorFiles FollowFilesOfMap(CSystemFid& map);
 // Gives the map an identity that no map had before.
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map);

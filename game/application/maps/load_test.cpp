@@ -21,7 +21,8 @@ TEST_F(LoadChallengeTest, TellsWhyAFileIsNoMap)
     AddBlock(*strange, CMwId("Castle"), { 3, 2, 3 });
     strange->VehicleIdentifier = { CMwId("Boat\nv2"), kVehiclesCollection, {} };
     std::vector<u8> newer = SaveFile(*map);
-    u8* const family = std::ranges::search(newer, std::string_view("<header")).data() - 8; // the size is between them
+    // The version and the size, of 4 bytes each, come before this text.
+    u8* const family = std::ranges::search(newer, std::string_view("<header")).data() - 8;
     ASSERT_EQ(*family, 6);
     *family = 7;
     const struct {
@@ -56,7 +57,8 @@ TEST_F(LoadChallengeTest, SaysOneThingAboutAMapCutAnywhere)
 {
     const CMwNodRef<CGameCtnChallenge> map = NewMap();
     const std::vector<u8> whole = SaveFile(*map);
-    for (size_t size = 0; size < whole.size(); size += 1 + size / 16) { // each length was tried once
+    // Trying every length takes too long, and was done once.
+    for (size_t size = 0; size < whole.size(); size += 1 + size / 16) {
         SCOPED_TRACE(size);
         CSystemFid* const file = WriteMap("cut.Map.Kvz", std::span(whole).first(size));
         ASSERT_FALSE(Run(LoadChallenge(*App, file), { "ButtonOk" }));
@@ -107,7 +109,7 @@ TEST_F(LoadChallengeTest, OpensLockedMapsByTheirPassword)
     }
     EXPECT_EQ(map->HashedPassword, SMd5());
     map->HashedPassword = MakeCheckValue("\xEF\xBB\xBF"
-                                         "old"); // as other programs lock maps
+                                         "old"); // some programs put the mark of UTF-8 files before the password
     App->Password = u"old";
     EXPECT_TRUE(Run(AskChallengePassword(*App, map)));
     App->Password.reset();

@@ -115,7 +115,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
     use == EUse::Shown ? app.CreateChallengeScene() : app.OnChallengeEntered();
     if (!app.GameScene) co_return;
     co_await HmsLightMapComputeCurrent(app, lightMap);
-    app.GlobalCatalog->ApplyArticleAvailability({}); // because only editors limit it
+    app.GlobalCatalog->ApplyArticleAvailability({}); // only editors limit how many blocks of a kind there are
     if (app.Viewport && app.GameCamera)              // renders once, to load the scene's textures
         app.Viewport->RenderCameraAlone(app.GameCamera->SceneCamera->GetHmsCamera());
     start.Succeed();

@@ -22,4 +22,5 @@ CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> m
 void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited, CGameCtnLoadProgress::ETips tips,
                     CMwNod* background = nullptr);
 
-void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force); // the map's own, or the slot's: see CGameMenuSounds
+// Plays the map's own music, or else that of the slot: see CGameMenuSounds.
+void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force);

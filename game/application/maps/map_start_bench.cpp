@@ -55,7 +55,7 @@ static void StartMapWithBlocks(benchmark::State& state)
 }
 BENCHMARK(StartMapWithBlocks)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 
-// The same with items on which characters stand.
+// Does the same as StartMapWithBlocks, with items on which characters stand.
 static void StartMapWithItems(benchmark::State& state)
 {
     SBenchGame game({ 8, 16, 8 });

@@ -174,7 +174,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
         ASSERT_EQ(scene.GetFxRoot(), effects.Get());
         EXPECT_TRUE(effects->GetIsActive() && Viewport.Stereo.IsEffectActive) << round;
         scene.RefreshFx();         // as new display settings do
-        scene.SetFxEnabled(false); // in an editor
+        scene.SetFxEnabled(false); // as editors do
         EXPECT_FALSE(effects->GetIsActive());
         scene.SetFxEnabled(true);
         EXPECT_TRUE(effects->GetIsActive()) << round;
@@ -183,7 +183,8 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
     }
 }
 
-// Recordings of players name the animation clips of items, such as those for sitting on a bench.
+// Characters know the animation clips of the map's items, such as those for sitting on a bench, because recordings of
+// players name these clips.
 TEST_F(MapStart, CharactersKnowTheClipsOfItsItems)
 {
     const CLogCapture quiet;
@@ -229,7 +230,7 @@ TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
     item->BlockUnitCoord = CGameCtnAnchoredObject::kNoCell;
     Map->AnchoredObjects.push_back(item);
     for (const char* const name : { "first", "second", "third" }) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks count coarsely
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks store the dates of files coarsely
         exportMesh(name);
         Start();
         ASSERT_TRUE(item->ObjectInfo && item->ObjectInfo->VisModelStatic);
@@ -268,7 +269,7 @@ TEST_F(MapStart, AMapThatIsLeftInStepsIsGoneToo)
     App->UnloadChallenge();
     const std::vector<size_t> traces = GetTraces();
     Start();
-    App->SetChallenge(nullptr); // as after the round of a local game
+    App->SetChallenge(nullptr); // as the game does after a round on this machine
     EXPECT_EQ(GetTraces(), traces);
 
     Start();

@@ -81,7 +81,7 @@ bool CRunningMap::HasChanged(CSystemPackDesc* content)
 
 void CRunningMap::ShowNewContent()
 {
-    constexpr u32 kPeriod = 2000; // ms, because many contents may arrive one after the other
+    constexpr u32 kPeriod = 2000; // in ms; not in every frame, because many contents may arrive one after the other
     CMapStage* const stage = m_App.GameScene ? m_App.GameScene->Stage.get() : nullptr;
     const u32 now = MwGetTime(EMwClock::Computer);
     if (!stage || !Map->Grid || now - m_UpdateTime < kPeriod) return;

@@ -45,11 +45,11 @@ private:
     bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
-    const std::unique_ptr<CMapItems> m_Items; // made by other players
+    const std::unique_ptr<CMapItems> m_Items; // the map's blocks and items that other players have made
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
-    CFastString m_Id; // under which the player's variables are kept
+    CFastString m_Id; // the map's id, under which the player's variables are kept
     struct SShown {
-        CMwNodLink<CSystemPackDesc> Content; // another content may later have the same address in memory
+        CMwNodLink<CSystemPackDesc> Content; // a link, because another content may later get the same address in memory
         SSha256 Checksum = {};               // zeros: the file was not here yet
     };
     std::unordered_map<const CSystemPackDesc*, SShown> m_Shown;

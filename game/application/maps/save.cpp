@@ -71,8 +71,8 @@ void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
     GetChallengeInfoForFile(app, file);
 }
 
-// A map gets a new identity if it is renamed, if its course has changed, or if it is not validated. If a map returns to
-// a file that holds the same course, it gets the id that players know from there.
+// A map gets a new identity if it is renamed, if its course has changed, or if it is not validated. If it is saved
+// again in a file that already holds the same course, it gets the id that it had there, because players know it.
 void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSystemFid& file, bool isRenamed)
 {
     const bool isSame = map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;
@@ -90,7 +90,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
-    map.CreatedWithEditorSimple = app.IsEditorSimple; // then the player can choose this editor again
+    map.CreatedWithEditorSimple = app.IsEditorSimple; // so that ChooseEditorForChallenge can offer this editor again
     ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();

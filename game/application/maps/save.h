@@ -16,6 +16,6 @@ struct SMapSave {
 CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save);
 
 // These save the current map for its editor.
-CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds); // asks for a name
+CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds); // asks for a name and a folder
 // Keeps the map's identity, so that its replays and records still belong to it.
 CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app);

@@ -102,7 +102,7 @@ static CAudioSound* GetAmbientSound(const CGameCtnChallenge& map)
 bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
 {
     using enum CSceneFxStereoscopy::EOutput;
-    constexpr u32 kLowScreen = 767; // a screen with so few lines cannot show two pictures by lines
+    constexpr u32 kLowScreen = 767; // so low a screen cannot show the pictures of both eyes in alternate lines
     CSceneFxNod* const root = Resources ? Resources->SceneFxNodRoot.GetOrLoad() : nullptr;
     CSceneFxNod* const node = root ? root->FindNodOfClass(ClassIdOf<CSceneFxStereoscopy>) : nullptr;
     if (!node || !Viewport) return false;
@@ -121,7 +121,7 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
     auto& effect = static_cast<CSceneFxStereoscopy&>(*node->GetFx());
     if (size_t(mode) < std::size(outputs)) effect.SetOutputAndSplit(outputs[mode].Output, outputs[mode].Split);
     effect.SetAnaglyph(CSceneFxStereoscopy::Optimized, Stereoscopy.ColorFactor, 0);
-    effect.ExternalControl = Stereoscopy.Option != 0; // the position of the player's head controls it
+    effect.ExternalControl = Stereoscopy.Option != 0; // the position of the player's head controls the effect
     node->SetIsActive(Stereoscopy.IsEnabled && !isForcedOff);
     return true;
 }

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Reads or writes what undo restores. All else is left out, such as films, which may be large.
+// Reads or writes what undo restores. All else is left out, such as cut scenes, which may be large.
 void ArchiveState(CGameCtnChallenge& state, CClassicArchive& archive)
 {
     ArchiveMapBlocks(state, archive, true);

@@ -15,7 +15,7 @@ public:
 
     explicit SGameCtnChallengeUndoStack(const CGameCtnApp& app) : m_App(app) {}
 
-    void Reset(); // for the current map; drops the states of another one
+    void Reset(); // call it for a new current map; drops the states of another one
     // Call it when another editor begins. It cannot undo the former steps, but can redo them until it changes
     // something.
     void ResetCounts();
@@ -24,17 +24,18 @@ public:
     using FChanges = std::vector<std::shared_ptr<const SLooseChange>>; // the changes of one step, in their order
     bool PushState(FChanges changes = {});                             // replaces all states that could be redone
     const FChanges& GetChanges(bool back) const;          // returns the changes of the next step in this direction
-    CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, if there is none
+    CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, if there is no such state
     void OnRestored();                                    // call it when the map is like the restored state
 
     // The results on a course, such as medals, are kept with its state, and restored with it.
-    void LeaveCourse(); // call it before the map forgets them
-    // Call it when only the rules of the map have changed, before it forgets the results. OnRestored has to follow.
+    void LeaveCourse(); // call it before the map forgets its results
+    // Call it when only the rules of the map have changed, before the map forgets its results. A call of OnRestored has
+    // to follow.
     void ChangeRules();
     // Call it after the map has forgotten its results: gives back those that the restored state knows.
     void ReturnToCourse();
 
-    CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // the oldest first; null when that fails
+    CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // 0: the oldest; null if it cannot be read
 
     bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
     bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }

@@ -42,7 +42,7 @@ TEST_F(MapUndoStack, GivesBackWhatWasSaved)
             if (map.IsBlockKeptWhenBaked(*block)) cells.emplace_back(block->Coord, block->Dir);
         return cells;
     };
-    std::vector<FCells> saved; // up to the present state, and those to redo
+    std::vector<FCells> saved; // the blocks of each state, also of those that can be redone
     size_t position = 0;
     u32 seed = 1;
     const auto draw = [&](u32 count) { return (seed = seed * 1664525 + 1013904223) / 65536 % count; };

@@ -16,7 +16,8 @@ struct SInputBindingSet {
     void (*AddActions)(CInputBindingsConfig&);
     void (*BindDefaults)(CInputBindingsConfig&, const CInputDevice&);
 };
-const SInputBindingSet& RegisterInputBindingSet(CGameCtnApp& app, const SInputBindingSet& set); // once for each name
+// Does nothing if there is a set of this name already.
+const SInputBindingSet& RegisterInputBindingSet(CGameCtnApp& app, const SInputBindingSet& set);
 const SInputBindingSet* FindInputBindingSet(const CGameCtnApp& app, std::string_view name);
 
 void EnsureProfileInputBindings(const CGameCtnApp& app, CGamePlayerProfile& profile);
@@ -24,4 +25,5 @@ void BindNewInputDevices(const CGameCtnApp& app); // called when new devices are
 
 // Returns a set of the current profile. Null without a profile.
 CMwNodRef<CInputBindingsConfig> GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name);
-void ResetInputBindings(const CGameCtnApp& app, std::string_view name, bool withParents); // no name: all sets
+// Resets the set with this name, or all sets if `name` is empty.
+void ResetInputBindings(const CGameCtnApp& app, std::string_view name, bool withParents);

@@ -22,9 +22,9 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
 {
     if (map.IsFolder()) return;
     map.SetPlayerRecord(nullptr);
-    std::erase_if(map.SoloScores, [&](const auto& score) { // the player is gone, or has driven it in another title
-        return !FindLocalScore(FindPlayerProfile(app, score->Login), map);
-    });
+    // Removes players who are gone, or have driven the map only in another title.
+    std::erase_if(map.SoloScores,
+                  [&](const auto& score) { return !FindLocalScore(FindPlayerProfile(app, score->Login), map); });
     // Players with a gold medal also see the author's time. If the author has a profile here, the author's own record
     // replaces it.
     if (const SGamePlayerMapScore* const own = FindLocalScore(app.Game.Profile.Get(), map)) map.SetPlayerRecord(own);
@@ -56,7 +56,7 @@ void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInf
         CountMedals(app, &info);
     };
     update(map);
-    for (const auto& item : MapInfoCache().GetInfos()) { // campaigns count the medals of their own copy
+    for (const auto& item : MapInfoCache().GetInfos()) { // campaigns count the medals of their own file of the map
         auto& other = static_cast<CGameCtnChallengeInfo&>(*item);
         if (&other != &map && !other.IsFolder() && other.MapIdent.Id == map.MapIdent.Id) update(other);
     }

@@ -6,7 +6,7 @@ class CGameCtnApp;
 class CGameCtnChallengeInfo;
 
 // The results of this machine's players on the maps that the game lists.
-void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map); // in all files of the map
+void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map); // for all files of this map
 void RefreshChallengeInfos(const CGameCtnApp& app);
 // Updates what follows from the medals of maps: the sums of the campaigns, and the player's ranks by them. With `map`,
 // it does so only for the campaigns with this map.

@@ -78,8 +78,9 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     // Ignores a file in another place, such as a backup: it would be saved over the player's own profile.
     if (!EqualsNoCase(fileName.substr(length), kEnding) || FindFile(name, kEnding, false) != &file) return {};
     const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
-    if (!profile || file.HoldsMoreThan(*profile)) return {}; // a newer program's profile could not be saved
-    profile->ProfileName = name;                             // a copied file may contain another name
+    // Saving the profile would lose what a newer program has stored in it.
+    if (!profile || file.HoldsMoreThan(*profile)) return {};
+    profile->ProfileName = name; // a copied file may contain another name
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     account.TakeLoginsOfOlderPrograms(name);
@@ -362,11 +363,12 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const CFastStringInt wished = GetWishedNickName(app);
     CGamePlayerProfile* const known = wished.empty() ? nullptr : FindProfileOfNickName(app, wished);
     if (known) return SelectProfile(app, *known);
-    const CFastStringInt user = GetHostLoginName(); // not every user has one
+    const CFastStringInt user = GetHostLoginName(); // may be empty
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
-    profile->AccountSettings->Logins->Unsent.NickName = !wished.empty(); // otherwise the player has not chosen the name
-    if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false);   // tools know the server by this login
+    // A name that the player has not chosen is not sent to the account.
+    profile->AccountSettings->Logins->Unsent.NickName = !wished.empty();
+    if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false); // tools know the server by this login
     SelectProfile(app, *profile);
 }
 

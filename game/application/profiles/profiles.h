@@ -15,9 +15,10 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 // Creates a profile that is named after the nickname, if needed with a number. It is not saved yet.
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
-bool SavePlayerProfile(CGamePlayerProfile& profile); // also true for a profile that is not to be kept
-bool SaveChangedProfiles(const CGameCtnApp& app);    // also those of former players
-void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // with its file; not the current one
+bool SavePlayerProfile(CGamePlayerProfile& profile); // also returns true for a profile that is never saved (`NoSave`)
+bool SaveChangedProfiles(const CGameCtnApp& app);    // also saves the profiles of former players
+// Deletes the profile and its files. Does nothing for the current profile.
+void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 void RemoveUnsavedProfiles(CGameCtnApp& app);
 
 // Makes `profile` the current one, because its player was chosen in the menus or has the next turn. Saves the former
@@ -28,7 +29,7 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // the profile has changed: by a sign-in, a title, or what the player has done at another computer.
 void TieToCurrentProfile(CGameCtnApp& app);
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also at the next start
-void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a new one is not saved at first
+void CreateDefaultCurrentProfile(CGameCtnApp& app);                // the new profile is not saved at first
 CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // from the command line; empty: none
 
 // Lets the player sign in with another account. The former account is not deleted.

@@ -117,7 +117,8 @@ TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
     }
 }
 
-// The names of files are made from nicknames, but have no room for long ones.
+// A profile is found by its nickname in any alphabet, or by the name of its file. A name that is only similar finds
+// none.
 TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
 {
     for (const char16_t* name : { u"Александр", u"Søren", u"One Lee" }) Create(name);
@@ -337,7 +338,8 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
             const CFullDisk disk(10);
             EXPECT_FALSE(App->SaveCurrentProfile());
         }
-        for (int i = 0; i < 2; ++i) { // loading a map closes the message
+        // The message comes again after other code has closed it, as the loading of a map does.
+        for (int i = 0; i < 2; ++i) {
             Program.Frames(3);
             EXPECT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
             App->BasicDialogs->EndDialogs();

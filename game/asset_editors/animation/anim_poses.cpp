@@ -14,8 +14,8 @@ void CGameEditorAnim::CopyPose()
     Notice(u"Pose copied.", White);
 }
 
-// Pastes only `joints`, which were selected when the pose was copied. The ends of their limbs then reach for their
-// places in `pose.Globals`.
+// Pastes only `joints`, which were selected when the pose was copied. The limbs that they belong to then bend until
+// their hands and feet are where `pose.Globals` has them.
 static void PasteJoints(SPlugAnimPose& pose, const SPlugAnimPose& copied, std::span<const u32> joints,
                         const CPlugSkel& skel)
 {

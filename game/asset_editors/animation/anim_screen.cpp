@@ -48,7 +48,7 @@ CAnimScreen::CAnimScreen(CGameEditorAnim& editor)
     SetControlVisible(FindControlByName(timeFrame, "FrameKinect"), false);
     SetControlVisible(ForClips.FrameParamTemplate.Get(), false);
     SetControlVisible(FindControlByName(frame, "ListTrack"), false);
-    SetShown(true); // hidden controls have no size, and the screen that had the frame before has hidden it
+    SetShown(true); // a former screen may have hidden this frame, and hidden controls have no size
     editor.SetViewRectFromCard(FindControlByName(frame, "QuadDrawRect"), *m_Scene);
 
     for (u32 command = 0; command < editor.kCommandCount; ++command) {
@@ -68,7 +68,7 @@ CAnimScreen::~CAnimScreen()
     if (!m_Scene) return;
     SetShown(false);
     if (m_Camera) m_Camera->RemoveOverlay(*m_Scene);
-    if (m_Root->GetParent()) m_Root->GetParent()->RemoveControl(*m_Root); // the file's frame may be shown again
+    if (m_Root->GetParent()) m_Root->GetParent()->RemoveControl(*m_Root); // a later screen may show the same frame
 }
 
 void CAnimScreen::SetShown(bool isShown) const

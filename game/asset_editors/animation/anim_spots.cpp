@@ -46,7 +46,7 @@ void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 void CGameEditorAnim::AddSpot()
 {
     CloseClipEditor();
-    const CFastString name = CMwId(ToUtf8(m_ItemName)).GetText(); // the animations of a map have no item name
+    const CFastString name = CMwId(ToUtf8(m_ItemName)).GetText(); // "Unassigned" unless an item or a file was opened
     const u32 spot = AnimFile->AddPhasedClip(AnimFile->MakeUniquePhasedClipName(name));
     if (spot == kNoAnimIndex) return;
     SelectSpot(spot);

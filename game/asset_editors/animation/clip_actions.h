@@ -6,7 +6,7 @@
 struct CGameEditorAnimClip::SAction {
     enum EModifier { kAny, kControl, kShift, kNoShift, kCapital, kNever };
 
-    const char *Name, *Condition; // as the help shows them
+    const char *Name, *Condition; // the texts that the help shows
     void (CGameEditorAnimClip::*Run)();
     SInputName Input;
     EModifier Modifier;

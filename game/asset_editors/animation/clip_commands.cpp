@@ -208,7 +208,7 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     imported.Skel = clip->Skel;
     imported.CreateCurves(*skel);
     imported.JointWeights.assign(skel->GetJointCount(), 1);
-    imported.Looping = clip->Looping; // motion files do not tell whether they loop
+    imported.Looping = clip->Looping; // stays as it was, because motion files do not tell whether they loop
     imported.Params = source.Params;
     const auto getTime = [&](u32 frame) { return float(frame) * float(source.Timing.PeriodMs) / 1000; };
     const u32 frameCount = retargeting.GetFrameCount();

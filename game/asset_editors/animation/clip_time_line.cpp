@@ -47,7 +47,7 @@ void CGameEditorAnimClip::CreateTimeLineIo()
     m_TimeLineIo = std::make_shared<CTimeLineIo>(*this);
     m_TimeLineIo->SnapRate = State.Options.SnapOnFrame ? kSnapRate : 0;
     timeLine->SetIo(m_TimeLineIo.get());
-    timeLine->SetShowBlocks(false); // its rows only have keys
+    timeLine->SetShowBlocks(false); // the rows of this time line have only keys, no blocks
     const u32 count = u32(m_KeyTimes.size());
     if (count == 1)
         timeLine->SetTrackLook(count, 0.04f, { 0.03f, 0.03f }, { 0.04f, 0.04f });
@@ -113,7 +113,7 @@ void CGameEditorAnimClip::MoveKey(u32 track, float from, float to)
     }
     const bool isChannel = layer == ELayer::EffectorLayer;
     SetTime(MoveKeys(isChannel ? clip->GetChannelCurves(layer, track) : clip->GetCurves(layer), from, to));
-    m_Before.Time = State.Time; // the new time belongs to the same step
+    m_Before.Time = State.Time; // the new time belongs to the same step for undo
     OnKeysChanged(layer);
     UpdateKeyTimes();
 }

@@ -74,7 +74,7 @@ void CGameEditorAnim::InitEditor(CGameCtnApp& app)
 void CGameEditorAnim::UninitEditor()
 {
     CloseClipEditor();
-    SetFullScreen(true); // the next editor sets a view of its own
+    SetFullScreen(true); // the next editor begins with the whole screen
     m_Body = nullptr;
     m_ShownItem = nullptr;
     FrameRoot = nullptr;

@@ -57,7 +57,8 @@ class CGameEditorAnim : public CGameCtnEditor {
     void SelectPhase(u32 phase);
     u32 GetSpot() const { return m_Spot; }
     bool HasSpot() const { return AnimFile && m_Spot < AnimFile->PhasedClips.size(); }
-    CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; } // null: it is the character's
+    // Returns null if AnimFile is a copy of the character's animations.
+    CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; }
     CPlugMapObjectPhyModel* GetItemModel() const;
 
     void WearSkin(CSystemFid* skin); // null: the character's usual look
@@ -67,7 +68,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     CMwNodRef<CPlugAnimFile> AnimFile;
     CMwNodRef<CGameEditorAnimClip> ClipEditor; // null while there is no clip to edit
     u32 ClipIndex = kNoAnimIndex;
-    CFastBuffer<CMwNodRef<CControlListItem>> ClipList_Items, SpotList_Items, TrackList_Items; // the last stays empty
+    CFastBuffer<CMwNodRef<CControlListItem>> ClipList_Items, SpotList_Items, TrackList_Items; // TrackList: always empty
 
 private:
     friend struct SAnimCommands;
@@ -117,7 +118,8 @@ private:
 
     void Notice(std::u16string_view text, SGameEditorNotices::EColor color);
 
-    u64 ComputeDigest() const; // of the animations and the item, to find unsaved changes
+    // Returns a number that changes with the animations and the item, to find unsaved changes.
+    u64 ComputeDigest() const;
     void NoteStored() { m_StoredDigest = ComputeDigest(); }
 
     const SStart m_Start;
@@ -147,7 +149,7 @@ private:
     CMwNodRef<CSystemFid> m_ItemFile;
     u64 m_StoredDigest = 0;
     u64 m_ItemTime = 0;        // when m_ItemFile was written, as known at the last import or save
-    CFastStringInt m_ItemName; // or the name of the animation file
+    CFastStringInt m_ItemName; // the name of the item, or of the animation file
     std::unique_ptr<CShownItem> m_ShownItem;
     CMwNodRef<CGameEditorTrigger> m_Triggers; // null unless triggers are edited, in place of poses
     std::optional<u32> m_PreviewedPhase;

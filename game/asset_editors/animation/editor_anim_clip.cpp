@@ -49,7 +49,7 @@ MW_CLASS_TABLE(CGameEditorAnimClip) = {
 CGameEditorAnimClip::CGameEditorAnimClip() = default;
 CGameEditorAnimClip::~CGameEditorAnimClip() { Release(); }
 
-// The clip.
+// The edited animation clip.
 
 SPlugAnimEditionClip* CGameEditorAnimClip::GetClip() const
 {

@@ -50,7 +50,7 @@ class CGameEditorAnimClip : public CMwNod {
     // Call Update and then Draw once in each frame.
     void Update(u32 timeMs, float period);
     void Draw(const SEditorHelperDrawContext& context) const;
-    bool OnInput(const SInputValue& event); // true: it was meant for the clip
+    bool OnInput(const SInputValue& event); // true: the event was meant for the clip
     void ReleaseInputs();                   // ends drags, because other code gets the inputs now
     bool IsBusy() const;                    // the user drags something, or a preview runs
 
@@ -94,7 +94,7 @@ class CGameEditorAnimClip : public CMwNod {
     void MakeMissingTracks();
 
     // Undo.
-    void TakeUndoState(); // before a change
+    void TakeUndoState(); // must be called before a change
     void DropUndoState(); // if the change did not happen
     void ArchiveState(CClassicArchive& archive);
 
@@ -132,7 +132,7 @@ private:
     SAnimClipMoment Sample() const;
     void UpdateBody();
     void UpdateCamera(u32 timeMs, float period);
-    GmIso4 GetFirstPersonPlace() const; // without m_LookAside
+    GmIso4 GetFirstPersonPlace() const; // the place of the eyes, not turned by m_LookAside
     void UpdateJointList();
 
     // clip_time_line.cpp
@@ -166,7 +166,7 @@ private:
     void OnJointListSelect(u32 joint);
     void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
     void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
-    bool TrackDrag(EGameControlDrag phase); // true: what is dragged follows the pointer now
+    bool TrackDrag(EGameControlDrag phase); // returns true while the pointer drags something
     void MoveSpecialKey(const GmVec3& change);
     void TurnSpecialKey(const GmVec3& drag);
     void TurnJoints(const GmVec3& drag);
@@ -189,10 +189,10 @@ private:
     CMwNodRef<CPlugAnimFile> m_File;
     u32 m_Clip = kNoAnimIndex;
     SGameEditorAnimClipState m_Before;                     // `State` after the last frame
-    SAnimClipMoment m_Sample;                              // what the clip has at the present time
+    SAnimClipMoment m_Sample;                              // the clip's pose, motion and camera at the present time
     bool m_IsFirstFrame = true;                            // changes before the first frame are no steps for undo
     bool m_IsOver = false;                                 // the clip has come to its end at least once
-    bool m_IsRootMotionOld = false, m_IsCameraOld = false; // older than the poses
+    bool m_IsRootMotionOld = false, m_IsCameraOld = false; // the poses have changed since this track was made
 
     std::shared_ptr<CTimeLineIo> m_TimeLineIo;
     std::vector<std::vector<float>> m_KeyTimes; // for each track of the time line

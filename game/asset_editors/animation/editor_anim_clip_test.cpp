@@ -463,7 +463,7 @@ TEST(ClipEditor, RootMotionHangsBelowTheHipsWithoutGround)
     SGameStage scene;
     scene.MakeCollisionZone();
     SPlugAnimPose pose = stage.MakePose(1);
-    pose.Locals[0].Trans.y += 0.4f; // a jump
+    pose.Locals[0].Trans.y += 0.4f; // the character jumps
     pose.UpdateGlobals(*stage.Skel);
     stage.Clip().AddPoseKeys(*stage.Skel, Layer::JointLayer, 0, pose);
     stage.Open(0, { .GameScene = scene.Game.Get() }, {}, { .Location = { GmMat3().RotateY(1), { 5, 7, 0 } } });

@@ -37,7 +37,7 @@ void SPosedSkin::AddVisual(CPlugVisual& visual, const CPlugSkel& modelSkel, cons
 
     struct SBone {
         u32 Joint = 0;
-        GmIso4 Motion; // from the rest pose
+        GmIso4 Motion; // how the joint has moved from the rest pose
     };
     std::vector<SBone> bones;
     for (const SPlugVisualSkin::SJoint& joint : skin->Joints) {
@@ -88,7 +88,7 @@ GmBoxAligned SPosedSkin::GetBox() const { return GmBoxAligned().SetPoints(Surf.V
 namespace {
 
 struct SBoneSize {
-    u32 First, Last; // standard joints
+    u32 First, Last; // the first and the last joint of a range, as places in kStdJoints
     float Radius, Offset;
 };
 constexpr SBoneSize kBoneSizes[] = {

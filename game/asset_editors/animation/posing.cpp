@@ -95,7 +95,7 @@ void CAnimPosing::MoveJoints(SPlugAnimPose& pose, const GmVec3& way, bool& keeps
         } else if ((info.Role == HeadChain || info.Role == LimbChain) && end != kNoJoint) {
             keepsEndRotations |= isLocked;
             const u16 middle = m_Skel->Setup->IkChains[u32(info.ChainIndex)].MidJoint;
-            if (middle == kNoJoint) continue; // the file has an incomplete chain
+            if (middle == kNoJoint) continue; // in this file, the limb has no middle joint
             pose.BendChainTowardPoint(*m_Skel, m_Start.Globals[middle].Trans + way, u32(info.ChainIndex),
                                       keepsEndRotations);
             pose.UpdateGlobals(*m_Skel);

@@ -37,12 +37,12 @@ SAnimCharacter LoadAnimCharacter(const CGameCtnApp& app, CSystemFid* skin)
         desc.SkinPacks.emplace_back(&packs->GetPackDescForFid(*skin));
     const CMwNodRef<CGameScene> nowhere = new CGameScene;
     const CMwNodRef<CSceneMobil> mobil = app.Mobils->CreateVehicleFromMobilDesc(desc, *nowhere);
-    if (!mobil || !mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>)) return {};
+    const auto* const toy = NodAs<CSceneToyCharacter>(mobil.Get());
+    if (!toy) return {};
 
-    const auto& toy = static_cast<const CSceneToyCharacter&>(*mobil);
     SAnimCharacter character;
-    if (toy.CharPhyModel) character.Physics = static_cast<CPlugCharPhyModel*>(toy.CharPhyModel->GetAt(0));
-    const CPlugCharVisModel* const look = toy.CharVisModelHandle ? toy.CharVisModelHandle->Model.Get() : nullptr;
+    if (toy->CharPhyModel) character.Physics = static_cast<CPlugCharPhyModel*>(toy->CharPhyModel->GetAt(0));
+    const CPlugCharVisModel* const look = toy->CharVisModelHandle ? toy->CharVisModelHandle->Model.Get() : nullptr;
     if (const CPlugSkinnedPlayerModel* const body = look ? look->SkinnedPlayerModel.Get() : nullptr) {
         character.Model = body->Evolutions[0].Model;
         character.Animations = body->AnimFile;

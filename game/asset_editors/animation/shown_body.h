@@ -23,7 +23,7 @@ public:
     CShownBody(const CShownBody&) = delete;
     ~CShownBody();
 
-    u32 GetInstance() const { return m_Instance; } // among the moving models of the zone
+    u32 GetInstance() const { return m_Instance; } // the index among the moving models of the zone
 
 private:
     const CMwNodLink<CGameScene> m_Scene;

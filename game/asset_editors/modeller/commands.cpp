@@ -24,7 +24,7 @@ struct SCommandRule {
                (Need != kIdleTexCoords || !model.GameEditorTexCoords || !model.GameEditorTexCoords->IsBusy());
     }
 
-    u32 Operations = ~0u, Modes = ~0u; // a bit for each operation and mode
+    u32 Operations = ~0u, Modes = ~0u; // a bit for each operation and mode in which the command may run
     ENeed Need = kNothing;
 };
 constexpr u32 kLineModes = 1 << Model::kEdges | 1 << Model::kVerticesAndEdges;

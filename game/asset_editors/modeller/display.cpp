@@ -195,8 +195,7 @@ void CModellerDisplay::Update(CGameEditorModel& model)
     for (const auto& tree : m_Root->GetChilds()) {
         if (!tree->Visual) continue;
         tree->Visual->SetVertexCount(0);
-        if (tree->Visual->IsKindOf(ClassIdOf<CPlugVisualIndexed>))
-            static_cast<CPlugVisualIndexed&>(*tree->Visual).GetIndices().clear();
+        if (auto* const indexed = NodAs<CPlugVisualIndexed>(tree->Visual.Get())) indexed->GetIndices().clear();
     }
     SFrame frame(model);
     frame.CanPick = !model.GameEditorTexCoords || !model.GameEditorTexCoords->IsPointerOverPanel();

@@ -39,7 +39,7 @@ private:
     bool m_IsMeshShown = false;
     u32 m_ShownLevel = 0;
 
-    // These belong to the mobil.
+    // The objects below belong to m_Mobil.
     CPlugTree* m_Root = nullptr;
     CPlugShader* m_LineShader = nullptr;
     std::vector<CPlugVisualIndexedLines*> m_Lines; // as many as the mesh needs, filled one after the other

@@ -25,18 +25,18 @@ class CGameEditPos3D : public CMwNod {
     ~CGameEditPos3D() override;
     void Start(const SHost& host);
 
-    void SetGridOrigin(const GmVec3& point); // the grid goes through it from now on
+    void SetGridOrigin(const GmVec3& point); // makes the grid go through `point`
     GmVec3 Snap(const GmVec3& point, bool useOrigin = true) const;
     void SetPosition(const GmVec3& point, bool moveCameraTarget); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
     void GlideTo(const GmVec3& point);     // moves the cursor at once; the camera comes after it
-    void AimCamera(bool atItsHeightAlone); // makes the camera look at the cursor, or at its height
+    void AimCamera(bool atItsHeightAlone); // aims the camera at the cursor, or only at its height
     void FollowCamera();                   // moves the cursor if the user has moved the camera
     GmVec3 GetPosition() const;            // while the camera is dragged, the point that it looks at
     void BindToEdge(const GmVec3& from, const GmVec3& to);
     void LeaveEdge() { m_Edge.reset(); }
 
-    bool OnInputEvent(const SInputValue& event); // true: it was meant for the cursor
+    bool OnInputEvent(const SInputValue& event); // returns true if the event was meant for the cursor
     void ReleaseKeys() { m_HeldKeys = 0; }
     void Update(); // once a frame
 

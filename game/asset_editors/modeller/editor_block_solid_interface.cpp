@@ -55,8 +55,8 @@ void CGameCtnEditorBlockSolidInterface::Load(CGameCtnEditorBlockSolid& editor, C
 
     const auto root =
         std::ranges::find(screen->Mobils, CMwId("UIBlockEditorRoot"), [](const auto& mobil) { return mobil->Id; });
-    if (root == screen->Mobils.end() || !(*root)->IsKindOf(ClassIdOf<CControlContainer>)) return;
-    InterfaceRoot = static_cast<CControlContainer*>(root->Get());
+    InterfaceRoot = root != screen->Mobils.end() ? NodAs<CControlContainer>(root->Get()) : nullptr;
+    if (!InterfaceRoot) return;
     for (const auto& [frame, control, member, isOfMesh] : kBoundControls) {
         CMwNod* const owner = isOfMesh ? editor.EditorModel.Nod() : &editor;
         CControlBase* const parent = frame ? FindControlByName(InterfaceRoot.Get(), frame) : InterfaceRoot.Get();

@@ -152,7 +152,7 @@ private:
     void SplitEdge();
     void SplitEdge2();
     void EndSplitEdge2();
-    bool GoToSelection(); // moves the cursor there; returns false if nothing is selected
+    bool GoToSelection(); // moves the cursor to the selection; returns false if nothing is selected
     void StartMove();
     void UpdateMove();
     void StartTransform(EOperation operation);
@@ -249,7 +249,7 @@ private:
     std::unique_ptr<CCrystalState> m_ToolStart, m_UvDragStart; // the mesh before the tool, and before the drag
     GmVec3 m_ObjectPivot, m_UserPivot, m_ToolCentre;
     GmVec3 m_MoveReference;           // where the cursor was at the last step of a move
-    std::array<s32, 3> m_Angles = {}; // of the rotation so far, in degrees
+    std::array<s32, 3> m_Angles = {}; // how far the rotation has come about x, y and z, in degrees
     GmVec3 m_Factors;
     bool m_IsToolVertexNew = false;
     float m_VertexReach = 0; // up to this distance, a vertex counts as at the cursor

@@ -484,7 +484,7 @@ TEST(Modeller, ThePreviewFollowsTheMeshAlone)
     stage.Frame();
     CPlugTree& preview = *stage.Scene->Mobils[0]->GetTree()->FindById(CMwId("EditionCrystal"));
     EXPECT_FALSE(preview.GetChilds().empty());
-    preview.DeleteChilds(); // so that the test sees when it is built again
+    preview.DeleteChilds(); // so that the test sees when the preview is built again
     stage.PointAt({ 0.5f, 1, 0.5f });
     stage.Tap("_MouseButLeft");
     for (int i = 0; i < 10; ++i) stage.Frame();
@@ -507,8 +507,8 @@ TEST(Modeller, LargeMeshesHaveAllTheirMarks)
     size_t lineCount = 0;
     for (const auto& mobil : stage.Scene->Mobils)
         for (const CPlugTree* tree : mobil->GetTree()->GetHierarchy())
-            if (tree->Visual && tree->Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedLines>))
-                lineCount += static_cast<CPlugVisualIndexedLines&>(*tree->Visual).GetIndexArray().size() / 2;
+            if (auto* const lines = NodAs<CPlugVisualIndexedLines>(tree->Visual.Get()))
+                lineCount += lines->GetIndexArray().size() / 2;
     EXPECT_GT(lineCount, edgeCount);
 }
 

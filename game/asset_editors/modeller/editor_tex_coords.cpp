@@ -124,7 +124,7 @@ void CGameEditorTexCoords::SetBitmap(CPlugBitmap* bitmap)
 void CGameEditorTexCoords::SetUvs(std::vector<GmVec2*> points, std::span<const CTriangle> triangles)
 {
     if (!Overlay) return;
-    m_Gizmos->SetEnabled(false); // ends a drag of the former points
+    m_Gizmos->SetEnabled(false); // ends a drag of the points that were shown before
     m_Points = std::move(points);
     m_Lines->SetVertexCount(u32(m_Points.size()));
     m_Lines->GetIndices().clear();

@@ -166,7 +166,7 @@ float CGameEditorModel::GetSmoothFactor() const
 
 void CGameEditorModel::SetSmoothFactor(float factor)
 {
-    std::ranges::fill(GetMesh().SmoothFactors, factor); // a mesh has one for each smoothing group
+    std::ranges::fill(GetMesh().SmoothFactors, factor); // a mesh has one factor for each smoothing group
     GetMesh().MarkDirty();
 }
 

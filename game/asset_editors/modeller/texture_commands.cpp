@@ -107,7 +107,7 @@ void CGameEditorModel::StepMaterial(s32 way)
     CSystemFid* const current = fid ? &fid->GetMaster() : nullptr;
     CSystemFids* const folder = current ? current->Folder : nullptr;
     if (!folder) return;
-    folder->Browse(false); // else the folder may only know files that were used
+    folder->Browse(false); // otherwise the folder may only know files that were used before
     std::vector<CMwNodRef<CSystemFid>> files;
     std::ranges::copy_if(folder->Leaves, std::back_inserter(files), [](const auto& file) { return !file->Master; });
     const auto isCurrent = [=](const auto& file) { return file.Get() == current; };

@@ -49,7 +49,7 @@ private:
     const CMwNodRef<CSystemFid> m_File;
 };
 
-// A wait message with its progress, which the player can cancel.
+// A message that shows how far the creation of a pack has come. The player can cancel it.
 class CCreationDialog {
 public:
     explicit CCreationDialog(CGameDialogs& dialogs) : m_Dialogs(dialogs) {}
@@ -183,7 +183,7 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
            files->AddContent(campaign.Bytes, m_Contents.CampaignFile->FileName);
 }
 
-// Returns nothing if the pack cannot be written. `publishedId` is that of the pack which it replaces, or empty.
+// Returns nothing if the pack cannot be written. `publishedId` is the id of the pack that is replaced, or empty.
 std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& publishedId, const SPlace& place,
                                                              const CPackFiles& files, CSystemFid& target) const
 {

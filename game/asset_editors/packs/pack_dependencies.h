@@ -13,7 +13,7 @@ struct SPackDependencies {
     // the user has other files at their places, or none.
     bool AreAllThere = true;
 };
-// `formerVersion` is not among the returned packs, but the packs that it took files from are.
+// The returned packs do not include `formerVersion`, but those from which `formerVersion` took files.
 CMwRoutineOf<SPackDependencies> ComputeDependencies(CMwNodRef<CGameCtnApp> app,
                                                     std::vector<CMwNodRef<CSystemFid>> files,
                                                     CMwNodRef<CSystemFid> formerVersion);

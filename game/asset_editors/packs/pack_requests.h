@@ -11,10 +11,10 @@ struct SExistingPack {
     CFastString Url;
 };
 using FExistingPacks = std::vector<SExistingPack>;
-CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages(); // those of the player's account
+CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages(); // asks for the packs of the player's account
 
 struct SPackRegistration {
-    SExistingPack Pack; // a new one if it has no `Id`
+    SExistingPack Pack; // a pack without an `Id` is a new one
     CFastString BaseTitleId;
     CFastStringInt FileName;
     SSha256 FileDigest = {}, Checksum = {};

@@ -82,10 +82,9 @@ void CPaintCanvas::Project(const SProjection& projection, bool commit)
     if (!GetImage() || !fading || !fading->Bitmap) return;
     SetMatrix(*Shader->FindSampler("Sticker"), projection.Image);
     SetMatrix(*fading, projection.Fade);
-    if (!SetConstant(*Shader, "ToModulate", WithAlpha(projection.Color, projection.Transparency)) &&
-        Shader->IsKindOf(ClassIdOf<CPlugShaderGeneric>))
-        static_cast<CPlugShaderGeneric&>(*Shader).SetGlobalColor(projection.Color, projection.Transparency, false,
-                                                                 false);
+    auto* const generic = NodAs<CPlugShaderGeneric>(Shader.Get());
+    if (!SetConstant(*Shader, "ToModulate", WithAlpha(projection.Color, projection.Transparency)) && generic)
+        generic->SetGlobalColor(projection.Color, projection.Transparency, false, false);
     SetConstant(*Shader, "Shiny", { 0, 0, 0, projection.Shininess });
     SetTreeShaders(*Solid->GetTree(), Shader.Get());
     m_Surfaces.DrawSolid(commit);

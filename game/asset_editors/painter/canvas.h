@@ -18,7 +18,7 @@ public:
     void SetMask(CMwNodRef<CPlugFileImg> image); // where it is white, the tools paint; null: everywhere
     void SetImage(CPlugBitmap* image);           // the image to lay on the model
     void SetFading(CPlugBitmap* fading);
-    const CPlugFileImg* GetImage() const; // null for none
+    const CPlugFileImg* GetImage() const; // null if no image is laid on the model
     bool IsPainted(const CPlugTree& tree) const;
     const CPlugBitmap& GetShown() const; // the texture that the model shows
 

@@ -27,15 +27,15 @@ s32 FindPaintedLayer(const CPlugTree& tree, const CPlugBitmap& painted)
 std::optional<GmVec2> FindPaintedUv(CPlugTree& tree, const CPlugBitmap& painted, GmVec3 point, GmVec3 normal)
 {
     const s32 layer = FindPaintedLayer(tree, painted);
-    if (layer < 0 || !tree.Visual->IsKindOf(ClassIdOf<CPlugVisual3D>)) return {};
+    auto* const visual = NodAs<CPlugVisual3D>(tree.Visual.Get());
+    if (layer < 0 || !visual) return {};
     const GmIso4 location = tree.GetLocationToAncestor();
     point.InverseTransform(location);
     normal.MultMat3Transposed(location);
     constexpr float kAbove = 0.01f;
-    auto& visual = static_cast<CPlugVisual3D&>(*tree.Visual);
-    const auto hit = visual.RayIntersect({ .Origin = point + normal * kAbove, .Direction = -normal });
+    const auto hit = visual->RayIntersect({ .Origin = point + normal * kAbove, .Direction = -normal });
     if (!hit) return {};
-    const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(u32(layer)));
+    const auto uvs = visual->FindVertexData<GmVec2>(TexCoordUsage(u32(layer)));
     const auto [a, b, c] = hit->Vertices;
     return uvs[a] * (1 - hit->U - hit->V) + uvs[b] * hit->U + uvs[c] * hit->V;
 }

@@ -142,7 +142,8 @@ void CGameCtnPainter::Begin(CControlContainer& page)
     SetUpPalette();
     ShowUndo();
     SetPainterMode(EPaintMode::Fill);
-    // The default skin is a pack, whose colours would show through.
+    // A skin that is a pack, such as the default one, begins in plain grey, because its colours would show through the
+    // paint.
     if (CSystemFid* const file = m_Skin->GetFid(); file && IsPack(*file))
         m_Session->Canvas.Fill({ 0.66f, 0.66f, 0.7f }, m_Tool.Shininess);
 
@@ -171,7 +172,7 @@ void CGameCtnPainter::Stop()
     m_Stickers = m_Stencils = m_Layers = m_Masks = {};
 
     CGameCtnApp* const app = m_Menus ? m_Menus->App.Get() : nullptr;
-    if (app) app->Mobils->Looks.RemoveUnused(); // the former look of a skin that was saved
+    if (app) app->Mobils->Looks.RemoveUnused(); // such as the former look of a skin that was saved
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return;
     if (profile->GameStats)

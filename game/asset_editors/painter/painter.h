@@ -25,11 +25,11 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInput {
     bool Start(CGameCtnMenus& menus, CControlContainer& page, CGameCtnArticle& article, CSystemPackDesc& skin);
     void Stop();                                              // what was not saved is lost
     bool IsModified() const { return m_IsModified; }          // since the last save
-    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // changes when it is saved as another skin
+    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // another one once the skin was saved in another file
 
     // Asks for the file to save a skin as: game/dialogs/editing/save_skin_as.cpp
     struct SSaveAs {
-        CMwNodRef<CSystemFid> File = {}; // null after a cancel
+        CMwNodRef<CSystemFid> File = {}; // null if the player has cancelled
         bool IsDds = false;
     };
     static CMwRoutineOf<SSaveAs> AskSaveAs(CMwNodRef<CGameCtnMenus> menus, CMwNodRef<CGameCtnArticle> article,
@@ -42,7 +42,7 @@ private:
     void UpdateCamera(); // in each frame, like `Update`
     void Update();
     void UpdateTool();
-    void Restore(); // after the device was lost
+    void Restore(); // call it after the device was lost
 
     // What the player does: input.cpp
     bool OnInputBefore(const SInputValue& event) override;
@@ -80,7 +80,7 @@ private:
     bool GetIsText() const { return m_Tool.IsText(); }
     void CreateTextBitmap(const bool&);
 
-    void PushUndo(); // before each step
+    void PushUndo(); // call it before each step
     void Undo();
     void Redo();
     void ShowChange();
@@ -136,7 +136,7 @@ private:
     std::optional<GmColor> m_LastFill; // the last fill, if nothing else was painted since
     bool m_IsPickingColor = false, m_IsChooserOpen = false;
     bool m_IsStroking = false;       // the brush is on the model
-    bool m_IsStickerDragged = false; // a click picks the sticker up; else it follows the pointer over the surface
+    bool m_IsStickerDragged = false; // clicks pick the sticker up and put it down; false: it follows the pointer
     enum class EWheel { Zooms, Turns, Scales } m_Wheel = EWheel::Zooms;
     bool m_IsControlHeld = false;
     CFastStringInt TextToCreateBitmap;

@@ -45,7 +45,7 @@ struct Painter : testing::Test, SPaintedCar {
     {
         Device.Surfaces.clear();
         if (!Painted->Start(*Menus, *Page, *Car, skin)) return false;
-        // the car's texture is not one of the device's surfaces
+        // the target is the surface that is drawn from the car's texture, which is no surface itself
         const auto copiesTexture = [this](const auto& surface) {
             const auto* const render = dynamic_cast<const CPlugBitmapRenderSolid*>(surface.first->Render.Nod());
             return render && render->Bitmap && !Device.Surfaces.contains(render->Bitmap.Get());
@@ -80,7 +80,7 @@ struct Painter : testing::Test, SPaintedCar {
         CControlBase* const button = FindControlByName(Images->GetCard(cell), "ButtonSelection");
         ASSERT_TRUE(button && FocusControl(*button));
         button->OnAction();
-        Unfocus(button); // the pointer leaves it
+        Unfocus(button); // the pointer leaves the button
     }
     void SaveAs(const CFastStringInt& name, bool isDds = false)
     {

@@ -27,9 +27,7 @@ void CGameCtnPainter::LoadLibraries()
     m_Masks = LoadPaintLibrary(own + u"SubObjects\\", u"SubObject", ClassIdOf<CPlugFileImg>);
     SPaintItem all = { .Name = u"All", .Icon = new CPlugBitmap };
     all.Icon->SetClampedPicture();
-    if (CMwNod* const icon = m_Setting->ImageSubObjectAllIcon.GetOrLoad();
-        icon && icon->IsKindOf(ClassIdOf<CPlugFileImg>))
-        all.Icon->SetImage(static_cast<CPlugFileImg*>(icon));
+    if (auto* const icon = NodAs<CPlugFileImg>(m_Setting->ImageSubObjectAllIcon.GetOrLoad())) all.Icon->SetImage(icon);
     m_Masks.Items.insert(m_Masks.Items.begin(), std::move(all));
     m_Masks.Selected = 0;
 }
@@ -66,7 +64,7 @@ void CGameCtnPainter::OnImagePicked()
     images.SetSelectedIndex(index);
     m_IsStroking = false;
     ReleaseSticker();
-    if (m_Tool.Mode == EPaintMode::Layer) ApplySelectedLayer(); // also if it was selected before
+    if (m_Tool.Mode == EPaintMode::Layer) ApplySelectedLayer(); // applies it again even if it was selected before
 }
 
 void CGameCtnPainter::OnMaskPicked()

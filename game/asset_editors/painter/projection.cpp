@@ -38,7 +38,7 @@ GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera)
 GmMat3 GetStickerAxes(const GmVec3& normal)
 {
     const GmVec3 size = Abs(normal);
-    const bool isLevel = size.y > size.x && size.y >= size.z; // the first of equal ones counts
+    const bool isLevel = size.y > size.x && size.y >= size.z; // of equal sizes, the first counts as the larger
     return GmMat3().SetFromDirUp(-normal, isLevel ? GmVec3{ 0, 0, 1 } : GmVec3{ 0, 1, 0 });
 }
 

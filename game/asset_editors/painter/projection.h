@@ -13,8 +13,8 @@ struct SPaintImage {
     std::array<float, 6> GetTransform(float roll = 0) const;
     GmMat4 GetMatrix(float roll = 0) const;
 
-    GmVec2 Place;    // the place of its middle
-    float Scale = 1; // the length of its longer side
+    GmVec2 Place;    // where the middle of the image lies
+    float Scale = 1; // the length of the image's longer side
     float Angle = 0;
     bool IsMirrored = false;
     u32 Width = 1, Height = 1; // in pixels
@@ -34,7 +34,7 @@ GmMat4 GetStickerProjection(const GmIso4& sticker, const GmIso4& model);
 // Returns the angle between their tops once both look the same way.
 float GetStickerRoll(const GmMat3& sticker, const GmMat3& camera);
 
-GmMat4 GetMirrored(GmMat4 projection); // onto the other side of the model
+GmMat4 GetMirrored(GmMat4 projection); // mirrors the projection onto the other side of the model
 
 // Lets an image fade out behind the point that it is laid on: from 0 to 1 along `Direction`, from `Depth` before the
 // point to `Depth` behind it.

@@ -92,11 +92,11 @@ void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
 // Returns the model that a mobil of the game shows, as trees, or null if it shows none.
 CMwNodRef<CPlugSolid> CPaintScene::TakeModel(CSceneMobil& wearer)
 {
-    if (wearer.IsKindOf(ClassIdOf<CSceneVehicle>)) {
-        const auto& handle = static_cast<CSceneVehicle&>(wearer).VehicleVisModelhandle;
+    if (const auto* const vehicle = NodAs<CSceneVehicle>(&wearer)) {
+        const auto& handle = vehicle->VehicleVisModelhandle;
         if (handle) m_Model = handle->GetModel()->InstanceQuality.Solid;
-    } else if (wearer.IsKindOf(ClassIdOf<CSceneToyCharacter>)) {
-        const auto& handle = static_cast<CSceneToyCharacter&>(wearer).CharVisModelHandle;
+    } else if (const auto* const character = NodAs<CSceneToyCharacter>(&wearer)) {
+        const auto& handle = character->CharVisModelHandle;
         const CPlugSkinnedPlayerModel* const body = handle ? handle->Model->SkinnedPlayerModel.Get() : nullptr;
         if (body) m_Model = body->Evolutions[0].Model;
         if (body) TeamHues = { body->Hues.Energy, body->Hues.Team };
@@ -151,7 +151,7 @@ void CPaintScene::LookAt(const GmVec3& point)
 {
     Orbit->GameScene = m_Scene;
     Orbit->SetTargetGameMobilId(m_GameMobil->GameMobilId);
-    Orbit->MouseActions = { .Pan = nullptr }; // the left button paints
+    Orbit->MouseActions = { .Pan = nullptr }; // no panning, because the left button paints
     Orbit->SetIsActive(true);
     Orbit->SetCanCameraMove(true);
     Orbit->RelativeTargetLocation = {};

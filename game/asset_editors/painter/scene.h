@@ -30,7 +30,7 @@ public:
 
     const CMwNodRef<CSceneMobil> Mobil;
     CMwNodRef<CPlugBitmap> Texture; // the texture of the skin, as the model shows it
-    GmVec2 TeamHues{ -1, -1 };      // of a character that is shown in the colours of teams
+    GmVec2 TeamHues{ -1, -1 };      // the hues of a character that is shown in the colours of teams
     const CMwNodRef<CGameControlCameraOrbital3d> Orbit;
 
 private:
@@ -45,7 +45,7 @@ private:
     const CMwNodRef<CGameCamera> m_Camera;
     const CMwNodRef<CSceneCamera> m_IconCamera;
     const CMwNodRef<CGameMobil> m_GameMobil;
-    CMwNodRef<CPlugSolid2Model> m_Model; // the model that the scene's zone keeps ready
+    CMwNodRef<CPlugSolid2Model> m_Model; // the shown model, which this object holds in the zone of the scene
     EHmsVisKind m_Kind = {};
     std::unique_ptr<CHmsSolidVisCst_Dynamic> m_Constants; // the values with which the device draws the model
 };

@@ -18,7 +18,7 @@ public:
 
     void ShowTool(EPaintMode mode, bool hasTeams);
     void ShowColor(const char* button, const GmColor& color) const;
-    void ShowChosenColor(const GmColor& color) const; // on its button and in the chooser
+    void ShowChosenColor(const GmColor& color) const; // shows the colour on its button and in the chooser
     void ShowSkin(const CFastStringInt& name) const;
     void ShowUndo(bool canUndo, bool canRedo) const;
     void ShowToolTip() const; // shows the tooltip of the control under the pointer

@@ -18,7 +18,7 @@ CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc
 // that fails.
 std::vector<u8> EncodeSkinPicture(const CPlugFileImg& picture, bool isDds);
 
-// A picture for a skin. `Name` is the name of its file in the skin. The extension may differ from the former one.
+// A picture for a skin. It replaces the skin's file called `Name`, also if that file has another extension.
 struct SSkinPicture {
     CFastStringInt Name;
     std::vector<u8> Content;
@@ -26,7 +26,7 @@ struct SSkinPicture {
 
 // The content of a skin. It is a copy, because the file may be removed while the skin is painted.
 struct SSkinContent {
-    std::vector<u8> Bytes; // of its archive or pack
+    std::vector<u8> Bytes; // the bytes of the skin's archive or pack
     bool IsPack = false;
     CFastStringInt Texture, Icon; // the names of these two pictures in the skin
 };

@@ -25,12 +25,12 @@ public:
     std::optional<SHit> FindHit() const; // where the pointer is on a painted part
     std::optional<GmVec2> FindUv(const SHit& hit) const;
     bool IsPointerOnScene() const;
-    GmVec2 GetPointer() const; // on the scene
+    GmVec2 GetPointer() const; // in the view of the scene
 
     float GetDistanceFactor(const SHit& hit) const; // how much nearer `hit` is than the model was at first
     void PaintBrush(bool commit);
     void PaintSticker(const SHit& hit, bool commit);
-    void AlignSticker(); // with the axes of the model
+    void AlignSticker(); // turns the sticker to the axes of the model
 
     // A held sticker is dragged over the model as the camera sees it.
     void HoldSticker(const SHit& hit);
@@ -50,6 +50,6 @@ private:
     const SPaintToolValues& m_Tool;
     const CMwNodLink<CHmsViewport> m_Viewport;
     const float m_FirstDistance;
-    std::optional<GmIso4> m_Sticker;   // set once it was on the surface
+    std::optional<GmIso4> m_Sticker;   // the place of the sticker, once it has touched the surface
     std::optional<GmVec2> m_HoldStart; // where the pointer was when the sticker was picked up
 };

@@ -36,7 +36,7 @@ void CPaintSurfaces::Restore()
 {
     m_IsShown = false;
     if (!m_Device.RestoreSurface(*Target.Bitmap)) return;
-    // Steps whose surfaces do not come back cannot be undone or redone.
+    // Steps whose surfaces the device cannot restore can no longer be undone or redone.
     const auto restore = [this](u32 count, u32 first, u32 step) {
         u32 restored = 0;
         while (restored < count && m_Device.RestoreSurface(*GetSlot(first + step * restored).Bitmap)) ++restored;
@@ -70,7 +70,7 @@ void CPaintSurfaces::DrawOutput()
 void CPaintSurfaces::DrawSolid(bool commit)
 {
     Output.Render->TriggerSolid = EPlugTrigger::Once;
-    DrawOutput(); // the texels that no triangle covers are the target's
+    DrawOutput(); // texels that no triangle covers show the picture of `Target`
     m_IsShown = false;
     if (commit) Commit();
 }

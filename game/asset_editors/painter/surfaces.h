@@ -23,15 +23,15 @@ public:
     CPaintSurfaces(CHmsPaintDevice& device, CPlugBitmap& texture);
     // Returns false if the device has no room. If it has little, fewer steps can be undone.
     bool Acquire();
-    void Restore(); // after the device was lost
+    void Restore(); // call it after the device was lost
 
     void Load(CPlugBitmap& texture); // replaces what was painted
-    void Show();                     // the target, without a tool
-    void DrawSolid(bool commit);     // the solids of `Output.Render`, over the target
+    void Show();                     // shows the target, without a tool
+    void DrawSolid(bool commit);     // draws the solids of `Output.Render` over the target
     void DrawShader(CPlugShader& shader);
     void Commit(); // the output becomes the target
 
-    void PushUndo(); // before each step
+    void PushUndo(); // call it before each step
     bool Undo();
     bool Redo();
     u32 GetUndoCount() const { return m_UndoCount; }
@@ -46,7 +46,7 @@ private:
 
     CHmsPaintDevice& m_Device;
     std::vector<SPaintPicture> m_Ring;
-    u32 m_Current = 0; // the slot of the last step
+    u32 m_Current = 0; // the slot in `m_Ring` for the last step
     u32 m_UndoCount = 0, m_RedoCount = 0;
     bool m_IsShown = false; // the output is the target, without a tool
 };

@@ -89,7 +89,7 @@ void CGameCtnPainter::ApplySelectedLayer()
 {
     const SPaintItem* const layer = GetLibrary().GetSelected();
     if (!layer || !UseImage(*layer)) return;
-    const bool isPreLight = layer->Name == u"PreLight"; // how the light falls on the model
+    const bool isPreLight = layer->Name == u"PreLight"; // this layer shows how the light falls on the model
     if (m_Image->GetImageNbComp() < (isPreLight ? 3u : 4u)) return;
     PushUndo();
     if (isPreLight)

@@ -26,7 +26,7 @@ void SGameSkinChooserPreview::PoseVehicle(SVehicleVis& vehicle, const CPlugVehic
     SVehicleVisState& state = vehicle.PrevState;
     state.Location = place;
     state.Location.Transl.y += damper;
-    state.Gear = ExhaustFlame ? 2 : 1; // the exhaust flames when the gear changes
+    state.Gear = ExhaustFlame ? 2 : 1; // the exhaust shows flames when the gear changes
     state.LightsOn = Night;
     state.Dirt = Dirty;
     state.IsBraking = Brake;

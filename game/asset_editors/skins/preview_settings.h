@@ -26,7 +26,7 @@ struct SGameSkinChooserPreview {
     // For characters.
     u32 Lod = 0; // 0: as the distance asks
     u32 Team = 0, Evolution = 0;
-    u32 EnergyStep = 4; // quarters
+    u32 EnergyStep = 4; // in quarters of the full energy
     bool Speaking = false, RefPose = false, Eliminated = false;
 
     static float GetWave(u32 timeMs); // from -1 to 1 and back in three seconds

@@ -128,6 +128,6 @@ CSystemFid* ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading)
     PathRemoveLastExtension(name);
     CSystemFid* const target = draft.Folder->GetOrCreateFidByPath(name + u".zip");
     if (!target || !target->CanWrite() || !WriteArchive(files, *target)) return nullptr;
-    target->UnlinkNod(); // what was loaded from it belongs to the former file
+    target->UnlinkNod(); // code that loads the file from now on gets the new content
     return target;
 }

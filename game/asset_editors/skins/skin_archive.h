@@ -5,7 +5,7 @@
 // A skin that an artist still works on: a ZIP archive whose name begins with '#'. It contains the pictures as the
 // artist's program saves them. Players get a copy of it, which the game loads faster.
 bool IsSkinDraft(CSystemFid& skin);
-bool HasSkinSources(CSystemFid& draft); // whether it contains such pictures
+bool HasSkinSources(CSystemFid& draft); // whether it contains pictures as artists save them
 
 // Writes "Red.zip" beside "#Red.zip", with textures instead of the pictures. What cannot become a texture is copied as
 // it is. `shading` is multiplied into the pictures of its size. Returns null if nothing was written. Then an older copy

@@ -19,7 +19,7 @@ static std::string MakePicture(u32 side)
     return { buffer.Bytes.begin(), buffer.Bytes.end() };
 }
 
-static double GetOwnTime() // of this thread alone, in seconds
+static double GetOwnTime() // returns the processor time that this thread has used, in seconds
 {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);

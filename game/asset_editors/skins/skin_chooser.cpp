@@ -67,9 +67,8 @@ CGameMenuSkinChooser::~CGameMenuSkinChooser()
 CFastString CGameMenuSkinChooser::GetCardStyle(CMwNod* nod)
 {
     if (nod && nod->IsKindOf(ClassIdOf<CControlListItem>)) return "Skin";
-    const bool isVehicle = nod && nod->IsKindOf(ClassIdOf<CGameCtnObjectInfo>) &&
-                           IsVehicleType(static_cast<CGameCtnObjectInfo*>(nod)->ObjectInfoType);
-    return isVehicle ? "Vehicle" : "Empty";
+    const auto* const info = NodAs<CGameCtnObjectInfo>(nod);
+    return info && IsVehicleType(info->ObjectInfoType) ? "Vehicle" : "Empty";
 }
 
 CGameControlGridCard* CGameMenuSkinChooser::FindGrid(const char* frame) const

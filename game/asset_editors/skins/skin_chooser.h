@@ -36,7 +36,7 @@ class CGameMenuSkinChooser : public CMwNod {
     void SelectSkin(CSystemPackDesc* skin);
     void OnVehicleGridSelect();
     void OnSkinGridSelect();
-    void ApplySkinToAll(); // to all vehicles that offer it
+    void ApplySkinToAll(); // gives the current skin to all vehicles that offer it
 
     CGameCtnArticle* GetArticle() const; // of the current vehicle; null without any
     CSystemPackDesc* GetSkin() const;
@@ -54,7 +54,7 @@ private:
     };
     struct SShortcut;
     static std::span<const SShortcut> GetShortcuts();
-    bool IsMeant(const SShortcut& shortcut) const; // whether it is for the kind of model that is shown
+    bool IsMeant(const SShortcut& shortcut) const; // whether the shortcut is for the kind of model that is shown
 
     CScene3d* GetScene() const { return Preview.GetScene(); }
     CGameControlGridCard* FindGrid(const char* frame) const;
@@ -83,7 +83,7 @@ private:
     const bool m_AnySkin;
     std::vector<SVehicle> m_Vehicles;
     u32 m_Current = 0;
-    std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 is the skin
+    std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 of each item is its skin
     CMwNodRef<CSystemPackDesc> m_Skin;
     std::vector<const SShortcut*> m_Pending;
     CFastStringInt m_Message; // for the player

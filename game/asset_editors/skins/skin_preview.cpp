@@ -27,7 +27,7 @@ CSkinPreview::CSkinPreview(CGameSkinnedMobils& mobils, const SMenuSceneContext& 
     : m_Mobils(mobils), m_Scene(context), m_GameScene(new CGameScene)
 {
     m_Scene.ShowProfile({}, card);
-    m_Scene.SetupCamera({ -1, -0.75f, 0.46f, 1 }); // the cards are beside it and below
+    m_Scene.SetupCamera({ -1, -0.75f, 0.46f, 1 }); // the cards are beside the preview and below it
     m_GameScene->Setup(GetScene(), {}, context.Viewport);
     m_Camera->SetLimits({ .MinDistance = 0.1f, .MaxDistance = 50 });
     m_Camera->Fov = 40;
@@ -243,7 +243,7 @@ void CSkinPreview::Draw(const SSceneHelperDrawSet& set) const
         for (const GmIso4& joint : model->Skel->RefGlobalJoints)
             set.Lines0->AddAxes(GmIso4(joint).MultLeft(shown->GetLocation()), 0.1f);
     if (Settings.Collision && vehicle && vehicle->PhyModel) {
-        vehicle->PhyModel->UpdateCache(); // an artist may be changing it
+        vehicle->PhyModel->UpdateCache(); // an artist may have changed the model meanwhile
         const GmSurfCompoundInstance* const surface = vehicle->PhyModel->Surface.get();
         const GmSurfCompound* const parts = surface ? surface->GetCompound() : nullptr;
         CSceneSurfaceDrawer drawer;
@@ -264,9 +264,9 @@ void CSkinPreview::DrawHelpers(const SSceneHelperDrawSet& set) const
     const GmIso4 place = m_Scene.GetVehicle()->GetLocation();
     for (const auto& [lines, alpha] : { std::pair(set.Lines1, 1.f), { set.Lines0, 0.2f } }) {
         for (const CPlugSolid2Model::SLight& light : model.Lights) {
-            GxLight* const shines = light.Light ? light.Light->GetLight() : nullptr;
-            if (!shines || !shines->IsKindOf(ClassIdOf<GxLightFrustum>)) continue;
-            const GmFrustum& view = static_cast<GxLightFrustum*>(shines)->View;
+            const auto* const shines = NodAs<GxLightFrustum>(light.Light ? light.Light->GetLight() : nullptr);
+            if (!shines) continue;
+            const GmFrustum& view = shines->View;
             const GmVec4 color = view.IsOrtho ? GmVec4{ 1, 0.5f, 1, alpha } : GmVec4{ 1, 0, 0.5f, alpha };
             lines->AddFrustum(view, GmIso4(light.Location).MultLeft(place), color);
         }

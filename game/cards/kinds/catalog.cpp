@@ -88,8 +88,8 @@ CGameControlCardCtnChapter::CGameControlCardCtnChapter() : CGameCardOf(kCatalogC
 
 void CGameControlCardCtnVehicle::SetDisplayedNod(CMwNod* nod)
 {
-    const bool isItem = nod && nod->IsKindOf(ClassIdOf<CGameCtnObjectInfo>);
-    if (isItem && !IsVehicleType(static_cast<CGameCtnObjectInfo*>(nod)->ObjectInfoType)) return;
+    const auto* const item = NodAs<CGameCtnObjectInfo>(nod);
+    if (item && !IsVehicleType(item->ObjectInfoType)) return;
     CGameControlCard::SetDisplayedNod(nod);
 }
 

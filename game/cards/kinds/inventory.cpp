@@ -56,12 +56,11 @@ void CGameControlFrameInventory::FindFreeCards(CControlContainer& container)
 {
     if (container.IsKindOf(ClassIdOf<CGameControlGridCard>)) return;
     for (const CMwNodRef<CControlBase>& child : container.GetChilds())
-        if (child->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) {
-            auto& card = static_cast<CGameControlCardGeneric&>(*child);
-            FreeCards.emplace_back(&card);
-            card.SetSelectionCallback({ *this, &Self::OnCardPicked });
-            if (!card.FocusGainedCallback) card.FocusGainedCallback = { *this, &Self::OnCardFocusGained };
-            if (!card.FocusLostCallback) card.FocusLostCallback = { *this, &Self::OnCardFocusLost };
+        if (auto* const card = NodAs<CGameControlCardGeneric>(child.Get())) {
+            FreeCards.emplace_back(card);
+            card->SetSelectionCallback({ *this, &Self::OnCardPicked });
+            if (!card->FocusGainedCallback) card->FocusGainedCallback = { *this, &Self::OnCardFocusGained };
+            if (!card->FocusLostCallback) card->FocusLostCallback = { *this, &Self::OnCardFocusLost };
         } else if (child->IsContainer())
             FindFreeCards(static_cast<CControlContainer&>(*child));
 }

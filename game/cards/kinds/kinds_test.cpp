@@ -324,8 +324,8 @@ TEST_F(CardKinds, Team)
     const auto seen = [&] {
         CFastStringInt names;
         for (const CMwNodRef<CControlBase>& cell : list.GetChilds())
-            if (cell->GetIsVisible() && cell->IsKindOf(ClassIdOf<CControlEntry>))
-                names += static_cast<CControlEntry&>(*cell).GetText() + u';';
+            if (const auto* const entry = NodAs<CControlEntry>(cell.Get()); entry && entry->GetIsVisible())
+                names += entry->GetText() + u';';
         return names;
     };
     Frame();

@@ -129,9 +129,8 @@ static bool IsOnPage(const CGameControlGridCard* grid, const CFastString& login)
     if (!grid || login.empty()) return false;
     const u32 first = grid->GetCurrentPage() * grid->GetItemsPerPage();
     for (u32 i = 0; i < grid->GetItemsPerPage(); ++i) {
-        const CMwNod* const row = grid->GetNodToDisplay(first + i); // may also be something else than a record
-        const bool isRecord = row && row->IsKindOf(ClassIdOf<CControlListItem>);
-        if (isRecord && static_cast<const CControlListItem*>(row)->Str1 == login) return true;
+        const auto* const record = NodAs<CControlListItem>(grid->GetNodToDisplay(first + i));
+        if (record && record->Str1 == login) return true;
     }
     return false;
 }

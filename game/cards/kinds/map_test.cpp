@@ -65,9 +65,9 @@ TEST_F(MapCards, TellWhatWasReached)
 {
     const auto card = AddCard<CCard>({ "EntryName", "EntryPlayerRecord", "EntryNextMedalTime", "ButtonRemove",
                                        "FrameGold", "FrameNone", "EntryPlayerLeagueRanking" });
-    FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural; // as a screen may have it
+    FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural; // screens may use this type
     const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
-    card->SetDisplayedNod(replay.Get()); // ignored, also before the card knows its controls
+    card->SetDisplayedNod(replay.Get()); // ignored, because a replay is no map; the card does not know its controls yet
     EXPECT_FALSE(card->GetDisplayed());
     card->SetDisplayedNod(Map.Get());
     Frame();
@@ -91,7 +91,7 @@ TEST_F(MapCards, TellWhatWasReached)
     EXPECT_EQ(TextOf(*card, "EntryPlayerLeagueRanking"), u"12");
 }
 
-// A rescan of the files deletes the maps under their cards.
+// A rescan of the files may delete the map that a card shows. The card then shows nothing of it.
 TEST_F(MapCards, ShowNothingOfAMapThatIsGone)
 {
     GiveRecords();

@@ -10,11 +10,7 @@ template <CFastString (*GetTypeName)(const CControlListItem* row), void (*ShapeC
 void SetRowTypes(CGameControlGridCard& grid)
 {
     struct CNamer : CMwNod {
-        void NameType(CMwNod* nod, CFastString* name)
-        {
-            const bool isRow = nod && nod->IsKindOf(ClassIdOf<CControlListItem>);
-            *name = GetTypeName(isRow ? static_cast<CControlListItem*>(nod) : nullptr);
-        }
+        void NameType(CMwNod* nod, CFastString* name) { *name = GetTypeName(NodAs<CControlListItem>(nod)); }
         void OnCardCreated(CControlBase* card) { ShapeCard(card); }
     };
     static const CMwNodRef<CNamer> s_Namer = new CNamer;

@@ -69,5 +69,5 @@ private:
     }
 
     CMwNodRef<CPlugBitmap> Logo, BmpBannerEnv;
-    bool m_HasAddress = true; // whether the server that was shown last has one
+    bool m_HasAddress = true; // whether the server that was shown last has an address
 };

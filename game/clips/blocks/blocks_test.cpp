@@ -88,7 +88,8 @@ TEST(MediaBlocks, PlayWithoutAskingForMemory)
     clip.Context->GameScene = stage.Game;
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
         const CMwNodRef<CMwNod> block = CreateNodByClassId(kind.ClassId);
-        if (!block || dynamic_cast<CGameCtnMediaBlockOnScreen*>(block.Get())) continue; // controls may take memory
+        // Blocks that show controls are left out, because controls may allocate memory.
+        if (!block || dynamic_cast<CGameCtnMediaBlockOnScreen*>(block.Get())) continue;
         block->OnCreate();
         clip.Add(static_cast<CGameCtnMediaBlock&>(*block));
     }

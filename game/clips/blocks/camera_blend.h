@@ -25,6 +25,6 @@ protected:
 private:
     void SetCapture(bool isOn) const;
 
-    CMwNodRef<CSceneFxCameraBlend> m_Fx; // null where the scene has none
+    CMwNodRef<CSceneFxCameraBlend> m_Fx; // null if the scene has no such effect
     CMwNodRef<CSceneFxNod> m_FxNod;
 };

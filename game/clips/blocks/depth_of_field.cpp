@@ -56,10 +56,10 @@ void CGameCtnMediaBlockDOF::Apply(const SMediaBlockTime& time)
 {
     SMediaBlockContext* const context = GetContext();
     if (!context) return;
-    SetFxActive(true); // another block may have switched it off by its end
+    SetFxActive(true); // another block may have switched the effect off when it ended
     const SMediaFocusKey key = GetKeyAt(time.Time);
     const float focus = GetFocus(key);
-    if (!IsRealValid(focus) || !IsRealValid(key.LensSize)) return; // files may hold any number
+    if (!IsRealValid(focus) || !IsRealValid(key.LensSize)) return; // files may hold infinite numbers
     context->HasFocus = true;
     context->DofFocusZ = focus;
     context->DofLensSize = key.LensSize;

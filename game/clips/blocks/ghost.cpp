@@ -35,11 +35,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockGhost) = {
 
 CGameCtnMediaBlockGhost::~CGameCtnMediaBlockGhost() { OnDetach(); }
 
-CGameCtnGhost* CGameCtnMediaBlockGhost::GetRaceGhost() const
-{
-    const bool hasDriver = GhostModel && GhostModel->IsKindOf(ClassIdOf<CGameCtnGhost>);
-    return hasDriver ? static_cast<CGameCtnGhost*>(GhostModel.Get()) : nullptr;
-}
+CGameCtnGhost* CGameCtnMediaBlockGhost::GetRaceGhost() const { return NodAs<CGameCtnGhost>(GhostModel.Get()); }
 
 CGameMobil* CGameCtnMediaBlockGhost::GetSceneGhost() const { return m_Shown ? m_Shown->SceneGhost.Get() : nullptr; }
 
@@ -111,13 +107,12 @@ void CGameCtnMediaBlockGhost::Apply(const SMediaBlockTime& time)
 void CGameCtnMediaBlockGhost::ShowCharacter(CSceneMobil& mobil, s64 timeNs)
 {
     bool isVisible = !HideWhenInactive || GetIsActive();
-    if (mobil.IsKindOf(ClassIdOf<CSceneToyCharacter>)) {
-        auto& toy = static_cast<CSceneToyCharacter&>(mobil);
+    if (auto* const toy = NodAs<CSceneToyCharacter>(&mobil)) {
         const CGhostCharacter::SLook look{ m_Player, SkinFlag, NoLight,
                                            ForceTeamColor ? &m_Shown->Driver.LightTrailColor : nullptr };
         isVisible = isVisible && m_Player != CSceneGhosts::kNoPlayer &&
-                    m_Character->Show(toy, m_Shown->GetSamples(), timeNs, look);
-        if (!isVisible) CGhostCharacter::Hide(toy);
+                    m_Character->Show(*toy, m_Shown->GetSamples(), timeNs, look);
+        if (!isVisible) CGhostCharacter::Hide(*toy);
     }
     if (SSceneVisItemFlags* const flags = FindVisItemFlags(&mobil)) flags->IsVisible = isVisible;
 }

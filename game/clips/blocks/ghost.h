@@ -36,7 +36,7 @@ private:
     void ShowVehicle(CSceneMobil& mobil, bool isVisible) const;
     void ShowCharacter(CSceneMobil& mobil, s64 timeNs);
 
-    CMwNodRef<CGameCtnGhost> m_Shown; // a copy of the model
+    CMwNodRef<CGameCtnGhost> m_Shown; // a copy of `GhostModel`
     CMwNodLink<CGameScene> m_Game;
     std::shared_ptr<CGhostCharacter> m_Character; // set if the run is that of a character
     u8 m_Player = 255;                            // the id of that character in the scene

@@ -34,7 +34,7 @@ void CGameCtnMediaBlockMusicEffect::Apply(const SMediaBlockTime& time)
     if (!GetContext() || !GetContext()->AudioBalance) return;
     CPlugAudioBalance& balance = *GetContext()->AudioBalance;
     const SMediaVolumesKey key = GetKeyAt(time.Time);
-    if (!IsRealValid(key.MusicVolume) || !IsRealValid(key.GlobalSoundVolume)) return; // files may hold any number
+    if (!IsRealValid(key.MusicVolume) || !IsRealValid(key.GlobalSoundVolume)) return; // files may hold infinite numbers
     for (const EAudioBalanceGroup group : { EAudioBalanceGroup::Music, EAudioBalanceGroup::Menus }) {
         const u32 index = CPlugAudioBalance::IndexOf(group);
         balance.Focused[index].Volume = balance.Others[index].Volume = key.MusicVolume;

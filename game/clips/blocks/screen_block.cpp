@@ -23,8 +23,7 @@ void CGameCtnMediaBlockOnScreen::ArchiveEffect(CClassicArchive& archive)
     CMwNodRef<CMwNod> effect = Effect.Get();
     DoFields(archive, effect);
     if (archive.IsWriting) return;
-    const bool isOfKind = effect && effect->IsKindOf(ClassIdOf<CControlEffectSimi>);
-    SetEffect(isOfKind ? static_cast<CControlEffectSimi*>(effect.Get()) : nullptr);
+    SetEffect(NodAs<CControlEffectSimi>(effect.Get()));
     for (const auto& key : Effect->Keys.Keys)
         if (!IsRealValid(key.Time)) archive.ThrowCorrupted("The time of a key is not a number");
 }

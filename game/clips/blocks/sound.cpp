@@ -142,7 +142,7 @@ void CGameCtnMediaBlockSound::Apply(const SMediaBlockTime& time)
     const bool hasPlace = CanBePlaced() && AreFinite(key.Position);
     const bool isPlaced = hasPlace && key.IsPlaced();
     Sound->Mode = isPlaced ? EPlugSoundMode::In3d : EPlugSoundMode::Dynamic2d;
-    AudioSound->Volume = IsRealValid(key.Volume) ? key.Volume : 0; // files may hold any number
+    AudioSound->Volume = IsRealValid(key.Volume) ? key.Volume : 0; // files may hold infinite numbers
     AudioSound->Position = isPlaced ? key.Position : GmVec3();
     AudioSound->Pan = hasPlace && !isPlaced ? -key.Position.x : 0;
 }

@@ -32,7 +32,7 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
 
     CMwNodRef<CSystemPackDesc> SoundFile;
     u32 PlayCount = 1;
-    bool IsLooping = false; // without end
+    bool IsLooping = false; // the sound is repeated without end
     bool IsMusic = false;
     u32 PlayIndex = 0; // the number of the play that was last started, from 0
 

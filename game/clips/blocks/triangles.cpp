@@ -60,7 +60,7 @@ void CGameCtnMediaBlockTriangles::ArchiveShape(CClassicArchive& archive)
     }
     for (SMediaShapeKey& key : Keys.Keys)
         for (u32 i = 0; i < vertexCount; ++i) {
-            if (i == key.Positions.size()) key.Positions.emplace_back(); // grows only as the bytes arrive
+            if (i == key.Positions.size()) key.Positions.emplace_back(); // grows only as far as the file has vertices
             DoFields(archive, key.Positions[i]);
         }
     archive.DoArray(&VertexColors);
@@ -79,7 +79,7 @@ void CGameCtnMediaBlockTriangles::OnCreate()
 
 s32 CGameCtnMediaBlockTriangles::InsertKeyAt(float time)
 {
-    return GetKeyCount() > 0 ? CGameCtnMediaBlockKeyed::InsertKeyAt(time) : -1; // without keys no vertex has a place
+    return GetKeyCount() > 0 ? CGameCtnMediaBlockKeyed::InsertKeyAt(time) : -1; // without keys there are no vertices
 }
 
 void CGameCtnMediaBlockTriangles::OnInstall()

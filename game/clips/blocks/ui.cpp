@@ -24,8 +24,7 @@ void CGameCtnMediaBlockUi::ReadWithInterface(CClassicArchive& archive)
 {
     CMwNodRef<CMwNod> shown;
     DoFields(archive, shown, StartTime, EndTime);
-    const bool isControl = shown && shown->IsKindOf(ClassIdOf<CControlBase>);
-    SetUserInterface(isControl ? static_cast<CControlBase*>(shown.Get()) : nullptr);
+    SetUserInterface(NodAs<CControlBase>(shown.Get()));
 }
 
 void CGameCtnMediaBlockUi::SetUserInterface(CControlBase* control)

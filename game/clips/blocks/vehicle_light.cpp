@@ -23,10 +23,9 @@ MW_CLASS_TABLE(CGameCtnMediaBlockTrails) = {
 void CGameCtnMediaBlockVehicleLight::SetLights(bool areOn) const
 {
     const CGameMobil* const player = GetContext() ? GetContext()->LocalPlayerEntry.Get() : nullptr;
-    CSceneMobil* const mobil = player ? player->SceneMobil.Get() : nullptr;
-    if (!mobil || !mobil->IsKindOf(ClassIdOf<CSceneVehicle>)) return;
-    auto& vehicle = static_cast<CSceneVehicle&>(*mobil);
-    if (SVehicleVis* const vis = vehicle.GetVis()) vis->PrevState.LightsOn = vis->NextState.LightsOn = areOn;
+    const auto* const vehicle = NodAs<CSceneVehicle>(player ? player->SceneMobil.Get() : nullptr);
+    if (!vehicle) return;
+    if (SVehicleVis* const vis = vehicle->GetVis()) vis->PrevState.LightsOn = vis->NextState.LightsOn = areOn;
 }
 
 void CGameCtnMediaBlockTrails::SetTrails(bool areOn) const

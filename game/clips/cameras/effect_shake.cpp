@@ -53,7 +53,7 @@ void CGameCtnMediaBlockCameraEffectShake::Apply(const SMediaBlockTime& time)
     if (!Effect) return;
     if (!Effect->GetIsInstalled()) Effect->Install(); // CGameCtnMediaClipPlayer::Stop has uninstalled it
     const SMediaShakeKey key = GetKeyAt(time.Time);
-    const bool isValid = IsRealValid(key.Intensity) && IsRealValid(key.Speed); // files may hold any number
+    const bool isValid = IsRealValid(key.Intensity) && IsRealValid(key.Speed); // files may hold infinite numbers
     Effect->Intensity = isValid ? GetStrength(time.Time) * key.Intensity : 0;
     Effect->Speed = isValid ? key.Speed : 0;
     Effect->Update(u32(ClampReal(time.Time * 1000, 0, 4e9f)), time.ScaledDelta);

@@ -86,7 +86,7 @@ TEST(CameraCustom, GoesOnAsEachKeySays)
     } kWays[] = {
         { ECameraInterp::None, 0, 60 },
         { ECameraInterp::Linear, 2.5f, 60 },
-        { ECameraInterp::Hermite, 2.5f, 60 }, // there are only two keys
+        { ECameraInterp::Hermite, 2.5f, 60 }, // the same as Linear, because there are only two keys
         { ECameraInterp::FixedTangent, 1.5625f, 65.625f },
     };
     for (const auto& [interp, x, fov] : kWays) {

@@ -89,7 +89,7 @@ void CTrackingState::Reset(float now, const GmIso4& camera, const GmVec3& target
     m_Roll = angles.z;
     for (SLock* const lock : { &m_PitchLock, &m_YawLock }) {
         lock->IsLocked = false;
-        lock->Time = -1000; // it may lock at once
+        lock->Time = -1000; // long ago, so that it may lock at once
     }
 }
 

@@ -44,7 +44,8 @@ public:
     CTrackedPlaces() : CFastRingBuffer(30) {}
     // Extends the curve through the samples between `from` and `to`, and sets `position` to its place at `time`.
     // Samples near `time` count most.
-    bool Predict(float time, float from, float to, GmVec3* position) const; // false without such samples
+    // Returns false if there are no samples between `from` and `to`.
+    bool Predict(float time, float from, float to, GmVec3* position) const;
 };
 
 // Returns the value at `x` of the parabola that comes nearest to the points. Points near `x` count most.
@@ -61,7 +62,7 @@ private:
     struct SLock {
         void Update(const STrackingParams& params, float now, float limit, float angle, float velocity);
 
-        float Reference = std::numeric_limits<float>::quiet_NaN(); // nothing was followed yet
+        float Reference = std::numeric_limits<float>::quiet_NaN(); // NaN: nothing was followed yet
         bool IsLocked = false;
         float Time = 0;
     };

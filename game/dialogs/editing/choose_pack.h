@@ -20,7 +20,7 @@ class CPackDialog : public CGameMenusPart {
         bool HasDefault = false;                                       // offers an entry for kDefault
         CFastStringInt DefaultName = {};                               // if it is not "Default"
         CFastStringInt AddLabel = {};                                  // the text of the button that adds a pack
-        std::function<CMwRoutineOf<std::optional<u32>>()> Import = {}; // set: players can add a pack; returns its place
+        std::function<CMwRoutineOf<std::optional<u32>>()> Import = {}; // lets players add a pack, and returns its place
     };
     // Returns the index of the chosen pack, or kDefault. Returns nothing if the player cancels.
     static CMwRoutineOf<std::optional<u32>> DialogChoosePackDesc(CMwNodRef<CGameCtnMenus> menus, SQuestion question);

@@ -58,8 +58,8 @@ CGameControlGridCard* CSkinDialog::FindGrid() const
 
 static CFastString GetSkinCard(CMwNod* nod)
 {
-    const bool isRow = nod && nod->IsKindOf(ClassIdOf<CControlListItem>);
-    return !isRow ? "Empty" : static_cast<CControlListItem*>(nod)->Nod1 ? "SkinWithIcon" : "SkinWithoutIcon";
+    const auto* const row = NodAs<CControlListItem>(nod);
+    return !row ? "Empty" : row->Nod1 ? "SkinWithIcon" : "SkinWithoutIcon";
 }
 
 void CSkinDialog::FillGrid(bool addsDefault)
@@ -155,7 +155,7 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     DialogChooseSkin_SelectIndex = m_Article->AddSkin(*skin);
     if (skin->GetFid()) co_return;
     KeepAddress(*skin, url);
-    skin->IsUrlOfNeighbour = true; // the player's own choice
+    skin->IsUrlOfNeighbour = true; // the player has typed the address, so it may lead into the player's own network
     if (const auto downloads = GetDownloads(*Menus.App))
         downloads->CreatePackDescDataDownload(*skin, {}); // the skin is shown once it has come
 }

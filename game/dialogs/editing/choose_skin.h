@@ -17,9 +17,10 @@ class CSkinDialog : public CGameMenusPart {
         std::optional<SSha256> Skin = {};       // selected at first; zeros: the default skin, no value: the current one
         CMwNodRef<CSystemPackDesc> Edited = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;
-        std::optional<bool> SavesAsDds = {};                                      // if set, the player can change it
-        std::function<void(u32 skin)> Preview = {};                               // called for each selected skin
-        std::function<bool(std::u16string_view extension)> AcceptsExtension = {}; // files of added skins; not set: any
+        std::optional<bool> SavesAsDds = {};        // if set, the player can change it
+        std::function<void(u32 skin)> Preview = {}; // called for each selected skin
+        // Returns true for extensions of files that the player may add. If it is not set, all files may be added.
+        std::function<bool(std::u16string_view extension)> AcceptsExtension = {};
     };
     struct SChoice {
         bool IsCancelled = true;

@@ -146,16 +146,14 @@ CGameControlGridCard* CMapBrowser::FindGrid(const char* name) const
 
 static CFastString GetMapCard(CMwNod* nod)
 {
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return "Empty";
-    return static_cast<CGameFid*>(nod)->IsFolder() ? "ClassicChallengeInfoDir" : "ClassicChallengeInfo";
+    const auto* const map = NodAs<CGameCtnChallengeInfo>(nod);
+    return !map ? "Empty" : map->IsFolder() ? "ClassicChallengeInfoDir" : "ClassicChallengeInfo";
 }
 
 void CMapBrowser::OnCardCreated(CControlBase* card)
 {
-    if (card && card->IsKindOf(ClassIdOf<CGameControlCardCtnChallengeInfo>))
-        static_cast<CGameControlCardCtnChallengeInfo*>(card)->RemoveHook = {
-            *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemoved
-        };
+    if (auto* const map = NodAs<CGameControlCardCtnChallengeInfo>(card))
+        map->RemoveHook = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemoved };
 }
 
 void CMapBrowser::InitGrid(const char* name, const CMwNodCall<>& onSelect)
@@ -295,9 +293,7 @@ void CMapBrowser::MenuChooseChallenge_OnOpenInExplorer()
 
 CGameCtnChallengeInfo* CMapBrowser::GetPicked(const char* name) const
 {
-    CMwNod* const item = ::GetPicked(FindGrid(name));
-    const bool isMap = item && item->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>);
-    return isMap ? static_cast<CGameCtnChallengeInfo*>(item) : nullptr;
+    return NodAs<CGameCtnChallengeInfo>(::GetPicked(FindGrid(name)));
 }
 
 void CMapBrowser::MenuChooseChallenge_OnSelect()

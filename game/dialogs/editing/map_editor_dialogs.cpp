@@ -28,9 +28,7 @@ MW_PART_TABLE(CMapEditorDialogs, MenusPart<CMapEditorDialogs>) = { 0x288, {
 
 CGameCtnEditorCommon* CMapEditorDialogs::GetEditor() const
 {
-    CMwNod* const editor = Menus.App ? Menus.App->Editor.Nod() : nullptr;
-    const bool isOfMaps = editor && editor->IsKindOf(ClassIdOf<CGameCtnEditorCommon>);
-    return isOfMaps ? static_cast<CGameCtnEditorCommon*>(editor) : nullptr;
+    return NodAs<CGameCtnEditorCommon>(Menus.App ? Menus.App->Editor.Nod() : nullptr);
 }
 
 void CMapEditorDialogs::HoldOpen(CGameCtnMenus::CAnswer answer)

@@ -37,7 +37,8 @@ CMenuBackground::~CMenuBackground()
 std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& folder)
 {
     constexpr std::u16string_view kIntro = u"intro";
-    // The pairs by the name of the picture. Files of several folders can share a name, which then has several pairs.
+    // Pairs of an intro and the picture that follows it, by the name of the picture. Files of several folders can share
+    // a name, which then has several pairs.
     std::map<std::u16string, std::vector<SPair>> pairs;
     // The class id of ".avi" and ".bik" films, which have no class in this engine.
     constexpr u32 kFilms[] = { 0x0905F000 };
@@ -54,12 +55,6 @@ std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& fold
     return list;
 }
 
-static CPlugFileVideo* AsVideo(const CMwNodRef<CPlugFileImg>& image)
-{
-    const bool isVideo = image && image->IsKindOf(ClassIdOf<CPlugFileVideo>);
-    return isVideo ? static_cast<CPlugFileVideo*>(image.Get()) : nullptr;
-}
-
 void CMenuBackground::Start()
 {
     m_IsRunning = true;
@@ -72,7 +67,7 @@ void CMenuBackground::Start()
     const auto isShown = [&](const SPair& pair) {
         return m_Shown && (pair.Loop ? pair.Loop : pair.Intro) == m_Shown.Get();
     };
-    // Picks another pair than the last one, if any other can be loaded: films cannot be loaded without a decoder.
+    // Takes another intro and picture than last time, unless no others can be loaded: films need a decoder.
     const auto former = std::ranges::stable_partition(pairs, std::not_fn(isShown)).begin();
     for (s32 others = s32(former - pairs.begin()); !pairs.empty() && !m_Intro && !m_Loop; --others) {
         const auto pair = pairs.begin() + (others > 1 ? GmRandInt(0, others - 1) : 0);
@@ -81,9 +76,9 @@ void CMenuBackground::Start()
         if (pair->Loop) m_Loop = LoadNodRefFromFid<CPlugFileImg>(*pair->Loop);
         pairs.erase(pair);
     }
-    if (CPlugFileVideo* const intro = AsVideo(m_Intro))
+    if (auto* const intro = NodAs<CPlugFileVideo>(m_Intro.Get()))
         intro->IsLooping = Menus.App && Menus.App->MenuBackground_MustLoopIntro;
-    if (CPlugFileVideo* const loop = AsVideo(m_Loop)) loop->IsLooping = true;
+    if (auto* const loop = NodAs<CPlugFileVideo>(m_Loop.Get())) loop->IsLooping = true;
 }
 
 // The map is the current one while it is shown, so that any other map that starts takes its place.
@@ -115,11 +110,11 @@ void CMenuBackground::Update()
         const u32 now = MwGetTime(EMwClock::Computer);
         m_Viewer->SetPlaySpeed(GetWarpSpeed(m_PageTime && now > *m_PageTime ? float(now - *m_PageTime) / 1000 : 100));
     }
-    const CPlugFileVideo* const film = AsVideo(m_Intro);
+    const auto* const film = NodAs<CPlugFileVideo>(m_Intro.Get());
     const bool hasIntroEnded = film && !film->IsLooping && film->IsFinished();
     const CMwNodRef<CPlugFileImg>& image = m_Intro && (!m_Loop || !hasIntroEnded) ? m_Intro : m_Loop;
     auto* const picture =
-        FindNamed<CControlLabel>(Menus.FindPage("FrameTemplate"), "QuadBg"); // all pages show its bitmap
+        FindNamed<CControlLabel>(Menus.FindPage("FrameTemplate"), "QuadBg"); // all pages show the bitmap of this label
     CPlugBitmap* const bitmap = picture ? picture->Bitmap.Get() : nullptr;
     if (bitmap && image && bitmap->Image != image) bitmap->SetImage(image);
 }

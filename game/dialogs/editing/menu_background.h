@@ -49,7 +49,8 @@ private:
     CGameTask m_Lighting;
     bool m_IsEnabled = false, m_IsRunning = false;
     u32 m_HideCount = 0;
-    // The file that stands for the pair that was shown last: the next pair is another one, if possible.
+    // The file of the picture that was shown last, or of its intro if there is no picture. Next time, another one is
+    // shown if possible.
     CMwNodLink<CSystemFid> m_Shown;
     CMwNodRef<CPlugFileImg> m_Intro, m_Loop;
     EMenuPage m_LastPage = {};     // none yet

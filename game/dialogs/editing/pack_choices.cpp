@@ -80,9 +80,8 @@ void CPackChoices::DialogPackDescSelect_OnToggle(u32 index)
 // Sessions call this function through `s_DialogPackDescSelect`, because they do not know the menus.
 static CMwRoutineOf<FPackDescs> SelectPacksToUpdate(FPackDescs packs)
 {
-    const CGameApp* const app = CGameApp::s_Current;
-    const bool hasMenus = app && app->IsKindOf(ClassIdOf<CGameCtnApp>);
-    const CMwNodRef<CGameCtnMenus> menus = hasMenus ? static_cast<const CGameCtnApp*>(app)->Menus : nullptr;
+    const auto* const app = NodAs<CGameCtnApp>(CGameApp::s_Current);
+    const CMwNodRef<CGameCtnMenus> menus = app ? app->Menus : nullptr;
     if (!menus) co_return {};
     co_return co_await CPackChoices::DialogPackDescSelect(menus, std::move(packs), true);
 }

@@ -43,7 +43,7 @@ void CGameBroadcast::Shutdown()
 {
     if (!m_Kit) return;
     Stop();
-    if (m_Source) m_Source->FrameCapture = {}; // Stop leaves the capture there if the service fails to stop
+    if (m_Source) m_Source->FrameCapture = {}; // Stop does not remove the capture if the service fails to stop
     std::exchange(m_Kit, nullptr)->Shutdown();
     m_State = EState::None;
 }

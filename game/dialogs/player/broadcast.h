@@ -13,7 +13,7 @@ public:
 
     struct SVideo {
         u32 Width = 0, Height = 0, MaxKbps = 0, FramesPerSecond = 0;
-        u32 CpuUsage = 0; // 0 to 2
+        u32 CpuUsage = 0; // 0: low, 1: medium, 2: high
     };
     struct SServer {
         CFastString Name, Url;

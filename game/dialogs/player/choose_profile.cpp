@@ -76,10 +76,10 @@ CGameMenuFrame* CProfileDialogs::SetUpChooser(const CGameCtnApp& app, const CGam
 
 void CProfileDialogs::OnCardCreated(CControlBase* card)
 {
-    if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardProfile>)) return;
-    auto& profile = static_cast<CGameControlCardProfile&>(*card);
-    profile.RemoveCallback = { *this, &CProfileDialogs::OnRemove };
-    profile.ConnectCallback = { *this, &CProfileDialogs::OnReconnect };
+    auto* const profile = NodAs<CGameControlCardProfile>(card);
+    if (!profile) return;
+    profile->RemoveCallback = { *this, &CProfileDialogs::OnRemove };
+    profile->ConnectCallback = { *this, &CProfileDialogs::OnReconnect };
 }
 
 void CProfileDialogs::Pick(EAnswer answer)

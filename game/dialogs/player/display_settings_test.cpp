@@ -17,12 +17,9 @@ struct DisplaySettings : testing::Test, SOnlineMenus {
         AddCardType("Resolution", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
         Sizes = &AddGrid(Menus->FindSystemDialog("FrameDialogGraphicSettings"), "GridResolution");
         GraphicsAdapter.Modes = { { 1024, 768 }, { 1280, 720 }, { 1366, 768 }, { 1920, 1080 } };
-        CSystemArchiveNod::SaveNodToFile(u"Config\\Test.SystemConfig.Kvz", *Config, GetUser());
-        Config->NeedsSave = false;
     }
     ~DisplaySettings() override { GraphicsAdapter.Modes.clear(); }
 
-    static CSystemFids* GetUser() { return CSystemEngine::s_Instance->GetUserFolder(); }
     template <class T> T Get(const char* member) { return Member<T>(*Menus, member); }
     void PressHere(const char* button) { Press(Menus->SystemDialogs, button); }
 
@@ -61,7 +58,7 @@ TEST_F(DisplaySettings, AreKeptInTheFileUnlessTheModeIsSafe)
         Game->OnGraphicSettings();
         WriteMember(*Menus, "DialogGraphicSettings_WaterReflect", 2u);
         PressHere("ButtonApply");
-        const std::string bytes = Disk.Read("user/Config/Test.SystemConfig.Kvz");
+        const std::string bytes = Disk.Read("user/Config/User.SystemConfig.Kvz");
         const auto read = LoadFile<CSystemConfig>({ bytes.begin(), bytes.end() });
         ASSERT_TRUE(read);
         EXPECT_EQ(read->Display->WaterReflect, isSafe ? 0u : 2u);

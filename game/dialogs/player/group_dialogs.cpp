@@ -304,14 +304,15 @@ struct SMemberCards : CMwNod {
     // them.
     void OnCardCreated(CControlBase* card)
     {
-        if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardBuddy>)) return;
+        auto* const buddy = NodAs<CGameControlCardBuddy>(card);
+        if (!buddy) return;
         const bool isOnline = CurrentGame().IsConnectedToMasterServer;
         const auto remove = [card](const char* name) {
             if (CControlBase* button = FindControlByName(card, name)) button->GetParent()->RemoveControl(*button);
         };
         remove("ButtonRemove");
         if (!isOnline) return remove("ButtonSendMessage");
-        static_cast<CGameControlCardBuddy*>(card)->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
+        buddy->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
     }
     void WriteToPlayer(CGameBuddy* player)
     {
@@ -322,7 +323,8 @@ struct SMemberCards : CMwNod {
         const CMwNodRef<CGameBuddy> player = static_cast<CGameBuddy*>(GetPicked(Grid.Get()));
         if (!player || !App || !player->Server) return;
         App->Menus->SelectedName = player->Login;
-        // The object is kept, because few members are friends, whose list is searched for `SelectedName`.
+        // Keeps the object itself, because `SelectedName` is only looked up among the friends, and few members are
+        // friends.
         App->Menus->Part<CGroupDialogs>().ClickedMember = player;
         App->Menus->Answer(CGroupDialogs::kJoinPlayer);
     }

@@ -158,10 +158,10 @@ void CMessenger::OnPick()
 
 void CMessenger::OnCardCreated(CControlBase* card)
 {
-    if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardMessage>)) return;
-    auto& message = static_cast<CGameControlCardMessage&>(*card);
-    message.SetEditMode(m_Mode == EMode::Writing);
-    message.CheckLoginCallback = { *this, &CMessenger::OnCheckReceiver };
+    auto* const message = NodAs<CGameControlCardMessage>(card);
+    if (!message) return;
+    message->SetEditMode(m_Mode == EMode::Writing);
+    message->CheckLoginCallback = { *this, &CMessenger::OnCheckReceiver };
 }
 
 void CMessenger::DialogMessenger_UpdateButtons()

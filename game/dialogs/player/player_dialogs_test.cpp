@@ -127,7 +127,7 @@ TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
 {
     const struct {
         bool CreatesInside;
-        const char* Button; // to press in the dialog that follows
+        const char* Button; // the button to press in the dialog that follows
         SAnswer::EKind Kind;
     } cases[] = { { false, nullptr, SAnswer::Add },
                   { true, "ButtonOk", SAnswer::Create },
@@ -170,7 +170,7 @@ TEST_F(PlayerDialogs, NewPlayersHaveANameAndAPicture)
         CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(Widen(path));
         ASSERT_TRUE(file && AddAvatar(*Game, { *file }, &error)) << ToUtf8(error);
     }
-    dialog = Game->DialogCreateProfile(u"$f00Al"); // which is red
+    dialog = Game->DialogCreateProfile(u"$f00Al"); // a name in red
     dialog.Resume();
     Press(Menus->Dialogs, "ButtonOk");
     EXPECT_EQ(TakeMessage(), u"Your nickname must be at least 3 characters long.");

@@ -141,7 +141,8 @@ TEST_F(ProfilePage, AClosedQuestionKeepsTheHorn)
 TEST_F(ProfilePage, ThreeTagsAreShown)
 {
     const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
-    auto& tags = const_cast<std::vector<CMwNodRef<CGamePlayerTagData>>&>(player->GetTags()); // else they need a pack
+    // Sets the tags directly, because they would otherwise need a pack.
+    auto& tags = const_cast<std::vector<CMwNodRef<CGamePlayerTagData>>&>(player->GetTags());
     for (int i = 0; i < 4; ++i) tags.emplace_back(new CGamePlayerTagData);
     Game->Game.LocalPlayer = player.Get();
     Menus->Menus = NewMenu("FrameProfile2: Frame FrameOfficialTags, Frame FrameAvatarControl");

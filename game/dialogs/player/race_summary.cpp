@@ -56,7 +56,7 @@ constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // indexed by EMedal
 
 // What the player has gained, and the places that follow from it.
 struct SReward {
-    bool IsSkill = false; // false: medals
+    bool IsSkill = false; // true: the player has gained skill points; false: a medal
     u32 FormerMedal = 0, Medal = 0;
     s64 FormerScore = 0, Gain = 0;
     CMwNodRef<CGameCtnChallengeInfo> Map;

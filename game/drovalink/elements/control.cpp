@@ -20,7 +20,7 @@ constexpr SMwEnum kVerticalNames{ "AlignVertical", EnumOf<EAlignVertical>.Values
 // clang-format off
 MW_CLASS_TABLE(CGameDrovalinkControl) = {
     .ClassId = 0x03106000,
-    .ScriptDeclareFlags = 0x01, // plain
+    .ScriptDeclareFlags = 0x01, // scripts can declare plain variables for an element, but no persistent ones
     .MemberTags = kForScripts,
     .Members = {
         NODE(Control, CControlBase, .Access = kRead, .Tags = kForTools),
@@ -128,14 +128,13 @@ void CGameDrovalinkControl::LayOutText(CControlText& text, const TiXmlElement& n
 // Estimates how many lines `text` takes beyond the first. There may be fewer, because letters are mostly narrow.
 static u32 CountMoreLines(CControlBase& control, const CFastStringInt& text)
 {
-    float letters = 20; // how many fit into one line of a card
+    float letters = 20; // how many letters fit into one line of a card
     u32 most = u32(text.size());
-    if (control.IsKindOf(ClassIdOf<CControlText>)) {
-        const auto& shown = static_cast<const CControlText&>(control);
-        if (shown.MaxLine == -1) return 0;
-        if (shown.MaxLine > 0) most = u32(shown.MaxLine);
+    if (const auto* const shown = NodAs<CControlText>(&control)) {
+        if (shown->MaxLine == -1) return 0;
+        if (shown->MaxLine > 0) most = u32(shown->MaxLine);
         const SControlTextLook look = control.GetStyleOrDefault().GetTextLook(ETextMode::Normal);
-        letters = shown.ClipLength > 0 ? shown.ClipLength / (look.Height * look.RatioXY) : 1000;
+        letters = shown->ClipLength > 0 ? shown->ClipLength / (look.Height * look.RatioXY) : 1000;
     }
     const size_t wrapped = text.size() / size_t(std::clamp(letters, 1.f, 1000.f));
     return std::min(u32(wrapped + size_t(std::ranges::count(text, u'\n'))), most);
@@ -202,10 +201,8 @@ std::span<const SLinkAttribute> GetLinks(bool isOld)
 // The commands for the focus of a card belong to the card itself, because its button shows the focus.
 void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
 {
-    if (control && control->IsKindOf(ClassIdOf<CGameControlCard>) && index != kCommandAction) {
-        auto& card = static_cast<CGameControlCard&>(*control);
-        return index == kCommandFocusGained ? card.SetFocusGainedCommand(call) : card.SetFocusLostCommand(call);
-    }
+    if (auto* const card = NodAs<CGameControlCard>(control); card && index != kCommandAction)
+        return index == kCommandFocusGained ? card->SetFocusGainedCommand(call) : card->SetFocusLostCommand(call);
     if (control) control = control->GetCommandTarget();
     if (!control) return;
     control->ClearCommand(index);

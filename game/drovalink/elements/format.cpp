@@ -72,8 +72,7 @@ CMwNodRef<CControlStyle> ResolvePageStyle(const SPageStyleNames& names, CGameDro
     CFastString name = names.Style;
     for (const auto& [former, present] : kRenamed)
         if (!isOldTable && names.Style == former) name = present;
-    CMwNod* const found = page.FindInStyleSheet(name);
-    if (found && found->IsKindOf(ClassIdOf<CControlStyle>)) style = static_cast<CControlStyle*>(found);
+    if (auto* const found = NodAs<CControlStyle>(page.FindInStyleSheet(name))) style = found;
     if (!style) return nullptr;
     const CMwNodRef<CControlStyle> own = style->Clone();
     if (!names.Substyle.empty()) own->ButtonDefaultIconId = page.GetNameId(names.Substyle);

@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CGameDrovalinkFrame) = {
     .Members = {
         NODE(Controls, CGameDrovalinkControl, .Access = kRead),
         METHOD(GetFirstChild, "Child", "ControlId"),
-        VALUE(EControlType, ControlType, .Access = kHidden, GET(GetControlType)), // gives scripts these names
+        VALUE(EControlType, ControlType, .Access = kHidden, GET(GetControlType)), // gives scripts the enum's names
     },
 };
 

@@ -20,7 +20,8 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
 
     u32 GetPageEnd() const { return m_PageEnd; } // index of the next element that is not below the frame
     CControlFrame& GetFrame() const { return static_cast<CControlFrame&>(*Control); }
-    CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const; // null: there is none below
+    // Returns null if nothing below the frame has this id.
+    CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const;
     void UnloadChild(CGameDrovalinkControl& child);
 
     // For its page, which reads what the frame holds.

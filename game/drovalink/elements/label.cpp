@@ -16,19 +16,18 @@ MW_CLASS_TABLE(CGameDrovalinkLabel) = {
     },
 };
 
-// Texts that the toolkit translates begin with such a mark.
+// Texts that the toolkit translates begin with one of these two marks.
 static bool HasTranslationMark(const CFastStringInt& text)
 {
     return text.starts_with(u'\x91') || text.starts_with(u'\x92');
 }
 
-// Marks the text of `control` as typed by somebody, so that it is not translated, or as not typed. A card shows a text
-// of its data, which have a mark of their own.
+// With `isTyped`, the text of `control` counts as typed by somebody, and is not translated. A card shows a text of its
+// own data, which need the same mark.
 static void SetTyped(CControlBase& control, bool isTyped)
 {
     control.NoTextTranslation = isTyped;
-    if (control.IsKindOf(ClassIdOf<CGameControlCardGeneric>))
-        static_cast<CGameControlCardGeneric&>(control).GetOwnData().NoTextTranslation = isTyped;
+    if (auto* const card = NodAs<CGameControlCardGeneric>(&control)) card->GetOwnData().NoTextTranslation = isTyped;
 }
 
 // Removes the blanks at the beginning of lines, and empty lines.
@@ -79,23 +78,22 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
 // too many controls.
 bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
 {
-    CMwNod* const found = Page().FindInStyleSheet(ReadPageText(node, "style"));
-    if (!found || !found->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
-    if (!Page().TakeControls(CountControlsBelow(static_cast<CControlBase&>(*found)))) return false;
-    const CMwNodRef<CSceneMobil> copy = static_cast<CSceneMobil*>(found)->Duplicate();
-    if (!copy || !copy->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
-    auto& card = static_cast<CGameControlCardGeneric&>(*copy);
-    Control = &card;
-    card.Id = {}; // all copies have the id of the card, and the frame would number them
-    card.SetUseOwnData(true);
+    auto* const found = NodAs<CGameControlCardGeneric>(Page().FindInStyleSheet(ReadPageText(node, "style")));
+    if (!found || !Page().TakeControls(CountControlsBelow(*found))) return false;
+    const CMwNodRef<CSceneMobil> copy = found->Duplicate();
+    auto* const card = NodAs<CGameControlCardGeneric>(copy.Get());
+    if (!card) return false;
+    Control = card;
+    card->Id = {}; // otherwise the frame would number the copies, which all have the id of the card
+    card->SetUseOwnData(true);
     if (isOldTable) return true;
-    for (u32 i = 0; i < card.GetChilds().size(); ++i) {
-        GmIso4 place = card.GetChildPlace(i);
+    for (u32 i = 0; i < card->GetChilds().size(); ++i) {
+        GmIso4 place = card->GetChildPlace(i);
         place.Transl.z *= 0.1f;
-        card.SetChildPlace(i, place);
+        card->SetChildPlace(i, place);
     }
-    card.UseTableLayout = false;
-    AlignPageCard(card, ReadPageAlignment(node));
+    card->UseTableLayout = false;
+    AlignPageCard(*card, ReadPageAlignment(node));
     return true;
 }
 
@@ -133,11 +131,12 @@ void CGameDrovalinkLabel::SetText(const CFastStringInt& newText)
 
 CFastStringInt CGameDrovalinkLabel::GetValue() const
 {
-    if (Control->IsKindOf(ClassIdOf<CControlText>)) return static_cast<CControlText&>(*Control).GetText();
+    if (const auto* const text = NodAs<CControlText>(Control.Get())) return text->GetText();
     return static_cast<CGameControlCardGeneric&>(*Control).GetOwnData().StrInt1;
 }
 
 u32 CGameDrovalinkLabel::GetValueLineCount() const
 {
-    return Control->IsKindOf(ClassIdOf<CControlText>) ? static_cast<CControlText&>(*Control).GetLineCount() : 0;
+    auto* const text = NodAs<CControlText>(Control.Get());
+    return text ? text->GetLineCount() : 0;
 }

@@ -29,8 +29,7 @@ static CMwNodRef<CControlGrid> NewGrid()
 // depth.
 static void ClampDepth(CControlContainer& container, float base, float min, float max)
 {
-    auto* const frame =
-        container.IsKindOf(ClassIdOf<CControlFrame>) ? static_cast<CControlFrame*>(&container) : nullptr;
+    auto* const frame = NodAs<CControlFrame>(&container);
     for (u32 i = 0; i < container.GetChilds().size(); ++i) {
         GmIso4 place = frame ? frame->GetChildPlace(i) : GmIso4();
         const float depth = std::clamp(place.Transl.z + base, min, max);
@@ -120,7 +119,7 @@ CMwNodRef<CControlGrid> CGameDrovalinkOldTable::MakeCell(const TiXmlElement& nod
     float row = 0;
     for (const TiXmlElement* child = node.FirstChildElement(); child; child = child->NextSiblingElement())
         if (const CMwNodRef<CControlBase> item = MakeItem(*child, cell)) grid->AddControl(*item, { 0, row++, 0 });
-    if (row == 0) { // an empty cell has a column all the same
+    if (row == 0) { // an empty cell gets a hidden label, so that it has a column, too
         const CMwNodRef<CControlLabel> nothing = CreateControl<CControlLabel>();
         nothing->UseTableLayout = true;
         nothing->SetIsVisible(false);
@@ -142,7 +141,7 @@ CMwNodRef<CControlBase> CGameDrovalinkOldTable::MakeItem(const TiXmlElement& nod
     if (isMedia) return &Add(new CGameDrovalinkMediaPlayer(page, node, MakePageFormat(page), nullptr, true));
     if (name == "icon") {
         const CMwNodRef<CControlQuad> icon = CreateControl<CControlQuad>();
-        icon->IconId = {}; // the style names the icon
+        icon->IconId = {}; // none, because the style names the icon
         LayOut(*icon, node, { 0.1f, 0.1f });
         return &Add(new CGameDrovalinkQuad(page, node, m_Format, *icon));
     }
@@ -171,13 +170,12 @@ void CGameDrovalinkOldTable::LayOut(CControlBase& control, const TiXmlElement& n
         return;
     }
     control.Box = {};
-    if (control.IsKindOf(ClassIdOf<CControlText>)) {
-        auto& text = static_cast<CControlText&>(control);
+    if (auto* const text = NodAs<CControlText>(&control)) {
         const bool hasColumn = alignment.Horizontal != EAlignHorizontal::None;
-        text.AlignHorizontal = hasColumn ? alignment.Horizontal : EAlignHorizontal::Left;
-        text.AlignVertical = EAlignVertical::Top;
-        text.MaxLine = size.x > 0 ? 0 : -1;
-        text.ClipLength = size.x > 0 ? size.x : -1;
+        text->AlignHorizontal = hasColumn ? alignment.Horizontal : EAlignHorizontal::Left;
+        text->AlignVertical = EAlignVertical::Top;
+        text->MaxLine = size.x > 0 ? 0 : -1;
+        text->ClipLength = size.x > 0 ? size.x : -1;
     }
     if (size.x > 0 && size.y > 0) control.SetSize(size); // otherwise the control takes the size that its content needs
 }

@@ -41,9 +41,8 @@ CGameDrovalinkPlayerList::CGameDrovalinkPlayerList(CGameDrovalinkPage& page, con
     const SPageAlignment alignment = ReadPageAlignment(node);
     SDrovalinkPlayerLayout layout =
         handler->GetPlayerListLayout(names.Style, names.Substyle, alignment.Horizontal, alignment.Vertical);
-    CMwNod* const card = page.FindInStyleSheet(names.Style);
-    if (layout.Cell && card && card->IsKindOf(ClassIdOf<CControlContainer>))
-        TakeCard(static_cast<CControlContainer&>(*card), names.Substyle, &layout);
+    auto* const card = NodAs<CControlContainer>(page.FindInStyleSheet(names.Style));
+    if (layout.Cell && card) TakeCard(*card, names.Substyle, &layout);
     if (layout.Cell) MakeCells(node, layout, alignment);
 }
 
@@ -90,8 +89,9 @@ void CGameDrovalinkPlayerList::MakeCells(const TiXmlElement& node, const SDroval
     for (u32 column = 0; column < columnCount; ++column)
         for (u32 row = 0; row < rowCount; ++row) {
             const CMwNodRef<CSceneMobil> copy = layout.Cell->Duplicate();
-            if (!copy || !copy->IsKindOf(ClassIdOf<CControlContainer>)) return;
-            m_Cells.emplace_back(static_cast<CControlContainer&>(*copy));
+            auto* const card = NodAs<CControlContainer>(copy.Get());
+            if (!card) return;
+            m_Cells.emplace_back(*card);
             const GmVec3 position{ start.x + step.x * float(column), start.y + step.y * float(row), 0 };
             frame.SetChildPlace(frame.AddControl(*m_Cells.back().Card, position), { {}, position });
             SetControlReadOnly(m_Cells.back().Card.Get(), false, true);

@@ -8,7 +8,7 @@ class CGameDrovalinkPlayerList : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkPlayerList, CGameDrovalinkControl)
 
     CGameDrovalinkPlayerList(CGameDrovalinkPage& page, const TiXmlElement& node, CGameDrovalinkFrame* parent);
-    void Update(); // each frame
+    void Update(); // to be called in each frame
 
 private:
     void ReadPlayers(const TiXmlElement& node);

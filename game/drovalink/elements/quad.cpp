@@ -25,7 +25,7 @@ CGameDrovalinkQuad::CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElem
 {
     const CMwNodRef<CControlQuad> quad = CreateControl<CControlQuad>();
     Control = quad.Get();
-    quad->IconId = {}; // the style names the icon
+    quad->IconId = {}; // none, because the style names the icon
     BindActivation(node);
     const SPageAlignment alignment = ReadPageAlignment(node);
     quad->AlignHorizontal = alignment.Horizontal;

@@ -31,7 +31,7 @@ bool CGameControlEdit::OnInput(const SInputValue& event)
     if (event.Value && event.Input == Input("_1")) SetMode(EMode::Select);
     if (event.Value && event.Input == Input("_2")) SetMode(EMode::Move);
     if (event.Value && event.Input == Input("_3")) SetMode(EMode::Rotate);
-    // The handles of a single selected object can be used at once: only a press on an object goes before them.
+    // With `SelectFirst`, the handles of a single selected object get the input unless an object is under the pointer.
     const size_t count = Selection.Selected.size();
     const bool isForSelection = count == 0 || (count == 1 && Selection.PickObject() != kNothingPicked);
     if (SelectFirst && isForSelection && Selection.OnInput(event)) return true;

@@ -31,7 +31,7 @@ private:
     GmVec3 GetChange(GmVec2 pointer) override;
     void End() override;
 
-    bool ProjectPointer(GmVec2 pointer, GmVec3* point) const; // onto the axis or the plane of the handle
+    bool ProjectPointer(GmVec2 pointer, GmVec3* point) const; // projects onto the axis or the plane of the handle
     u32 PickAxis(GmVec2 pointer, const GmMat4& matrix) const;
     u32 PickPlane(GmVec2 pointer, float worldSize) const;
     std::array<GmVec3, 4> GetSquare(u32 axis) const;

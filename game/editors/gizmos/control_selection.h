@@ -24,7 +24,7 @@ public:
     std::vector<SGmSurfPickItem> Selectables; // set by the owner, which keeps their surfaces alive
     float PickTolerance = 0.03f;              // in view coordinates
     CFastBuffer<u32> Selected;                // the ids of the selected objects
-    bool UsedRightButton = false;             // for the last selection
+    bool UsedRightButton = false;             // whether the last selection was made with the right button
     CMwNodCall<> OnSelectionChanged;
 
 private:

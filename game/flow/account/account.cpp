@@ -124,7 +124,8 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
     if (isUnsure(kEMailPart) || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
     if (isUnsure(kNewsPart) || page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews))
         change.AcceptsNews = page.AcceptsNews;
-    if (online.IsKnown) change.Date = online.GetNextDate(); // else the player's offline changes still wait
+    // If the online profile is not known, changes that were made offline still wait to be sent.
+    if (online.IsKnown) change.Date = online.GetNextDate();
     CGamePlayerProfile::SUpload upload;
     if (page.HaveChunksChanged && server.HasFeature("OnlineProfileChunks"))
         upload = profile.CollectChunksToUpload(app.GetCurrentTitleId().GetText());
@@ -148,7 +149,7 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     const bool isOnline = server && server->IsConnected;
     if (!page.NewPassword.empty()) {
         account.SetPassword(page.NewPassword);
-        if (isOnline) server->SetPassword(page.NewPassword); // the client signs in with it for new keys
+        if (isOnline) server->SetPassword(page.NewPassword); // the client needs it to sign in again for new keys
     }
     if (!isOnline)
         account.SetUnsent(page.NickName != account.NickName, page.AcceptsNews != account.ReceiveNews);
@@ -157,7 +158,7 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     account.SetNickName(GetKnownNickName(app, page.NickName));
     account.ReceiveNews = page.AcceptsNews;
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
-    RefreshChallengeInfos(app); // the player's records go by the nickname
+    RefreshChallengeInfos(app); // records name the player by the nickname
 }
 
 CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)

@@ -9,7 +9,8 @@ class CGamePlayerProfileChunk_AccountSettings;
 
 CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // null without a profile
 
-void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // it proves the player's login to servers
+// Makes the key that proves the player's login to servers, if there is none.
+void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account);
 
 // Asks for the account to sign in with, unless it is known, and gives it to the client of the master server. Returns
 // false if there is none. `tried` is an account that was tried before: it is shown again.

@@ -297,7 +297,7 @@ TEST_F(Account, GroupsAskFirst)
 namespace {
 
 struct SignIn : testing::Test, SOnlineMenus {
-    SignIn() { MwAddRef(&Client); } // held, as the session of a game holds it
+    SignIn() { MwAddRef(&Client); } // otherwise the last CMwNodRef that goes would destroy this member
 };
 
 } // namespace
@@ -459,7 +459,8 @@ TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
                              "FrameDialogViewPlayersInGroup: Button ButtonOk");
     AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
-    Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {}; // few screens name this template
+    // On most screens, the template has no name.
+    Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {};
     CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
     Server.Answers["GetPlayersInGroup"] = "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";
     const CMwNodRef<CGameLeague> group = new CGameLeague;

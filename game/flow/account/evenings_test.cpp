@@ -185,7 +185,7 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
         std::string Name = "Ann", EMail = "ann@home", News = "1", Password, Date = "20200101000000";
         int Changes = 9; // how many times the name can still be changed
     } online;
-    const auto take = [&] { // also takes changes whose answer was lost
+    const auto take = [&] { // stores the changes that were sent, also if the answer to them gets lost
         for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked()) {
             if (asked.Name != "UpdateOnlineProfile") continue;
             const std::string former = online.Name;
@@ -243,7 +243,7 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
     }
     EXPECT_EQ(online.Password, "second");
 
-    // Without the Internet, the player has only changed the name. The news were chosen on the web meanwhile.
+    // The player has changed only the name offline, and has subscribed to the news on the web meanwhile.
     Start("ann");
     EXPECT_TRUE(Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Off", .HasChanged = true }), { "ButtonYes" }));
     online.News = "1";

@@ -58,8 +58,8 @@ TEST_F(GoesOnline, StepByStep)
     EXPECT_EQ(Config->NetworkLastUsedMSAddress, "127.0.0.1");
 }
 
-// The overlay's script writes to friends in the player's name. Its address only counts in the answer to "Connect",
-// because earlier answers come over an open line.
+// The overlay's script can write to friends in the player's name. Its address is taken only from the answer to
+// "Connect", because earlier answers come over an open line.
 TEST_F(GoesOnline, WithAScriptThatTheMasterServerItselfHasNamed)
 {
     const auto bars = CreateControl<CControlFrame>();
@@ -150,7 +150,7 @@ TEST_F(GoesOnline, NickNamesCostAChange)
     Profile->NoSave = false;
     const struct {
         const char *ChangesLeft, *Button;
-        const char* Question; // part of it; null: there is none
+        const char* Question; // a part of the question that the player is asked; null: there is none
         bool IsSent;
     } cases[] = {
         { "-1", "ButtonYes", nullptr, false }, { "0", "ButtonYes", nullptr, false },
@@ -355,7 +355,7 @@ struct SOnlineProgram : SGameProgram {
         ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "") << Server.TakeNames().size();
     }
 
-    void FillInAccount() // on either page of the new account
+    void FillInAccount() // fills in the page that is shown; a new account needs two pages
     {
         if (!Menus->Dialogs->IsDisplayed) return;
         CControlBase* const cancel = FindControlByName(Menus->Dialogs->GetCurrentFrame(), "ButtonCancel");
@@ -467,7 +467,7 @@ TEST_F(OnlineStart, KeepsANewAccountWithoutASignIn)
     Server.Answers["CheckLogin"] = "<c/>";
     Server.Answers["Subscribe"] = "<c><l>eve</l></c>";
     GoToMainMenu();
-    LoadPlayerProfiles(*Game); // as the next start does
+    LoadPlayerProfiles(*Game); // as the program does at its next start
     ASSERT_EQ(Game->PlayerProfiles.size(), 1u);
     EXPECT_EQ(Game->PlayerProfiles[0]->EnsureAccountSettings().OnlineLogin, "eve");
 }

@@ -85,7 +85,8 @@ CMwRoutine AnswerInvitations(CGameCtnApp& app, CMwNodRef<CGameMasterServer> serv
     co_await AskBehindMessage(app.BasicDialogs, answers);
 }
 
-// Opens the page that follows the sign-in. Only this page may choose the folders of the maps that it brings.
+// Opens the page that follows the sign-in. It is the only page that may choose in which folders the maps that it brings
+// are saved.
 CMwRoutine OpenStartPage(CGameCtnApp& app, CGameMasterServer& server, CMwNodRef<CGameWebResources> web)
 {
     struct SChoice {

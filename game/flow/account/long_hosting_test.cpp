@@ -35,7 +35,7 @@ struct LongHosting : COnlineGame {
     {
         return size_t(std::ranges::count(Asked, name, &CStandInMasterServer::SAsked::Name));
     }
-    bool IsTold(const std::string& text) const // whether the last update said so
+    bool IsTold(const std::string& text) const // whether the host's last "LiveUpdate" contained `text`
     {
         const auto last =
             std::ranges::find(Asked.rbegin(), Asked.rend(), "LiveUpdate", &CStandInMasterServer::SAsked::Name);
@@ -48,7 +48,7 @@ struct LongHosting : COnlineGame {
 
 } // namespace
 
-// Many lines get another address each night.
+// Many internet connections get a new address each night.
 TEST_F(LongHosting, TheListNamesTheAddressOfToday)
 {
     Server.Answers["Connect"] = "<c><l>bob</l><s>S1</s><ip>80.9.9.9</ip></c>";
@@ -57,7 +57,8 @@ TEST_F(LongHosting, TheListNamesTheAddressOfToday)
     EXPECT_EQ(Host->LocalPlayer->Address, Host->ServerInfo->Address);
 }
 
-// The master server was started anew, or the account has signed in elsewhere.
+// A server signs in again when the master server does not know its session any more: after a restart, or because the
+// account has signed in elsewhere.
 TEST_F(LongHosting, AServerRenewsItsSession)
 {
     App->Game.IsServer = true;

@@ -20,7 +20,7 @@ namespace {
 using FServer = CMwNodRef<CGameMasterServer>;
 using FProfile = CMwNodRef<CGamePlayerProfile>;
 
-// Sends a request behind a message. A server shows no message.
+// Sends a request, and shows a message until the answer comes. A server shows no message.
 CMwRoutineOf<SGameMasterEnd> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
                                  std::u16string_view message = u"Please wait...")
 {
@@ -62,8 +62,8 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
                                       [&] { return shown && shown->IsCancelled(); });
 }
 
-// Asks whether the player uses one of the nickname changes that the master server still allows. If there are none left,
-// the name stays as it is there.
+// Asks whether the player wants to use one of the `left` changes of the nickname that the master server still allows.
+// Returns false, and does not ask, if none is left.
 CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 {
     if (left <= 0 || app.Game.IsServer) co_return false;
@@ -146,7 +146,8 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     co_await Synchronize(App, profile, {}, std::move(request->Answer));
     if (!server->ProfileMessage.empty() && !App.Game.IsServer)
         co_await ShowMessage(App.BasicDialogs, server->ProfileMessage);
-    if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false; // the player was never here before
+    // A player without a saved profile has not played here before, and cannot have changed anything offline.
+    if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false;
     if (server->OnlineProfile.HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
     server->CopyOnlineProfile(*profile); // once more: the chunks contain the account as another computer had it
     if (server->OnlineProfile.HasOfflineChanges) KeepOfflineChanges(profile->EnsureAccountSettings(), changes);

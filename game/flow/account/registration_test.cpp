@@ -11,7 +11,7 @@ namespace {
 struct Registration : testing::Test, SOnlineMenus {
     Registration()
     {
-        MwAddRef(&Client); // held, as the session of a game holds it
+        MwAddRef(&Client); // otherwise the last CMwNodRef that goes would destroy this member
         Menus->Dialogs = NewMenu(R"(
             FrameDialogOnlineAccount: Button ButtonOk, Button ButtonCancel
             FrameDialogOnlineAccountPersonnal: Button ButtonOk, Button ButtonCancel

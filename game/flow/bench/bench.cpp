@@ -167,6 +167,6 @@ CMwRoutine RunBench(CGameCtnApp& app)
         co_await MeasureLoading(app, app.BenchLoadingFolderName);
     else if (app.Viewport) {
         app.Viewport->RemeasureDevice(true);
-        WriteGfxDevicePerfsFile(); // the next configuration gets its first settings by these figures
+        WriteGfxDevicePerfsFile(); // the game chooses its first graphics settings by this file
     }
 }

@@ -12,7 +12,8 @@ struct SBenchFigures {
     static constexpr u32 kThresholds[] = { 80, 60, 40, 30, 20, 10, 5 };
 
     float Average = 0, Deviation = 0, Min = 0, Max = 0;
-    float Shares[std::size(kThresholds)] = {}; // percent of the frames at or below each
+    // For each of kThresholds: the percentage of the frames at this frame rate or below.
+    float Shares[std::size(kThresholds)] = {};
 };
 SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float seconds);
 
@@ -44,8 +45,8 @@ private:
     bool m_IsRunning = false;
 };
 
-CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // in use; never null
-CFastString GetChoice(CSystemConfigDisplay& display, const char* member);   // the name of a setting's value
+CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // the settings in use; never null
+CFastString GetChoice(CSystemConfigDisplay& display, const char* member);   // the name of the value that `member` has
 
 // Measures what the application was started for: a replay, a list of them, the loading of maps, or the machine.
 CMwRoutine RunBench(CGameCtnApp& app);

@@ -27,7 +27,7 @@ struct SRun {
     FDownloads Downloads;
     CGameCtnApp& App = Downloads->App;
     bool HasSeveralMaps = false;
-    bool HasQueued = false; // an action waits for the menus
+    bool HasQueued = false; // an action waits until the menus can start it
     u32 MessageCount = 0;
 };
 using EKind = SDrovaCodeAction::EKind;
@@ -50,7 +50,7 @@ void Queue(SRun& run, SGamePendingAction action)
 
 CMwRoutineOf<bool> ShowMessageOf(SRun& run, const SDrovaCodeAction& action)
 {
-    constexpr u32 kMost = 10; // the player reads no more of them, and cannot do anything else meanwhile
+    constexpr u32 kMost = 10; // nobody reads more messages, and the player can do nothing else while they are shown
     if (++run.MessageCount <= kMost) co_await ShowMessage(run.App.BasicDialogs, action.Message);
     co_return true;
 }
@@ -71,7 +71,7 @@ public:
         if (!m_Former.empty()) RemoveFile(m_Former);
     }
 
-    bool MayBegin = true; // whether the former file could be kept
+    bool MayBegin = true; // false: the former file could not be kept
     bool IsRefused = false;
 
 private:
@@ -235,7 +235,7 @@ CMwRoutineOf<bool> MaySendLetters(CGameCtnApp& app, const SDrovaCode& code)
     return AskToInvite(app, std::move(receivers));
 }
 
-// Keeps the menus from starting what is queued, as long as there may be more.
+// Keeps the menus from starting a queued action while the document can still queue others.
 class CBusyMark {
 public:
     explicit CBusyMark(CGameCtnApp& app) : m_App(&app) { app.DrovaCodeIdle = false; }

@@ -25,8 +25,8 @@ static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
     const CMwNodRef<CMwNod> content = CSystemArchiveNod::LoadNodFromFid(file);
     file.UnlinkNod();
     if (!content || content->IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) return bool(content);
-    if (!content->IsKindOf(ClassIdOf<CGameCtnGhost>)) return false;
-    auto& ghost = static_cast<CGameCtnGhost&>(*content);
+    auto* const ghost = NodAs<CGameCtnGhost>(content.Get());
+    if (!ghost) return false;
     const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(mapId);
     CSystemFid* const mapFile = info ? info->GetFid() : nullptr;
     const auto map = mapFile ? LoadNodRefFromFid<CGameCtnChallenge>(*mapFile) : nullptr;
@@ -34,7 +34,7 @@ static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map.Get());
     SetReplayOrigin(app, *replay);
-    replay->Ghosts.push_back(&ghost);
+    replay->Ghosts.push_back(ghost);
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, *replay);
     file.UnlinkNod();
     return isSaved;

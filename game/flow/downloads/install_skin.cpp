@@ -31,7 +31,7 @@ struct SNewSkin {
     CMwNodRef<CSystemPackDesc> Desc;
     CMwNodRef<CSystemPackDesc> Avatar = {};
     CMwNodRef<CGameCtnArticle> Vehicle = {};
-    CFastStringInt Error = {}; // empty: it is installed
+    CFastStringInt Error = {}; // empty: the skin is installed
 };
 
 bool IsBelow(const CFastStringInt& path, std::u16string_view folder)

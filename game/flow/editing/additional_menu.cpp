@@ -76,7 +76,7 @@ CMwRoutine ChooseMusic(CGameCtnApp& app)
                                                                 .AddLabel = Translated(u"Add your own music"),
                                                                 .Import = [&app] { return ImportMusicFile(app); } });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    const auto& musics = app.MusicFids.Get(); // the player may have added one
+    const auto& musics = app.MusicFids.Get(); // read only now, because the player may have added a song in the dialog
     if (chosen && editor) editor->SetMapMusicPackDesc(*chosen < musics.size() ? musics[*chosen].Get() : nullptr);
 }
 

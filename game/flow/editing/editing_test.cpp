@@ -135,7 +135,7 @@ TEST_F(MapEditing, MoreLapsAreDrivenAnew)
     map.IsLapRace = true;
     map.SetAuthorResult(1234, 0);
     Game->UndoStack->Reset();
-    Game->UndoStack->PushState(); // this test's editor only notes changes
+    Game->UndoStack->PushState(); // AutoSave of this test's editor adds no undo step
     Menus->Dialogs = NewMenu("FrameDialogEditorSetChallengeType: Button ButtonOk");
     const u32 driven = map.NbLaps;
     for (const u32 lapCount : { driven, driven + 2, driven }) {
@@ -393,7 +393,7 @@ TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
         result.Solid = new CPlugSolid;
         result.IsSaved = true;
         TakeBlockSolid(GetEditor(), result);
-        return Game->UndoStack->PushState(); // this test's editor only notes changes
+        return Game->UndoStack->PushState(); // AutoSave of this test's editor adds no undo step
     };
     ASSERT_TRUE(edit(*once));
     u32 count = 0;

@@ -1,4 +1,4 @@
-// Runs the map editor, and does for it what it cannot do alone.
+// Runs the map editor, and carries out what it asks for: test drives, saving, and other editors.
 #include "game/application/ctn_app.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"
@@ -68,7 +68,7 @@ FEdit SaveMapAgain(CGameCtnApp& app)
     co_return EEdit::GoOn;
 }
 
-// Saves the map as a script wants it. The user has allowed it.
+// Saves the map under the name and in the folder that a script wants. The user has allowed it already.
 FEdit SaveFromScript(CGameCtnApp& app)
 {
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
@@ -160,7 +160,7 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
             continue;
         }
         EEdit next = EEdit::GoOn;
-        co_await RunBranch(RunTask(app, *task, next), "Back to the editor"); // the map is still there
+        co_await RunBranch(RunTask(app, *task, next), "Back to the editor"); // a task that fails does not lose the map
         if (next == EEdit::Play) co_return kStateLocalPlaying;
         if (next == EEdit::Leave) co_return kStateLocalEnd;
     }

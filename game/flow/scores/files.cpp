@@ -83,7 +83,7 @@ bool CGameOnlineScores::LoadLadderScores(const CFastString& title)
     return LoadOfTitle(LadderScores, GetLadderFile(Widen(title)), Widen(title));
 }
 
-// Zones. The client of the master server keeps them up to date.
+// The zones in which players are ranked. The client of the master server keeps them up to date.
 
 bool CGameOnlineScores::SaveLeagues() { return Save(kLeaguesFile, m_App.Game.Zones.Get()); }
 

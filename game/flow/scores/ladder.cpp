@@ -78,7 +78,7 @@ void CGameOnlineScores::RankPlayer()
     const SPlayerLadderInfo& ladder = player->Ladder;
     const bool hasRank = ladder.LadderRank != SPlayerLadderInfo::kUnknown;
     if (!hasRank && ladder.LadderScore == 0 && scores->LadderRecord) return;
-    // The player's own place is known better than by the curve.
+    // Adds the player's own points and place to the curve, which otherwise only estimates the place.
     if (hasRank && !account->LeagueSteps.empty())
         LadderScores->SetPlayerPoints(account->LeagueSteps[0], ladder.LadderRank, ladder.LadderScore);
     UpdateLadderPlayerScores(*LadderScores, false);

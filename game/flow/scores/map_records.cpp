@@ -66,7 +66,7 @@ static std::optional<u32> ReadMapRecords(const TiXmlElement& entry, CGameCtnChal
 }
 
 using FMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
-using FToldPoints = std::vector<std::optional<u32>>; // for each map
+using FToldPoints = std::vector<std::optional<u32>>; // the points that the master server has told, for each map
 
 static CMwRoutineOf<bool> AskForMapRecords(FMaps maps, std::shared_ptr<FToldPoints> points)
 {

@@ -235,10 +235,11 @@ TEST_F(OnlineScores, CountEachMapOnce)
         u32 Points;
     } visits[] = {
         { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r>", "5000", 45 },
-        { "<r>2000</r><c>1</c>", "5000", 1 }, // behind the last player in the list
+        { "<r>2000</r><c>1</c>", "5000", 1 }, // the player is behind the last one in the list
         { "<r>2000</r>", "5000", 1 },          { "<r>2000</r><c>1</c>", "1", 45 }
     };
-    for (const bool hasEnded : { false, true }) { // on a new computer, which only knows the sums
+    // The computer is new: it knows the player's sums, but not the points of each map.
+    for (const bool hasEnded : { false, true }) {
         SCOPED_TRACE(hasEnded);
         if (hasEnded) Offer("SoloSkillsScores OfficialRecords");
         Campaign->CampaignScores->IsFixed = hasEnded;
@@ -274,7 +275,7 @@ TEST_F(OnlineScores, RankThePlayerByHisMedals)
         Campaign->CampaignScores->List.Get(u"World").Curves = { { kind, { { { 0, 12 }, { 4, 8 } } } } };
         for (const auto& [medal, rank] : { std::pair(EMedal::Finished, 12u), { EMedal::Author, 8u } }) {
             Profile->GameScores->Maps.Get(map.MapIdent)->Medal = u32(medal);
-            UpdateChallengeInfoLocalScores(*App, map); // as after each run
+            UpdateChallengeInfoLocalScores(*App, map); // the game does this after each run
             const CGamePlayerOfficialScores* const record = Profile->GameScores->FindPlayerScores(CMwId("C"), kind);
             ASSERT_TRUE(record && record->FindZone(u"World"));
             EXPECT_EQ(record->FindZone(u"World")->GetRank(), rank);
@@ -484,7 +485,7 @@ TEST_F(OnlineScores, TellWhatARaceHasEarned)
     app->PlayerProfiles = { Profile };
     map->SetOfficialRanking({ .Rank = 40, .Count = 70 });
     Profile->GameScores->RecordMapResult(*map);
-    UpdateChallengeInfoLocalScores(*app, *map); // as after each run
+    UpdateChallengeInfoLocalScores(*app, *map); // as the game does after each run
     Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
     const struct {
         u32 Points, Former;

@@ -140,14 +140,14 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
                                   { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetPlayerZones() });
     scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetPlayerZones(), true);
     if (isNew) SaveCampaignScores();
-    TellMenus(); // another player may have brought the rankings: then the own place in them is new
+    TellMenus(); // also without new scores: another player may have fetched them, and they now show this player's place
 }
 
 // Scripts.
 
 static bool TakeScript(CGameSkillScoreComputer& computer, const CFastString& script)
 {
-    if (!CGameSkillScoreComputer().CompileScript(script)) return false; // the former one stays
+    if (!CGameSkillScoreComputer().CompileScript(script)) return false; // the former script stays
     computer.CompileScript(script);
     CSystemFids& shared = *CSystemEngine::s_Instance->GetSharedFolder();
     return shared.GetOrCreateFidByPath(u"CampaignsScores\\SkillScoreComputer.Script.txt")->WriteContent(script);
@@ -163,7 +163,7 @@ CMwRoutine CGameOnlineScores::UpdateScoresComputerScripts()
         "GetSkillScoreScript", {},
         [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Script.txt"); });
     if (!co_await AskMasterServer(request)) co_return;
-    bool isTaken = request->Answer.empty(); // there is no script
+    bool isTaken = request->Answer.empty(); // without a script, there is none to take over
     for (const CFastString& script : co_await FetchFiles(Downloads, request->Answer))
         isTaken |= TakeScript(*computer, script);
     if (!isTaken) co_return;

@@ -8,7 +8,7 @@
 // What scores the master server has, and how they come here: in files.
 
 constexpr u32 kMedalScores = 1, kSkillScores = 2, kLadderScores = 4;
-SGameScoreRequest GetSoloRequest(); // for all solo scores that the master server has
+SGameScoreRequest GetSoloRequest(); // returns the request for all solo scores that the master server has
 
 // Returns the content of files that an answer names. Files that are not here yet are downloaded. One that does not come
 // is left out.

@@ -162,9 +162,9 @@ public:
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
-    void Call() { m_Next = kCalls; } // calls the other program, which waits for something here
+    void Call() { m_Next = kCalls; } // lets the other program go on, which waits for this in AwaitCall
     bool IsCalled() const { return m_IsCalled; }
-    void ForgetCall() { m_IsCalled = false; } // another call will come
+    void ForgetCall() { m_IsCalled = false; } // to be called before waiting for the next call
 
 private:
     enum : char { kGoesOn, kStalls, kCalls };
@@ -217,7 +217,7 @@ struct SCompany : STitleGame {
     void OpenNetwork()
     {
         Open();
-        Game->Network->Config.BindAddress = Address;
+        Game->Network->Config.BindAddress = { kLoopbackAddress };
         UseShownMode(*this, *Screen);
         Game->Resources->GeneralCardManager = new CGameControlCardManager;
         AddCardType<CGameControlCardCtnNetServerInfo>("Server");
@@ -236,6 +236,10 @@ struct SCompany : STitleGame {
     void EnterTitle()
     {
         ASSERT_TRUE(Launch()) << GetState();
+        OpenLocalNetwork();
+    }
+    void OpenLocalNetwork()
+    {
         PressButton("CardMultiLocal");
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
     }
@@ -266,7 +270,7 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
-    void MakeServer(CPace& guest) // for a guest who waits for it
+    void MakeServer(CPace& guest) // also calls `guest`, who waits for the server
     {
         MakeServer();
         ASSERT_TRUE(RunUntil([&] { return Accept(), bool(Game->CurrentPlayground); })) << GetState();
@@ -295,7 +299,7 @@ struct SCompany : STitleGame {
         };
         ASSERT_TRUE(opens() || opens()) << GetState(); // the first key may only end the loading screen
     }
-    void LeaveGame() // a game that the player plays alone
+    void LeaveGame() // leaves a game that the player plays alone
     {
         OpenMenu();
         Answer(Game->Menus->Dialogs, "ButtonQuit");
@@ -392,8 +396,7 @@ struct SCompany : STitleGame {
         EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
     }
 
-    static constexpr u16 kPorts = 4; // for servers
-    SSockAddr Address = { kLoopbackAddress };
+    static constexpr u16 kPorts = 4; // how many ports the servers of one test may use
     const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
 };
 
@@ -429,7 +432,7 @@ void JoinCompany(u16 port, int host)
         game.Say("Hello " + map);
         ASSERT_TRUE(game.Hears("Go " + map)) << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->IsAnybodyBeyond(3); }));
-        game.Key(SDL_SCANCODE_UP, true); // after the other player, who is seen driving
+        game.Key(SDL_SCANCODE_UP, true); // this player drives off only after the other one was seen driving
         EXPECT_TRUE(game.RunUntil([&] { return !game.IsOn(map); })) << game.GetState();
         game.Key(SDL_SCANCODE_UP, false);
     }
@@ -483,7 +486,7 @@ struct SForeigner : SHome, SCompany {
             const CMwNodRef<CGameMenu> dialogs = Game->Menus->Dialogs;
             const CGameMenuFrame* const asked = dialogs->IsDisplayed ? dialogs->GetCurrentFrame() : nullptr;
             if (!asked || asked->GetIdName() != "FrameDialogCreateProfile") return;
-            Frames(20); // until the window's focus counts
+            Frames(20); // the game takes keys only some time after its window has got the focus
             Write(*dialogs, "EntryNickname", name);
             Answer(dialogs, "ButtonOk");
             Frames(10);
@@ -599,8 +602,8 @@ void HostMode(u16 port, int guest)
     game.Frames(100);
     const auto& ghosts = game.Game->CurrentPlayground->ReplayRecord->Ghosts;
     ASSERT_EQ(ghosts.size(), 3u) << "the guest has driven twice";
-    EXPECT_GT(ghosts[2]->GetSamples().GetStartTime(), ghosts[1]->GetSamples().GetLastTime());
-    EXPECT_NEAR(ghosts[2]->GetSamples().GetLastTime(), ghosts[0]->GetSamples().GetLastTime(), 100);
+    EXPECT_GT(ghosts[1]->GetSamples().GetStartTime(), ghosts[2]->GetSamples().GetLastTime());
+    EXPECT_NEAR(ghosts[1]->GetSamples().GetLastTime(), ghosts[0]->GetSamples().GetLastTime(), 100);
     game.Game->Menus->SystemDialogs = NewMenu("FrameDialogSetScriptConstants: Button ButtonCancel");
     game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenu_OnServerSettings");
@@ -657,7 +660,9 @@ void JoinMode(u16 port, int host)
             watches ? played.Players[0].Get() : played.GetLocalPlayerInfo()->PlayerLink.Get();
         ASSERT_TRUE(shown);
         EXPECT_EQ(played.GameTerminals[0]->CameraSet->GetFollowedMobilId(), shown->Mobil->GameMobilId);
-        EXPECT_EQ(bool(played.ReplayRecord->FindGhostByLogin(played.GetLocalPlayerInfo()->GetLogin())), !watches);
+        const auto* const run = played.ReplayRecord->FindGhostByLogin(played.GetLocalPlayerInfo()->GetLogin());
+        ASSERT_TRUE(run);
+        EXPECT_EQ(run->GetIsRecording(), !watches);
     }
     game.Say("I am back");
     game.OpenMenu();
@@ -940,7 +945,7 @@ void HostWatchers(u16 port, int guest)
     for (int visit = 0; visit < 2; ++visit) {
         ASSERT_TRUE(game.RunUntil(isWatched)) << visit << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; })) << visit << game.GetState();
-        if (visit == 0) pace.Stall(); // while the guest comes back
+        if (visit == 0) pace.Stall(); // the host's program stands still while the guest comes back
     }
     game.QuitServer();
 }
@@ -954,7 +959,7 @@ void FollowLinks(u16 port, int host)
     game.OpenNetwork();
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
-        game.AwaitCall(pace); // then the server is there
+        game.AwaitCall(pace); // waits until the host calls: then the server is there
         const auto open = [&] { return game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)); };
         ASSERT_TRUE(open());
         game.Frames(5);
@@ -1003,7 +1008,8 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    // The host's account has signed in elsewhere. The guest must still prove the own login.
+    // The host's account has signed in on another computer, so the master server refuses this request. The guest must
+    // still prove the own login.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     game.MakeServer();
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();
@@ -1098,12 +1104,10 @@ void LeadServer(u16 port)
     }
 }
 
-// Players at addresses of their own, because file transfers leave out 127.0.0.1. Models are told apart by their number
-// of vertices.
+// Players who have made things themselves. Models are told apart by their number of vertices.
 struct SMaker : SCompany {
-    SMaker(const char16_t* name, u16 port, u8 place) : SCompany(name, port)
+    SMaker(const char16_t* name, u16 port) : SCompany(name, port)
     {
-        Address = SockAddrFromOctets(127, 0, 0, place);
         Dialogs += "\nFrameDialogReplayLoaded: Button ButtonWatch";
         OpenProgram();
     }
@@ -1354,7 +1358,7 @@ void HostMaker(u16 port, int guest)
             importer.Folder.Write(path + ".Anim.kvz", std::string(animation.begin(), animation.end()));
         ASSERT_EQ(importer.Run({ "Object", ("Moon/" + name + ".fbx").c_str() }), 0) << importer.Output;
     }
-    SMaker game(u"Ann", port, 2);
+    SMaker game(u"Ann", port);
     CPace pace(guest);
     for (const char* const folder : { "Blocks", "WorkBlocks" })
         copy(importer.Folder.Host / "home/DrovaSphere" / folder, game.Environment.Files.Disk.Host / "user" / folder,
@@ -1377,9 +1381,9 @@ void HostMaker(u16 port, int guest)
 
 void JoinMaker(u16 port, int host)
 {
-    SMaker game(u"Bob", port, 3);
+    SMaker game(u"Bob", port);
     const CPace pace(host);
-    game.MakeItem("Lamp", 6); // the guest has other things of these names
+    game.MakeItem("Lamp", 6); // the guest has other items with these names
     game.MakeBlock("Hut", 9);
     const auto find = [&](const char* name) {
         const CGameCtnArticle* const article =
@@ -1388,7 +1392,7 @@ void JoinMaker(u16 port, int host)
     };
     const CMwNodRef<CSystemFid> lamp = find("Lamp"), hut = find("Hut");
     game.AwaitCall(pace);
-    const CFastString link = Format("#qjoin=127.0.0.2::%u", port);
+    const CFastString link = Format("#qjoin=127.0.0.1::%u", port);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     const CMwNodRef<CGameMenu>& dialogs = game.Game->BasicDialogs->Dialogs;
     const auto mayCancel = [&] {
@@ -1406,7 +1410,7 @@ void JoinMaker(u16 port, int host)
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
     ASSERT_TRUE(game.Quit()) << game.GetState();
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
-        mode->Fid = nullptr; // belongs to the last program
+        mode->Fid = nullptr; // the file belongs to the program that has ended
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as after a crash
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.Config->FileTransferOption = false;
@@ -1450,7 +1454,7 @@ struct STrap : SMaker {
 
 void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 {
-    STrap game(u"Ann", port, 2);
+    STrap game(u"Ann", port);
     CPace pace(guest);
     STrap::WritePrivateFiles("secret");
     STrap::Copy(trap, game.Environment.Files.Disk.Host / "user");
@@ -1467,10 +1471,10 @@ void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 
 void JoinTrap(u16 port, int host)
 {
-    STrap game(u"Bob", port, 3);
+    STrap game(u"Bob", port);
     const CPace pace(host);
     game.AwaitCall(pace);
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.2::%u", port)));
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
     ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
     // Everybody may have the host's skin.
     const auto hasSkin = [&] { return game.See().find("Ann, ") != CFastString::npos; };
@@ -1486,8 +1490,10 @@ void JoinTrap(u16 port, int host)
 // A title in several versions. Its lamp looks the same from outside in all of them, but has another mesh. So do its
 // sign and its song.
 struct SVersionOfTitle : SMaker {
-    SVersionOfTitle(const char16_t* name, u16 port, u8 place, u32 version) : SMaker(name, port, place)
+    SVersionOfTitle(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
+        // The guest wears no skin, so the host fetches nothing from there. The files must come all the same.
+        if (PlayerName == u"Bob") Game->Game.Profile->VehiclesSettings->GetVehicle(Title->VehicleIdent).Skin = {};
         MakeItem("Lamp", 30 * version);
         SaveSolid(kSign, 15 * version, User());
         SaveSolid(kLook, 18 * version, User());
@@ -1509,7 +1515,7 @@ struct SVersionOfTitle : SMaker {
     void Sees(u32 version)
     {
         ASSERT_TRUE(RunUntil([&] { return IsOn("Bay"); }, 10000)) << GetState();
-        EXPECT_TRUE(RunUntil([&] { return See() == "Ann, Bob, " + GetAll(version, version); }, 10000)) << See();
+        EXPECT_TRUE(RunUntil([&] { return See() == ", Ann, " + GetAll(version, version); }, 10000)) << See();
     }
     void SeesAlone(const char16_t* map, const CFastString& all)
     {
@@ -1522,9 +1528,9 @@ struct SVersionOfTitle : SMaker {
                                     *kSong = u"Media\\Musics\\Song.ogg";
 };
 
-void HostVersion(u16 port, int guest, u8 place, u32 version)
+void HostVersion(u16 port, int guest, u32 version)
 {
-    SVersionOfTitle game(u"Ann", port, place, version);
+    SVersionOfTitle game(u"Ann", port, version);
     CPace pace(guest);
     game.EnterTitle();
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
@@ -1538,16 +1544,15 @@ void HostVersion(u16 port, int guest, u8 place, u32 version)
     game.QuitServer();
 }
 
-// Between the visits, the guest empties the cache. At home, the guest's own things count on the guest's own maps.
-void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
+// Joins a host twice, and empties the cache in between. At home, the player's own maps show the player's own things.
+void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
-    SVersionOfTitle game(u"Bob", port, place + 1, version);
+    SVersionOfTitle game(u"Bob", port, version);
     const CPace pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     game.AwaitCall(pace);
-    const CFastString link = Format("#qjoin=127.0.0.%u::%u", place, port);
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    game.JoinServer();
     game.Sees(hosted);
     const CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     const auto isFetched = [&](const auto& content) {
@@ -1564,7 +1569,8 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
          std::filesystem::recursive_directory_iterator(game.Environment.Files.Disk.Host / "user/Cache"))
         if (file.is_regular_file()) std::filesystem::remove(file);
     game.SeesAlone(u"Home", game.GetAll(version, version));
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    game.OpenLocalNetwork();
+    game.JoinServer();
     game.Sees(hosted);
     EXPECT_TRUE(game.Hears("Seen 1", 10000)) << game.GetState();
     game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
@@ -1581,7 +1587,7 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
 
 // An evening of two players who have things of the same names. The host changes hers between the guest's visits.
 struct SArtist : SMaker {
-    SArtist(const char16_t* name, u8 place, u16 port, u32 version) : SMaker(name, port, place)
+    SArtist(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
         for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) { // houses may stand anywhere
             variant->BlockUnitInfos[0]->SetClip(kNorth, {});
@@ -1605,7 +1611,7 @@ struct SArtist : SMaker {
     void OpenAgain() // the program starts again on the same evening
     {
         for (auto* const mode : { &Title->SoloModeFid, &Title->NetModeFid, &Title->SplitScreenModeFid })
-            mode->Fid = nullptr; // belongs to the last program
+            mode->Fid = nullptr; // the file belongs to the program that has ended
         OpenProgram();
     }
     void Sees(const CFastString& map, u32 version)
@@ -1692,7 +1698,7 @@ struct SArtist : SMaker {
         const size_t count = Game->GetChallenge()->Blocks.size();
         EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
         editor.SelectBlockModel(Environment.Tower.Get());
-        editor.Press(EMapAction::CursorRaise); // at a height where it looks like no other one here
+        editor.Press(EMapAction::CursorRaise); // at this height, the tower looks like no other one on the map
         Place(editor);
         EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
         editor.Press(EMapAction::Undo);
@@ -1707,7 +1713,7 @@ struct SArtist : SMaker {
 
 void HostEvening(u16 port, int guest)
 {
-    SArtist game(u"Ann", 12, port, 1);
+    SArtist game(u"Ann", port, 1);
     CPace pace(guest);
     for (const char16_t* const map : { u"Bay", u"Oasis" })
         game.SaveWorld(map, { "Lamp", "Vase" }, "Tower", game.kSign, game.kSong);
@@ -1730,14 +1736,15 @@ void HostEvening(u16 port, int guest)
 
 void JoinEvening(u16 port, int host)
 {
-    SArtist game(u"Bob", 13, port, 2);
+    SArtist game(u"Bob", port, 2);
     CPace pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     const auto visit = [&](u32 version, bool keepsOasis) {
         game.AwaitCall(pace);
         pace.ForgetCall();
-        ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.12::%u", port)));
+        if (version == 3) game.OpenLocalNetwork();
+        game.JoinServer();
         game.Sees("Bay", version);
         game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", keepsOasis ? "Map already downloaded" : "Map downloaded");
         game.DriveOn();
@@ -2260,19 +2267,17 @@ TEST(Company, GetsNothingThatIsTheHostsAlone)
 {
     const CTemporaryFolder trap;
     {
-        const CGuest stranger(ChoosePort(), [&](u16 port, int) { STrap(u"Eve", port, 4).Lay(trap.Host); });
+        const CGuest stranger(ChoosePort(), [&](u16 port, int) { STrap(u"Eve", port).Lay(trap.Host); });
     }
     PlayTogether([&](u16 port, int guest) { HostTrap(port, guest, trap.Host); }, JoinTrap);
 }
 TEST(Company, KeepsWhatItHasSeen) { PlayTogether(HostEvening, JoinEvening); }
 TEST(Company, SeesTheHostsVersionOfATitle)
 {
-    u8 place = 4; // new addresses each time, because the system keeps the ports of former connections for a while
     for (const auto& [host, guest] : { std::pair(2u, 1u), { 1, 2 }, { 2, 2 } }) {
         SCOPED_TRACE(Format("%u at %u", guest, host));
-        PlayTogether([&](u16 port, int line) { HostVersion(port, line, place, host); },
-                     [&](u16 port, int line) { JoinVersion(port, line, place, guest, host); });
-        place += 2;
+        PlayTogether([&](u16 port, int line) { HostVersion(port, line, host); },
+                     [&](u16 port, int line) { JoinVersion(port, line, guest, host); });
     }
 }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }

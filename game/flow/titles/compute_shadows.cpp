@@ -58,11 +58,11 @@ private:
     // Returns the stored light map, or null after a line in the report.
     CMwRoutineOf<CMwNodRef<CSystemFid>> Light(CSystemFid& file);
     CMwRoutineOf<CFastStringInt> Compute();      // returns the reason if it fails
-    CMwRoutine Pause(const CFastStringInt& map); // before the next map: the user may cancel
+    CMwRoutine Pause(const CFastStringInt& map); // lets the user cancel before the next map
     void Report(const CSystemFid& file, std::u16string_view what);
 
     CGameDrovaSphere& m_App;
-    const bool m_IsForAll; // without the user's own maps
+    const bool m_IsForAll; // true: leaves out the user's own maps, which others do not have
     EHmsLightMapQuality m_Wanted = EHmsLightMapQuality::Default, m_Accepted = m_Wanted;
     bool m_HasMaps = false;
     // The user has stopped the computation. Light maps that exist already are still packed.

@@ -176,7 +176,8 @@ struct PackEditor : CWebGame {
         return std::ranges::any_of(Platform->Packs.Get(),
                                    [&](const auto& pack) { return &pack->Fid->GetMaster() == &GetUserFile(path); });
     }
-    std::string ReadText(const CFastStringInt& path, const CFastStringInt& name) // of the file `name` in the pack
+    // Returns the text of the file `name` in the pack.
+    std::string ReadText(const CFastStringInt& path, const CFastStringInt& name)
     {
         const CMwNodRef<CPlugFilePack> pack = Read(path);
         CSystemFids& folder = Files->GetUserFolder()->GetOrCreateFolderByPath(u"Nowhere\\");
@@ -190,7 +191,7 @@ struct PackEditor : CWebGame {
         CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
         return pack->LoadFromFid(GetUserFile(path)) ? pack : nullptr;
     }
-    std::string List(const CFastStringInt& path) // the files of a pack
+    std::string List(const CFastStringInt& path) // lists the files of a pack
     {
         std::string names;
         const CMwNodRef<CPlugFilePack> pack = Read(path);

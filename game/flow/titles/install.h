@@ -12,7 +12,7 @@ struct STitleFiles {
 // Without `asksForNewer`, the master server is not asked for a newer pack, because it does not answer.
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
                                                         bool isSilent, bool asksForNewer = true);
-CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app);                    // titles that are missing on this machine
+CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app); // fetches the titles that are missing on this machine
 void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files); // in the lists of maps, replays and blocks
 
 // Fetches the title's pack if its author has published a newer one on another computer. Returns false if that could not

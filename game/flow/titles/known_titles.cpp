@@ -104,7 +104,8 @@ bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack)
     if (!title) return false;
     const auto isSame = [&](const FTitle& known) { return known->Id == title->Id; };
     const auto isReal = [&](const FTitle& known) { return isSame(known) && !known->Pack.IsImpostor; };
-    if (title->Pack.IsImpostor && std::ranges::any_of(app.DrovaTitles, isReal)) return false; // it has no content
+    // An impostor has no content, so the real title stays.
+    if (title->Pack.IsImpostor && std::ranges::any_of(app.DrovaTitles, isReal)) return false;
     std::erase_if(app.DrovaTitles, isSame);
     app.DrovaTitles.push_back(title);
     RenewTitles(app);

@@ -4,9 +4,9 @@
 
 // The list of known titles.
 
-void SortTitles(CGameDrovaSphere& app); // and shows them in the menus
+void SortTitles(CGameDrovaSphere& app); // also shows the sorted titles in the menus
 void AddTitlesFromPacks(CGameDrovaSphere& app);
-bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack); // replaces one with the same id
+bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack); // replaces a title with the same id
 CMwId GetCollectionId(const CGameDrovaSphere& app, const CGameDrovaTitle::FileRef& collection);
 CGameDrovaSphere::FTitle FindTitleOfCollection(const CGameDrovaSphere& app, CMwId collection);
 

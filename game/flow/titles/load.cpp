@@ -184,7 +184,8 @@ static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
 {
     if (app.Packs.GetTitleFiles().empty()) return;
     const std::vector<CSystemFid*> back = app.Packs.GetHiddenFiles();
-    const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end()); // the packs of some may have gone since
+    // Keeps the files alive, because the packs of some may have gone meanwhile.
+    const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end());
     app.Packs.CloseTitle();
     if (app.IsQuitting()) return;
     WithdrawContent(app, back); // the lists may still describe the title's versions of these files

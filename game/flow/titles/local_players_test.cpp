@@ -186,7 +186,7 @@ struct LocalPlayers : testing::Test, STitleGame {
     bool IsWarned = false;
 };
 
-// A race whose cars have a pedal of their own, so that two players can share a keyboard.
+// The accelerator of the cars in CPedalRace. It has two keys, so that two players can share a keyboard.
 const SInputDesc kPedal{ .Name = "Accelerate", .DeviceIndex = 0, .ObjectIndex = 0x201 };
 class CPedalRace : public CPadRace {
     void MovePlayers() override
@@ -355,6 +355,11 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     BeginAnew();
     EXPECT_TRUE(IsCalled("Bob")) << "it was her only try";
     BeginTurn("Bob");
+    const auto isOnBay = [&] { return Game->GetChallenge() && Game->GetChallenge()->MapName == u"Bay"; };
+    Game->Flow->Playlist = { Oasis, Bay };
+    Confirm("DialogInGameMenu_OnNextMap");
+    BeginTurn("Ann");
+    EXPECT_TRUE(isOnBay());
     Press(SDL_SCANCODE_ESCAPE);
     Do("DialogInGameMenu_OnQuit");
     ASSERT_TRUE(IsInMenus()) << GetState();
@@ -370,12 +375,12 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     };
     arrive();
     Confirm("DialogInGameMenu_OnNextMap"); // the player gives up
-    const auto isOnBay = [&] { return Game->GetChallenge() && Game->GetChallenge()->MapName == u"Bay"; };
     ASSERT_TRUE(RunUntil([&] { return isOnBay() && IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     arrive();
     Press(SDL_SCANCODE_ESCAPE);
     Do("DialogInGameMenu_OnQuit");
     EXPECT_TRUE(IsInMenus()) << GetState();
+    EXPECT_TRUE(FindRecord(*Bob, *Bay)) << "one of them had arrived";
 }
 
 // In the settings, a key can also be bound for the second player at the keyboard.
@@ -552,7 +557,7 @@ TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
     EXPECT_EQ(GetRecord(*saved), GetRecord(*Ann));
 }
 
-// The master server gives each letter only once.
+// The master server gives each letter only once, so the profile is saved as soon as a letter has come.
 TEST_F(LocalPlayers, KeepTheLettersThatTheyHearOf)
 {
     SAccount account(u"ann");

@@ -143,7 +143,7 @@ struct MenuEvening : testing::Test, STitleGame {
             "<c><d><i><u>" + Ann.Server.Web.GetUrl() + "/" + request + "</u><h>" +
             BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() }) + "</h></i></d></c>";
     }
-    // "Two=500", with 7 players in the world.
+    // Offers the scores of the ladder: the world has 7 players, and the player Two has 500 points.
     void ServeLadder()
     {
         using namespace std::string_literals;
@@ -227,14 +227,12 @@ struct TwoTitles : MenuEvening {
     // Describes what is seen of a control.
     static void Describe(CControlBase& control, std::string& seen)
     {
-        const bool isEmpty = control.IsKindOf(ClassIdOf<CGameControlCard>) &&
-                             !static_cast<const CGameControlCard&>(control).GetDisplayedNod();
-        if (!control.GetIsVisible() || isEmpty) return;
+        const auto* const card = NodAs<CGameControlCard>(&control);
+        if (!control.GetIsVisible() || (card && !card->GetDisplayedNod())) return;
         seen += control.GetIdName();
         if (control.IsSelected) seen += '*';
         if (control.IsReadOnly) seen += '-';
-        if (control.IsKindOf(ClassIdOf<CControlText>))
-            seen += '=' + ToUtf8(static_cast<const CControlText&>(control).GetText());
+        if (const auto* const text = NodAs<CControlText>(&control)) seen += '=' + ToUtf8(text->GetText());
         seen += '\n';
         if (!control.IsContainer()) return;
         for (const auto& child : static_cast<CControlContainer&>(control).GetChilds()) Describe(*child, seen);

@@ -14,10 +14,10 @@
 
 CMwNodRef<CPlugMusic> NewMusic(CGameDrovaTitle::FileRef& file)
 {
-    CMwNod* const sound = file.GetOrLoadNod();
-    if (!sound || !sound->IsKindOf(ClassIdOf<CPlugFileSnd>)) return {};
+    auto* const sound = NodAs<CPlugFileSnd>(file.GetOrLoadNod());
+    if (!sound) return {};
     const CMwNodRef<CPlugMusic> music = new CPlugMusic;
-    music->PlugFile = static_cast<CPlugFileSnd*>(sound);
+    music->PlugFile = sound;
     return music;
 }
 
@@ -46,11 +46,11 @@ static void ReplaceHeader(CGameDrovaSphere& app, CControlStyleSheet& sheet, CGam
 {
     if (CControlStyle* const former = app.HeaderStyle.Get()) former->ButtonDefaultIcons = app.UsualHeader;
     app.HeaderStyle = {};
-    CMwNod* const image = title ? title->MenuHeaderFid.GetOrLoadNod() : nullptr;
+    auto* const image = NodAs<CPlugFileImg>(title ? title->MenuHeaderFid.GetOrLoadNod() : nullptr);
     CControlStyle* const style = sheet.GetStyleById(CMwId("BgMainMenuTitleHeader"));
-    if (!style || !image || !image->IsKindOf(ClassIdOf<CPlugFileImg>)) return;
+    if (!style || !image) return;
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
-    bitmap->SetImage(static_cast<CPlugFileImg*>(image));
+    bitmap->SetImage(image);
     const CMwNodRef<CFuncEnum> header = new CFuncEnum;
     header->AddValue(bitmap.Get());
     app.HeaderStyle = style;

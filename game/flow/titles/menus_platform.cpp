@@ -26,16 +26,16 @@ CMwRoutineOf<bool> CGameDrovaSphere::LoadTitle(FTitle title) { return Load(*this
 CMwNodRef<CGameCtnChallenge> CGameDrovaSphere::GetBackgroundMap()
 {
     CMwNod* const nod = LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr;
-    if (!nod) return {};
-    if (nod->IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) return static_cast<CGameCtnReplayRecord*>(nod)->GetChallenge();
+    if (const auto* const replay = NodAs<CGameCtnReplayRecord>(nod)) return replay->GetChallenge();
     return NodAs<CGameCtnChallenge>(nod);
 }
 
 CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundFilm()
 {
-    CMwNod* const nod = LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr;
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) return {};
-    return static_cast<CGameCtnReplayRecord*>(nod)->Clip;
+    const auto* const replay =
+        NodAs<CGameCtnReplayRecord>(LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr);
+    if (!replay) return {};
+    return replay->Clip;
 }
 
 // Returns which title is asked for: the player has chosen a server of another title, or a tool or another program wants

@@ -92,7 +92,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         TitlesFolder = &data.GetOrCreateFolderByPath(u"Titles\\");
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *title, TitlesFolder.Get()));
     }
-    int CountSkinsOfCar() const // -1: there is none
+    int CountSkinsOfCar() const // -1: there is no car
     {
         const CGameCtnChapter* const chapter = Game->GlobalCatalog->FindChapterByCollection(CMwId("Moon"));
         const CGameCtnArticle* const car =
@@ -119,7 +119,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         Choose(EMenuResult::LeaveTitle);
     }
 
-    const CMwNodRef<CPackedCore> TitleCore = new CPackedCore; // no file can bring it
+    const CMwNodRef<CPackedCore> TitleCore = new CPackedCore; // made here, because files cannot hold this class
     const CMwNodRef<CSystemFid> CoreFile = &CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Racing.TitleCore.Kvz");
 };
 

@@ -20,7 +20,7 @@ CGameDrovaSphere::CGameDrovaSphere()
     const CMwNodRef<CGameCtnMenusDrovaSphere> menus = new CGameCtnMenusDrovaSphere;
     menus->Platform = this;
     Menus = menus.Get();
-    UseListedCollectionsOnly = true; // titles bring theirs
+    UseListedCollectionsOnly = true; // titles bring their collections, so the data folder is not searched for others
     Switcher = new CGameSwitcher(*this);
     Flow = std::make_shared<CPlatformFlow>(*this);
 }
@@ -29,7 +29,7 @@ CGameDrovaSphere::~CGameDrovaSphere()
 {
     CGameDrovaSphere::Shutdown();
     static_cast<CGameCtnMenusDrovaSphere&>(*Menus).Platform = nullptr;
-    Switcher = {}; // not left to the base class, because the switcher asks this class for modules
+    Switcher = {}; // destroyed here and not by the base class, because the switcher asks this class for modules
 }
 
 void CGameDrovaSphere::Start()

@@ -33,7 +33,7 @@ static double LoadTitle(u32 count)
     return time;
 }
 
-// "growth" is how many times as long it takes with ten times as many.
+// "growth" is how many times as long a title with 20,000 files takes to load as one with 2,000.
 static void LoadedTitle(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -84,7 +84,8 @@ struct TitleUpdates : testing::Test, STitleProgram {
 
 } // namespace
 
-// The player gives up an update by choosing the title again. The next time the update is offered anew.
+// After an update that was given up or has failed, the player can choose the title again, and plays the old version.
+// The next time, the update is offered again.
 TEST_F(TitleUpdates, WhoGivesOneUpPlaysWhatHeHas)
 {
     Open();

@@ -86,7 +86,7 @@ struct WholeTitle : testing::Test, STitleGame {
         static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
         return RunUntil([&] { return GetPage() == "FrameMain"; });
     }
-    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // drives in a car that is seen
+    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // drives on a map, in a car that can be seen
     {
         Car->PhyModel = new STestCarModel;
         Car->VisModel = new CPlugVehicleVisModel;
@@ -116,7 +116,7 @@ struct WholeTitle : testing::Test, STitleGame {
     }
     void SaveFilm(const char16_t* name) // saves the film, and leaves the editor
     {
-        GetTracker().SetStatus(EEditorStatus::SaveSimple); // as its button does
+        GetTracker().SetStatus(EEditorStatus::SaveSimple); // the button of the editor does the same
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
         Game->BasicDialogs->String = name;
         Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
@@ -329,7 +329,7 @@ TEST_F(WholeTitle, AFilmOfTheBestRunStays)
     Frames(5);
     Key(SDL_SCANCODE_UP, true);
     const auto isBack = [&] {
-        // The player was faster than before.
+        // This message tells that the player was faster than before.
         if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
         return Game->Menus->Menus->IsDisplayed;
     };
@@ -390,7 +390,8 @@ struct FilmOfTitle : WholeTitle {
     }
     void Add(CGameCtnMediaBlock& block) { GetTracker().AddTrack(MakeClip(block)->Tracks[0].Get()); }
 
-    // Returns what the renderer is told, after the user has ticked a box.
+    // Takes a picture or a video by `command`, with `box` ticked in the dialog. Returns the options that the renderer
+    // got, as a text.
     std::string Shoot(const char* command, const char* box)
     {
         CGameCtnZizuzUzeveda& tracker = GetTracker();
@@ -442,7 +443,9 @@ struct FilmOfTitle : WholeTitle {
 
     CVideoViewport Display;
     const CMwNodRef<CPlugSound> Sound = new CPlugSound;
-    std::string Pictures, Seen, Playing; // of all pictures that were taken
+    // `Pictures` and `Seen` have a sign for each picture that was taken. `Playing` lists the sounds during the last
+    // one.
+    std::string Pictures, Seen, Playing;
     float Exposure = 0, MusicVolume = 0;
 };
 
@@ -496,7 +499,7 @@ TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
         EXPECT_EQ(MusicVolume, 0.25f);
     }
 
-    // Pictures begin with other settings, and are taken from where the editor stands.
+    // Pictures have settings of their own at first, and show the moment at which the editor's clip stands.
     GetTracker().SetTime(0.3f);
     for (const auto& [box, orders] : { std::pair("", "3x3 cars sub"),
                                        { "ButtonSharpen", "3x3 sharp cars sub" },
@@ -852,7 +855,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
         getEditor().KeepChange();
     };
     const auto chooseType = [&](std::initializer_list<const char16_t*> types) {
-        getEditor().SetStatus(EEditorStatus::ChooseMapType); // as its button does
+        getEditor().SetStatus(EEditorStatus::ChooseMapType); // the button of the editor does the same
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
         for (const char16_t* const type : types) map->ChallengeParameters->MapType = type, Frames(3);
         Answer(Game->Menus->Dialogs, "ButtonOk");
@@ -1045,7 +1048,8 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
     description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
                       light->Receivers.GetBlocks<SHmsLightMapReceiver>());
-    description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1; // it has light all around
+    // Without outside blocks, the stored light would not count.
+    description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1;
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
     image->SetPixels({ EPlugImgFormat::Bgra, 4, 4, 4 }, std::vector<u8>(64));
     CHmsLightMapContainerWriter stored;
@@ -1101,7 +1105,7 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     EXPECT_TRUE(chapter->Unlocked);
     EXPECT_FALSE(other->Unlocked);
 
-    // Skins of a pack go with it.
+    // When a pack goes, its skins go, too.
     CSystemFid& packed = *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Packs\\A.Title.Pack.Kvz");
     CPlugFilePack pack;
     ASSERT_TRUE(pack.OpenForWriting(packed) && pack.AddFile(skin, u"Skins\\Vehicles\\Car\\Blue.tga") &&

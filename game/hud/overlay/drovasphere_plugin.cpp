@@ -47,14 +47,12 @@ MW_CLASS_TABLE(CGameDrovaspherePlugin) = {
 };
 // clang-format on
 
-static CControlFrame* ToFrame(CControlContainer* container) { return NodAs<CControlFrame>(container); }
-
 void CGameDrovaspherePlugin::Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame)
 {
     constexpr bool kMayAskPlayer = false;
     m_Url = url;
-    m_BarFrame = ToFrame(barFrame);
-    m_Frame = ToFrame(frame);
+    m_BarFrame = NodAs<CControlFrame>(barFrame);
+    m_Frame = NodAs<CControlFrame>(frame);
     ToolBarForceShow = false;
     SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
     const SHttpUrl address = ParseHttpUrl(ToUtf8(url));

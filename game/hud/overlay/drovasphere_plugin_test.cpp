@@ -120,7 +120,8 @@ TEST_F(Plugins, ComeFromWhereNobodyElseCanChangeThem)
     const struct {
         const char* Host;
         bool IsLoaded;
-    } cases[] = { { "2130706433", false }, { "127.0.0.1", true } }; // both lead there
+        // Both addresses lead to this machine, but only the second one is recognized as such.
+    } cases[] = { { "2130706433", false }, { "127.0.0.1", true } };
     for (const auto& [host, isLoaded] : cases) {
         Url = Widen(Format("http://%s:%u/plugin", host, web.Port));
         for (int i = 0; i < 1000 && BarFrame->GetChilds().empty() && (isLoaded || i < 50); ++i) {

@@ -111,7 +111,7 @@ void CGameScriptBuddiesManager::CloseSession()
 void CGameScriptBuddiesManager::UpdateSession(u32 nowMs)
 {
     constexpr u16 kPort = 5222;
-    constexpr u32 kPause = 10000; // between two tries
+    constexpr u32 kPause = 10000; // ms between two tries to reach the chat server
     const SAccount account = GetAccount();
     CFastString error;
     if (DesiredConnectionStatus == EDesiredConnectionStatus::Offline) {

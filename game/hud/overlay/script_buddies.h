@@ -51,7 +51,7 @@ class CGameScriptBuddiesEvent : public CMwNod {
     CGameScriptBuddiesEvent(EType type, CGameScriptBuddy& buddy) : Type(type), m_Buddy(&buddy) {}
 
     EType Type;
-    CFastString SenderResource, MessageType; // only for a message
+    CFastString SenderResource, MessageType; // only messages have these
     CFastStringInt MessageBody;
     SBuddyPresence Previous; // the presence before a change
 
@@ -97,7 +97,7 @@ private:
     CGameScriptBuddy* GetBuddyFromLogin(const CFastString& login) const;
 
     const CMwNodRef<CNetXmpp> m_Chat;
-    CNetXmppSession* m_Session = nullptr; // belongs to the chat
+    CNetXmppSession* m_Session = nullptr; // m_Chat owns it
     SAccount m_Account;                   // the account that the session is for
     std::optional<u32> m_LastTry;         // when it last tried to reach the chat server
     CNetAddressLookup m_Lookup;           // finds the address of the chat server

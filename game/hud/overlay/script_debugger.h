@@ -24,7 +24,7 @@ class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
     bool IsOpen() const override { return Visibility != EVisibility::Hidden; }
     void SetOpen(bool isOpen) override;
     void CycleVisibility() override { SetVisibility(EVisibility((u32(Visibility) + 1) % 3)); }
-    bool OnInputEvent(const SInputValue&) override { return false; } // its controls take all that they need
+    bool OnInputEvent(const SInputValue&) override { return false; } // its controls take all input that they need
 
 private:
     struct SInstance {
@@ -67,7 +67,7 @@ private:
     CFastStringInt m_AllConsoles;
     bool m_HasOutput = false; // there is output that is not shown yet
     bool m_IsFailureSelected = false;
-    u32 m_Selected = 0; // in the list that has the selection
+    u32 m_Selected = 0; // the index of the selected row, in the list that has the selection
     bool m_IsDirty = false, m_IsClosing = false;
 };
 template <>

@@ -98,7 +98,7 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     EXPECT_EQ(Rows("ListDebugInstances"), "$3F3Fine $F33Bad* ");
     EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
     EXPECT_EQ(Code(), "log(\"bad \");\nlog(1 / 0);");
-    Run(failing); // the script has stopped, and says no more
+    Run(failing); // the script has failed, so that it does not run, and logs nothing
     EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
 
     FindControlByName(Find<CControlListCard>("ListDebugInstances").GetListCard(0), "ButtonSelection")->OnAction();
@@ -227,7 +227,7 @@ TEST_F(ScriptDebugger, ForgetsTheOldestOutput)
         Start("", "declare T = \"0123456789abcdef\"; declare I = 0; while (I < 13) { T ^= T; I += 1; }"
                   "log(T); yield; log(\"x\"); yield; log(T ^ \"y\"); yield;");
     PressKey();
-    const size_t sizes[] = { 0x20001, 0x20000, 0x20002 }; // one text is never cut
+    const size_t sizes[] = { 0x20001, 0x20000, 0x20002 }; // old output is cut off, but the newest text stays whole
     for (const size_t size : sizes) {
         Run(context);
         EXPECT_EQ(Console().size(), size);

@@ -429,8 +429,8 @@ void CGameCtnBlock::ApplySkin()
 {
     if (!Skin || !Mobil) return;
     for (const auto& link : Mobil->GetLinks())
-        if (link->Object && link->Object->IsKindOf(ClassIdOf<CControlBase>))
-            UpdateBindingsForOwner(static_cast<CControlBase&>(*link->Object), Skin.Get(), true);
+        if (auto* const control = NodAs<CControlBase>(link->Object.Get()))
+            UpdateBindingsForOwner(*control, Skin.Get(), true);
 }
 
 void CGameCtnBlock::SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> identifiers)

@@ -246,9 +246,8 @@ void CGameCtnBlockInfo::ArchiveOldBase(CClassicArchive& archive)
 static CPlugSolid* FindTrigger(const CSceneMobil& mobil)
 {
     for (const auto& link : mobil.GetLinks()) {
-        const CSceneObject* const object = link->Object.Get();
-        const bool isMobil = object && object->IsKindOf(ClassIdOf<CSceneMobil>);
-        CPlugSolid* solid = isMobil ? static_cast<const CSceneMobil*>(object)->GetSolid() : nullptr;
+        const auto* const part = NodAs<CSceneMobil>(link->Object.Get());
+        CPlugSolid* solid = part ? part->GetSolid() : nullptr;
         if (solid && solid->Model) solid = solid->Model.Get();
         const CPlugTree* const tree = solid ? solid->GetTree() : nullptr;
         if (tree && tree->Flags.IsCollidable && !tree->Flags.IsVisible) return solid;

@@ -57,8 +57,7 @@ private:
         for (const auto& variant : model.AdditionalVariantsAir) visit(variant);
         if (Hold(model, model.IconMacroBlockInfo.Nod()))
             Hold(*model.IconMacroBlockInfo, model.IconMacroBlockInfo->GeneratedBlockInfo.Nod());
-        if (model.IsKindOf(ClassIdOf<CGameCtnBlockInfoRoad>))
-            Hold(model, static_cast<CGameCtnBlockInfoRoad&>(model).Slope.Nod());
+        if (auto* const road = NodAs<CGameCtnBlockInfoRoad>(&model)) Hold(model, road->Slope.Nod());
     }
 
     void VisitVariant(CGameCtnBlockInfoVariant& variant)

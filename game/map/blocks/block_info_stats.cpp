@@ -21,9 +21,9 @@ SDetail CountVertices(const CPlugTree& tree)
         detail.Near += below.Near;
         detail.Far += below.Far;
     }
-    const bool hasLevels = tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>);
-    if (!hasLevels || static_cast<const CPlugTreeVisualMip&>(tree).GetLevels().empty()) return detail;
-    const auto& levels = static_cast<const CPlugTreeVisualMip&>(tree).GetLevels();
+    const auto* const mip = NodAs<CPlugTreeVisualMip>(&tree);
+    if (!mip || mip->GetLevels().empty()) return detail;
+    const auto& levels = mip->GetLevels();
     detail.Near += CountVertices(*levels.front()).Near;
     detail.Far += CountVertices(*levels.back()).Far;
     return detail;
@@ -61,7 +61,7 @@ struct SStats {
         return text;
     }
 
-    u32 Min = 0, Max = 0; // vertices from afar
+    u32 Min = 0, Max = 0; // the fewest and the most vertices that an object shows from afar
     u32 Percent = 0;      // vertices from afar, in percent of those from near
     u32 Count = 0, CountWithLevels = 0;
     u32 Columns = 1;

@@ -61,12 +61,12 @@ TEST(BlockInfoVariant, ReadsOldChunks)
 {
     CGameCtnBlockInfoVariantGround ground;
     ASSERT_TRUE(Load(ground, R"(
-        01 B0 15 03  01 00 00 00                                // one slot
+        01 B0 15 03  01 00 00 00                                // one slot for mobils
         01 00 00 00  01 00 00 00  00 20 12 03                   // with an object
         00 20 12 03  FF FF FF FF  05 00 00 00  01 DE CA FA      // that is drawn by its weight
         FF FF FF FF  FF FF FF FF  FF FF FF FF                   // trigger and helpers
         03 B0 15 03  00 00 00 00  07 00 00 00  02 00 00 00      // the mirrored variant, and its direction
-        00 C0 15 03  0A 00 00 00  01 00 00 00                   // the ground
+        00 C0 15 03  0A 00 00 00  01 00 00 00                   // one AutoTerrain
         02 00 00 00  00 00 12 03  01 DE CA FA
         FE FF FF FF  01 00 00 00
         01 DE CA FA)"));
@@ -100,7 +100,7 @@ TEST(BlockInfoVariant, OldTriggersLeadWhereTheyAreFlat)
         const std::vector<u8> chunk = Hex("06 B0 15 03  01");
         const auto version = std::ranges::search(bytes, chunk).end() - 1;
         *version = 0;
-        bytes.erase(bytes.end() - 8, bytes.end() - 4); // the type
+        bytes.erase(bytes.end() - 8, bytes.end() - 4); // removes the type
         ASSERT_TRUE(Load(loaded, bytes));
         EXPECT_EQ(loaded.PhysicsModTriggerType, isFlat ? EPhysicsModTrigger::PlusY : EPhysicsModTrigger::PlusZ);
     }
@@ -276,7 +276,7 @@ TEST(BlockInfo, OldCellsNameTheGroundBelow)
     EXPECT_EQ(terrains[1]->Genealogy->CurrentIndex, 5u);
 }
 
-// Nothing tells where a chunk ends. If one is read too far or not far enough, the rest of the file is lost.
+// Each old chunk is read exactly to its end. Nothing else tells where it ends, so the rest of the file would be lost.
 TEST(BlockInfo, OldChunksEndWhereTheyDid)
 {
     const std::string zero = "00 00 00 00 ", none = "FF FF FF FF ", id = "03 00 00 00 " + none,
@@ -286,7 +286,8 @@ TEST(BlockInfo, OldChunksEndWhereTheyDid)
         while (count--) text += zero;
         return text;
     };
-    // An id, six numbers with a flag among them, pillars, cells, and two slots on the ground for one in the air.
+    // What these chunks begin with: an id, six numbers (one of them a flag), pillars, cells, two slots of the variant
+    // on the ground, and one slot of the variant in the air.
     const std::string base = id + zeros(6) + none + zeros(2) + "02 00 00 00 " + zeros(2) + "01 00 00 00 " + zero;
     const std::pair<const char*, std::string> chunks[] = {
         { "00", base + none },
@@ -328,9 +329,9 @@ TEST(BlockInfo, OldChunksEndWhereTheyDid)
 TEST(BlockInfo, ReadsOldChunks)
 {
     CGameCtnBlockInfoClassic block;
-    ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00"              // a generator
+    ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00"              // BaseType: a generator
                             "2D E0 04 03  01 00 00 00"                                        // obsolete
-                            "10 E0 04 03  01 00 00 00  01 00 00 00  02 00 00 00  03 00 00 00" // a record of old
+                            "10 E0 04 03  01 00 00 00  01 00 00 00  02 00 00 00  03 00 00 00" // old records, skipped
                             "00 00 00 00  02 00 00 00  AA BB  00 00 00 00  01 DE CA FA"));
     EXPECT_EQ(block.BaseType, EBlockBaseType::Generator);
     EXPECT_EQ(block.ProdState, EProdState::Obsolete);
@@ -338,7 +339,7 @@ TEST(BlockInfo, ReadsOldChunks)
     CGameCtnBlockInfoClip clip;
     ASSERT_TRUE(Load(clip, "03 30 05 03  01 00 00 00  01 DE CA FA"));
     EXPECT_EQ(clip.ClipType, EClipType::FreeClipSide);
-    for (const char* chunk : { "00", "01" }) { // old files hold the partner itself, newer ones its name
+    for (const char* chunk : { "00", "01" }) { // old files hold the clip's partner itself, newer files only its name
         CGameCtnBlockInfoClip old;
         ASSERT_TRUE(Load(old, chunk + std::string(" 30 05 03  01 00 00 00  00 30 05 03  02 A0 01 03  03 00 00 00"
                                                   "00 00 00 40  03 00 00 00 45 6E 64  FF FF FF FF  FF FF FF FF"

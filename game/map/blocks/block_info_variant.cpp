@@ -15,10 +15,11 @@
 // Returns a mobil as it is, and a new mobil for a solid. Null for anything else.
 static CMwNodRef<CSceneMobil> ToMobil(CMwNod* nod)
 {
-    if (nod && nod->IsKindOf(ClassIdOf<CSceneMobil>)) return static_cast<CSceneMobil*>(nod);
-    if (!nod || !nod->IsKindOf(ClassIdOf<CPlugSolid>)) return {};
+    if (auto* const given = NodAs<CSceneMobil>(nod)) return given;
+    auto* const solid = NodAs<CPlugSolid>(nod);
+    if (!solid) return {};
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
-    mobil->SetSolid(static_cast<CPlugSolid*>(nod));
+    mobil->SetSolid(solid);
     return mobil;
 }
 
@@ -247,7 +248,7 @@ void CGameCtnBlockInfoVariant::ArchiveTriggers(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     DoFields(archive, PhysicsModTriggerSolid, ScreenInteractionTriggerSolid, WayPointTriggerSolid);
     if (version >= 1) return DoFields(archive, PhysicsModTriggerType);
-    // Older files do not tell the type: a flat trigger leads upwards.
+    // Older files do not tell the type. For a trigger that lies flat, it is PlusY.
     const CPlugTree* const tree = PhysicsModTriggerSolid ? PhysicsModTriggerSolid->GetTree() : nullptr;
     if (!tree || !tree->Surface || !tree->Surface->GetGmSurf()) return;
     const GmBoxAligned box = tree->Surface->GetGmSurf()->GetLocalBox();
@@ -327,7 +328,7 @@ void CGameCtnBlockInfoVariant::ApplyZoneId(CMwId id)
 CGameCtnBlockInfoVariant::EGroundLevel CGameCtnBlockInfoVariant::GetNeighbourGroundLevel(const GmNat3& offset,
                                                                                          u32 side) const
 {
-    const auto hasClip = [&](const auto& place) { // macroblocks may have several units in one cell
+    const auto hasClip = [&](const auto& place) { // any unit will do: macroblocks may have several in one cell
         const CGameCtnBlockUnitInfo& unit = *BlockUnitInfos[place.Index];
         return unit.Offset.y == offset.y && unit.GetClip(side);
     };

@@ -93,7 +93,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     bool IsObsoleteOrFake() const { return VariantFlags.IsObsoleteVariant || VariantFlags.IsFakeReplacement; }
 
     void UpdateDerived(EBlockKind kind);       // to be called after the cells or the ground have changed
-    CMwNodRef<CPlugSolid> TakeLegacyTrigger(); // null without one
+    CMwNodRef<CPlugSolid> TakeLegacyTrigger(); // null if the variant has no such trigger
 
     CFastArray<CMwNodRef<CGameCtnBlockUnitInfo>> BlockUnitInfos;
     CFastArray<MobilSlot> MobilSlots;
@@ -110,7 +110,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
         u32 MirrorDir(u32 dir) const;
         void Archive(CClassicArchive& archive);
     };
-    SSymmetries ManualSymmetries; // those that the author of the model claims
+    SSymmetries ManualSymmetries; // the symmetries that the author of the model claims
     EMultiDir MultiDir = EMultiDir::Same;
     u32 SymmetricalVariantIndex = kNone;
     ECardinalDir CardinalDir = kNorth; // direction of the symmetrical variant
@@ -126,7 +126,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     CFastString Name;
 
     // Set by UpdateDerived:
-    SSymmetries VolumeSymmetries; // those of the cells
+    SSymmetries VolumeSymmetries; // the symmetries of the cells
     EBlockKind Kind = EBlockKind::Classic;
     GmNat3 Size{ 1, 1, 1 };
     SBlockBox OffsetBoundingBox; // may also contain the cells that clips lead to, and the ground
@@ -148,7 +148,7 @@ private:
     void ArchiveTriggers(CClassicArchive& archive);
     struct SCell {
         GmNat3 Offset;
-        bool HasClips; // true if there are clips on its four sides
+        bool HasClips; // true if the cell has clips on its four sides
     };
     SSymmetries ComputeSymmetries(const std::vector<SCell>& cells) const;
     void SetHelperMobil(CMwNod* nod);
@@ -188,7 +188,8 @@ class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
     struct SClipPlace {
         u32 Unit = kNone, Side = kNone;
     };
-    SClipPlace FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const; // a clip towards `terrain`
+    // Returns a clip that leads to `terrain`.
+    SClipPlace FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const;
     bool HasMixedUnderground() const;
     bool HasRaisedAutoTerrain() const;
     bool HasAutoTerrainZones() const;

@@ -51,8 +51,6 @@ struct {
     CMwNodLink<CSystemPackDesc> Skin;
 } s_LoadContext;
 
-CGameCtnCollector* AsCollector(CMwNod* nod) { return NodAs<CGameCtnCollector>(nod); }
-
 } // namespace
 
 CGameCtnArticle::~CGameCtnArticle() { Purge(); }
@@ -115,7 +113,7 @@ CMwNod* CGameCtnArticle::GetCollector(bool onlyIfLoaded)
         m_LoadedCollector = nod;
         s_Loaded.push_back(this);
     }
-    if (CGameCtnCollector* const collector = AsCollector(nod.Get())) {
+    if (auto* const collector = NodAs<CGameCtnCollector>(nod.Get())) {
         if (GameSkin) collector->Skin = GameSkin;
         collector->Article = this;
     }
@@ -127,7 +125,7 @@ void CGameCtnArticle::Purge()
     if (!m_LoadedCollector) return;
     std::erase(s_Loaded, this);
     const CMwNodRef<CMwNod> nod = std::exchange(m_LoadedCollector, {});
-    CGameCtnCollector* const collector = AsCollector(nod.Get());
+    auto* const collector = NodAs<CGameCtnCollector>(nod.Get());
     if (collector && collector->Article.Get() == this) collector->Article = nullptr;
 }
 
@@ -245,7 +243,7 @@ SSha256 CGameCtnArticle::GetSkinChecksum(u32 index) const
 
 void CGameCtnArticle::RefreshBitmap()
 {
-    CGameCtnCollector* const collector = AsCollector(GetCollector(true));
+    auto* const collector = NodAs<CGameCtnCollector>(GetCollector(true));
     if (!CollectorFid)
         BitmapIcon = {};
     else if (collector && collector->IconFid)

@@ -43,7 +43,7 @@ class CGameCtnArticle : public CMwNod {
     bool IsNonOrnamentItem() const { return IsNonOrnamentType(GetObjectInfoType()); }
     bool IsOrnament() const { return IsOrnamentType(GetObjectInfoType()); }
     bool IsVehicle() const { return IsVehicleType(GetObjectInfoType()); }
-    // Tell entries that editors have added to those of the catalogue.
+    // Return whether an editor has added this entry to those of the catalogue.
     bool IsDecalPage() const { return Ident.Author.GetText() == "DecalPageHackId"; }
     bool IsPlugin() const { return Ident.Author.GetText() == "PluginHackId"; }
 

@@ -12,6 +12,6 @@ public:
     u32 Find(std::span<const CMwNodRef<CGameCtnArticle>> articles, const SGameCtnIdentifier& ident);
 
 private:
-    std::unordered_map<u32, u32> m_Places; // the last known place of each name
+    std::unordered_map<u32, u32> m_Places; // for each name, the last known index of its article
     size_t m_Count = 0;                    // number of articles when m_Places was filled
 };

@@ -13,7 +13,7 @@ class CGameCtnCatalog : public CMwNod {
     CGameCtnChapter* FindChapterByCollectionFid(const CSystemFid* fid) const;
     CGameCtnArticle* FindArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticleByCollectorFid(CSystemFid& fid) const;
-    CMwNodRef<CGameCtnObjectInfo> FindObjectInfo(const SGameCtnIdentifier& ident) const; // loads it
+    CMwNodRef<CGameCtnObjectInfo> FindObjectInfo(const SGameCtnIdentifier& ident) const; // also loads the item
 
     bool AddArticle(CGameCtnArticle& article); // false if its chapter is missing or already has one of that name
     std::vector<CGameCtnArticle*> ListObjectInfoArticles(EObjectInfoType type, CMwId collectionId) const;

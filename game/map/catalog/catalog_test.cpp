@@ -147,7 +147,7 @@ TEST(ClipTrigger, IsItsCellsAlone)
     trigger.Dir = 2;
     EXPECT_FLOAT_EQ(trigger.GetLocation(32, 8).Angles.y, -3.1415927f);
 
-    // Turns by 90 degrees about y. The position is turned as well only in the second case.
+    // Turns by 90 degrees about y. Without `rotateFirst`, the turn also moves the position.
     EXPECT_NEAR(BuildLocation({ 1, 0, 0 }, { 0, 1.5707964f, 0 }, true).Transl.x, 1, 1e-6);
     EXPECT_NEAR(std::abs(BuildLocation({ 1, 0, 0 }, { 0, 1.5707964f, 0 }, false).Transl.z), 1, 1e-6);
 }

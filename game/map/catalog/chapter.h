@@ -11,7 +11,7 @@ class CGameCtnChapter : public CMwNod {
     MW_CLASS(CGameCtnChapter, CMwNod)
 
     static CMwNodRef<CGameCtnChapter> CreateFromCollectionFid(CSystemFid& fid);
-    static CMwNodRef<CGameCtnChapter> CreateForCollectionId(CMwId collectionId); // without a file
+    static CMwNodRef<CGameCtnChapter> CreateForCollectionId(CMwId collectionId); // makes a chapter that has no file
     static CMwId ReadCollectionIdFromFid(CSystemFid* fid); // unassigned if the file is no collection
     CMwNodRef<CMwNod> LoadCollection() const;              // null when that fails
     // The order of chapters in menus.
@@ -24,13 +24,13 @@ class CGameCtnChapter : public CMwNod {
     // the authors differ.
     static constexpr u32 kNone = 0xFFFFFFFF;
     const CFastBuffer<CMwNodRef<CGameCtnArticle>>& GetArticles() const { return Articles; }
-    u32 AddArticleSorted(CGameCtnArticle& article); // returns its index, or kNone if there is one already
+    u32 AddArticleSorted(CGameCtnArticle& article); // returns the article's index, or kNone if its name is taken
     u32 IndexOfArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticleByCollectorFid(const CSystemFid* fid) const;
     u32 CountVisibleArticles() const;
     CGameCtnArticle* GetVisibleArticle(u32 index) const;
-    CGameCtnArticle* GetSingleDecorationArticle() const; // null unless there is exactly one
+    CGameCtnArticle* GetSingleDecorationArticle() const; // null unless there is exactly one decoration
     void RemoveArticleAt(u32 index);
     void RemoveArticlesWithoutCollector();
     void ClearArticles();
@@ -61,7 +61,7 @@ private:
 
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;
-        CFastStringInt Name; // name of its folder
+        CFastStringInt Name; // the name of the chapter's folder
     };
     struct SMusicList {
         std::vector<SMusic> Entries;

@@ -195,9 +195,8 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
 {
     SGameData data;
     CMwNodRef<CGameCtnCatalog> catalog = MakeCatalog(data);
-    CMwNodRef<CMwNod> loaded = catalog->Chapters[0]->LoadCollection();
-    ASSERT_TRUE(loaded && loaded->IsKindOf(ClassIdOf<CGameCtnCollection>));
-    CMwNodRef<CGameCtnCollection> moon = static_cast<CGameCtnCollection*>(loaded.Get());
+    CMwNodRef<CGameCtnCollection> moon = NodAs<CGameCtnCollection>(catalog->Chapters[0]->LoadCollection().Get());
+    ASSERT_TRUE(moon);
     moon->BuildArticleLists();
     EXPECT_TRUE(moon->ArticleBlockInfoList.empty() && moon->HasTerrainArticles) << "there is no current catalogue";
     CurrentGame().Catalog = catalog.Get();
@@ -225,6 +224,5 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
     EXPECT_EQ(grass->ZoneLink.Get(), moon->DefaultZone.Get());
     EXPECT_EQ(moon->PrepareBlockInfo(grass.Get()), 1u);
     moon = {};
-    loaded = {};
     EXPECT_FALSE(grass->VariantBaseGround->HasAutoTerrainZones()) << "the block outlives its environment";
 }

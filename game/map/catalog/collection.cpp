@@ -323,7 +323,7 @@ void CGameCtnCollection::SetMapCoordFromRect()
     MapCoordElem = MapCoordIcon = MapCoordDesc = (MapRectMin + MapRectMax) * 0.5f;
 }
 
-// Sets the ids whose texts were changed.
+// Sets each id whose text a tool has changed.
 static void TakeZoneNames(const CFastBuffer<CFastStringInt>& texts, CFastBuffer<CMwId>& ids)
 {
     for (size_t i = 0; i < ids.size(); ++i)

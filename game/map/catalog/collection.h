@@ -68,7 +68,8 @@ class CGameCtnCollection : public CMwNod {
     void GetNeighbourGenealogy(const CGameCtnZoneGenealogy& column, u32 slot, CGameCtnZoneGenealogy& neighbour) const;
     void GetNeighbourGenealogies(const CGameCtnZoneGenealogy& column,
                                  std::span<CGameCtnZoneGenealogy, 9> neighbours) const;
-    // The same for a transition. For other columns, `neighbour` becomes a copy of `column`.
+    // If `column` shows a transition, tells which zones it expects in that slot. For other columns, `neighbour` becomes
+    // a copy of `column`.
     void GetNeighbourGenealogyOrCopy(const CGameCtnZoneGenealogy& column, u32 slot,
                                      CGameCtnZoneGenealogy& neighbour) const;
     // Returns true if the neighbour is on the side of the child zone.
@@ -98,7 +99,7 @@ class CGameCtnCollection : public CMwNod {
     // Gives a macroblock the models of its blocks and items. Returns false if one of them is missing: then the
     // macroblock is not connected.
     bool ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock);
-    void DisconnectMacroBlocks(); // those that are loaded
+    void DisconnectMacroBlocks(); // disconnects all macroblocks that are loaded
     bool DoesBlockCastShadow(const CGameCtnBlock& block) const;
     bool TerrainBlocksCastShadows() const;
 
@@ -161,7 +162,7 @@ class CGameCtnCollection : public CMwNod {
     FidNodRef<CPlugBitmap> FidPlugBitmapCloudsX2;
     FidNodRef<CPlugFogMatter> OffZone_FogMatter;
     CFastBuffer<FidNodRef<CPlugParticleEmitterModel>> ParticleEmitterModelsFids;
-    CFastBuffer<CMwId> ParticleEmitterModelIds; // the names of these files
+    CFastBuffer<CMwId> ParticleEmitterModelIds; // the names of the files above
     GmColor ParticleSrgb_Dirt{ 84 / 255.f, 74 / 255.f, 61 / 255.f };
     CMwNodRef<CSceneVehicleCarMarksModel> MarksModel;
     CFastBuffer<CMwId> DecalsTypesId;
@@ -207,7 +208,7 @@ private:
     FrontierWay FindWayTo(const CGameCtnZone& zone) const;
     void ReportUnknownZone(CMwId zoneId) const;
 
-    struct SZonesOfId { // the first of each kind
+    struct SZonesOfId { // the first zone of each class that has the id
         CGameCtnZone* Zone = nullptr;
         CGameCtnZoneFlat* Flat = nullptr;
         CGameCtnZoneFrontier* Frontier = nullptr;

@@ -135,9 +135,8 @@ void CGameCtnCollection::SetOwnAutoTerrain(const CGameCtnBlockInfo& model,
                                            CGameCtnBlockInfoVariantGround& variant) const
 {
     CGameCtnZone* const zone = model.ZoneLink.Get();
-    CGameCtnZoneFrontier* frontier = nullptr;
+    auto* frontier = NodAs<CGameCtnZoneFrontier>(zone);
     if (zone && zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) frontier = FindVoidFrontier(zone->ZoneId);
-    if (zone && zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) frontier = static_cast<CGameCtnZoneFrontier*>(zone);
     variant.ClearAutoTerrains();
     if (!frontier) return;
     CGameCtnZoneGenealogy column;

@@ -20,18 +20,17 @@ void CGameCtnCollection::ReportUnknownZone(CMwId zoneId) const
 FrontierWay CGameCtnCollection::FindWayTo(const CGameCtnZone& zone) const
 {
     if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return { FindVoidFrontier(zone.ZoneId) };
-    const bool isTransition = zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>);
-    CGameCtnZoneFrontier* const frontier = FindFrontierZone(
-        isTransition ? static_cast<const CGameCtnZoneTransition&>(zone).ReplacementZoneId : zone.ZoneId);
+    const auto* const transition = NodAs<CGameCtnZoneTransition>(&zone);
+    CGameCtnZoneFrontier* const frontier = FindFrontierZone(transition ? transition->ReplacementZoneId : zone.ZoneId);
     if (!frontier || frontier->IsFromVoid()) return {};
     return { FindVoidFrontier(frontier->ParentZoneId), frontier };
 }
 
-// Returns true if `zone` is a transition without the piece `index`. With kNoIndex, no certain piece is asked for.
+// Returns true if `zone` is a transition without the piece `index`. Returns false if `index` is kNoIndex.
 static bool LacksPiece(const CGameCtnZone& zone, u32 index)
 {
-    return index != CGameCtnZoneGenealogy::kNoIndex && zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>) &&
-           !static_cast<const CGameCtnZoneTransition&>(zone).GetPiece(index);
+    const auto* const transition = NodAs<CGameCtnZoneTransition>(&zone);
+    return transition && index != CGameCtnZoneGenealogy::kNoIndex && !transition->GetPiece(index);
 }
 
 bool CGameCtnCollection::RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 baseHeight, bool computeHeights) const

@@ -346,7 +346,7 @@ TEST(Collection, FindsTheZonesOfColumnsAgain)
         std::vector<const char*> Ids;
         const char* Current;
         u32 Index;
-        const char* Zones; // the zones of the column afterwards; the last one is the zone that it shows
+        const char* Zones; // column.Zones after RebuildGenealogy, then column.CurrentZone
         s32 Bottom;
     } cases[] = {
         { {}, "Unassigned", 0, "VoidToA A", 0 },

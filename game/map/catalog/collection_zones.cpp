@@ -6,12 +6,7 @@
 
 #include <algorithm>
 
-constexpr u32 kMaxLevels = 255; // a map has no more
-
-template <class T> static T* AsKind(CGameCtnZone& zone)
-{
-    return zone.IsKindOf(ClassIdOf<T>) ? static_cast<T*>(&zone) : nullptr;
-}
+constexpr u32 kMaxLevels = 255; // a map has no more levels
 
 const CGameCtnCollection::SZonesOfId& CGameCtnCollection::FindZones(CMwId zoneId) const
 {
@@ -31,9 +26,8 @@ CGameCtnZoneTransition* CGameCtnCollection::FindTransitionZone(CMwId zoneId) con
 CGameCtnZoneFlat* CGameCtnCollection::FindFlatZoneOrChild(CMwId zoneId) const
 {
     CGameCtnZone* const zone = FindZone(zoneId);
-    if (!zone) return nullptr;
-    const CGameCtnZoneFrontier* const frontier = AsKind<CGameCtnZoneFrontier>(*zone);
-    return frontier ? FindFlatZone(frontier->ChildZoneId) : AsKind<CGameCtnZoneFlat>(*zone);
+    const auto* const frontier = NodAs<CGameCtnZoneFrontier>(zone);
+    return frontier ? FindFlatZone(frontier->ChildZoneId) : NodAs<CGameCtnZoneFlat>(zone);
 }
 
 u32 CGameCtnCollection::GetZoneIndex(CMwId zoneId) const
@@ -44,17 +38,15 @@ u32 CGameCtnCollection::GetZoneIndex(CMwId zoneId) const
 
 bool CGameCtnCollection::IsVoidFrontierId(CMwId zoneId) const
 {
-    CGameCtnZone* const zone = FindZone(zoneId);
-    const CGameCtnZoneFrontier* const frontier = zone ? AsKind<CGameCtnZoneFrontier>(*zone) : nullptr;
+    const auto* const frontier = NodAs<CGameCtnZoneFrontier>(FindZone(zoneId));
     return frontier && frontier->IsFromVoid();
 }
 
 bool CGameCtnCollection::IsGroundOnlyZone(const CGameCtnZone* zone) const
 {
-    if (!zone) return false;
-    if (zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return static_cast<const CGameCtnZoneFlat*>(zone)->GroundOnly;
-    if (!zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) return false;
-    const auto* const frontier = static_cast<const CGameCtnZoneFrontier*>(zone);
+    if (const auto* const flat = NodAs<CGameCtnZoneFlat>(zone)) return flat->GroundOnly;
+    const auto* const frontier = NodAs<CGameCtnZoneFrontier>(zone);
+    if (!frontier) return false;
     const CGameCtnZoneFlat* const parent = FindFlatZone(frontier->ParentZoneId);
     const CGameCtnZoneFlat* const child = FindFlatZone(frontier->ChildZoneId);
     return parent && child && child->GroundOnly && !parent->GroundOnly;
@@ -87,7 +79,7 @@ void CGameCtnCollection::OnArchiveRead()
         ParticleEmitterModelIds.emplace_back(file.Fid ? ToNarrow(PathGetFileNameNoExt(file.Fid->FileName)) : "");
 }
 
-// Makes the blocks that have no author the collection's own.
+// Sets the author and the collection of block models that have no author.
 void CGameCtnCollection::SignBlockInfos() const
 {
     const auto sign = [&](CMwNodRef<CGameCtnBlockInfo> model) {
@@ -97,7 +89,7 @@ void CGameCtnCollection::SignBlockInfos() const
     };
     for (const auto& zone : CompleteZoneList) {
         sign(zone->GetBlockInfo());
-        const CGameCtnZoneFlat* const flat = AsKind<CGameCtnZoneFlat>(*zone);
+        const auto* const flat = NodAs<CGameCtnZoneFlat>(zone.Get());
         if (!flat) continue;
         sign(AsBlockInfo(flat->BlockInfoClip.Nod()));
         sign(AsBlockInfo(flat->BlockInfoRoad.Nod()));
@@ -110,9 +102,9 @@ void CGameCtnCollection::AddZone(CGameCtnZone& zone)
     ZoneList.emplace_back(&zone);
     SZonesOfId& zones = m_ZonesOfIds[zone.ZoneId.Value];
     if (!zones.Zone) zones.Zone = &zone;
-    if (!zones.Flat) zones.Flat = AsKind<CGameCtnZoneFlat>(zone);
-    if (!zones.Frontier) zones.Frontier = AsKind<CGameCtnZoneFrontier>(zone);
-    if (!zones.Transition) zones.Transition = AsKind<CGameCtnZoneTransition>(zone);
+    if (!zones.Flat) zones.Flat = NodAs<CGameCtnZoneFlat>(&zone);
+    if (!zones.Frontier) zones.Frontier = NodAs<CGameCtnZoneFrontier>(&zone);
+    if (!zones.Transition) zones.Transition = NodAs<CGameCtnZoneTransition>(&zone);
 }
 
 CMwNodRef<CGameCtnZoneFrontier> CGameCtnCollection::CreateVoidFrontier(CMwId flatZoneId) const
@@ -145,7 +137,7 @@ void CGameCtnCollection::AddGeneratedZones()
             AddZone(*frontier);
             if (zone.Get() == DefaultZone.Get()) DefaultZoneVoidFrontier = frontier;
         }
-        CGameCtnZoneTransition* const transition = AsKind<CGameCtnZoneTransition>(*zone);
+        auto* const transition = NodAs<CGameCtnZoneTransition>(zone.Get());
         if (!transition || transition->TransitionType == EZoneTransitionType::Custom) continue;
         transition->UpdateReplacementZoneId();
         transition->SubTransitions.clear();
@@ -165,12 +157,12 @@ void CGameCtnCollection::AddGeneratedZones()
 void CGameCtnCollection::LinkZones()
 {
     for (const auto& zone : ZoneList)
-        if (CGameCtnZoneFrontier* const frontier = AsKind<CGameCtnZoneFrontier>(*zone)) {
+        if (auto* const frontier = NodAs<CGameCtnZoneFrontier>(zone.Get())) {
             frontier->ParentZone = frontier->IsFromVoid() ? nullptr : FindFlatZone(frontier->ParentZoneId);
             frontier->ChildZone = FindFlatZone(frontier->ChildZoneId);
         }
     for (const auto& zone : ZoneList) {
-        CGameCtnZoneTransition* const transition = AsKind<CGameCtnZoneTransition>(*zone);
+        auto* const transition = NodAs<CGameCtnZoneTransition>(zone.Get());
         if (transition && transition->TransitionType == EZoneTransitionType::Custom)
             RebuildTransitionGenealogies(*transition);
     }
@@ -205,7 +197,7 @@ void CGameCtnCollection::ReleaseZones()
     for (const auto* list : { &ZoneList, &SetAsideZoneList })
         for (const auto& zone : *list) zones.insert(zone.Get());
     for (const auto& zone : ZoneList) // other code may still hold the zone
-        if (CGameCtnZoneTransition* const transition = AsKind<CGameCtnZoneTransition>(*zone))
+        if (auto* const transition = NodAs<CGameCtnZoneTransition>(zone.Get()))
             for (const auto& border : transition->Borders) border.Genealogy->ClearZones();
     const auto isOurs = [&](const CMwNod* zone) { return zones.contains(zone); };
     for (CGameCtnBlockInfo* model : CGameCtnBlockInfo::GetAll()) {

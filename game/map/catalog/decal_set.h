@@ -10,7 +10,7 @@ struct SGameCtnDecalSet {
     const std::vector<SBitmapDecal>& GetDecals(CSystemFids& folder); // none if the data is damaged; the data stays
 
     void SetData(std::vector<u8> data);
-    void ReleaseDecals(); // the data stays
+    void ReleaseDecals(); // frees what was decoded; the data stays
 
     void Archive(CClassicArchive& archive)
     {

@@ -31,10 +31,11 @@ MW_CLASS_TABLE(CGameQorObjectInfo) = {
 // Sets a mobil. If `nod` is a solid, makes a new mobil with this solid. Ignores other objects.
 template <auto field> void CGameQorObjectInfo::SetMobil(CMwNod* nod)
 {
-    if (!nod || nod->IsKindOf(ClassIdOf<CSceneMobil>))
-        this->*field = static_cast<CSceneMobil*>(nod);
-    else if (nod->IsKindOf(ClassIdOf<CPlugSolid>)) {
+    auto* const mobil = NodAs<CSceneMobil>(nod);
+    if (!nod || mobil)
+        this->*field = mobil;
+    else if (auto* const solid = NodAs<CPlugSolid>(nod)) {
         this->*field = new CSceneMobil;
-        (this->*field)->SetSolid(static_cast<CPlugSolid*>(nod));
+        (this->*field)->SetSolid(solid);
     }
 }

@@ -110,7 +110,7 @@ void CGameCtnDecoration::OnCreate()
 void CGameCtnDecoration::OnArchiveRead()
 {
     CGameCtnCollector::OnArchiveRead();
-    // A mood that was filled from old chunks has not been told yet that it is complete.
+    // A mood that was filled from old chunks has not had its OnArchiveRead called.
     if (DecoMood) DecoMood->OnArchiveRead();
 }
 
@@ -165,7 +165,7 @@ void CGameCtnDecoration::PushLoadParameters()
             DecoMood->Remapping->ApplyToFolderObject(LoadParameters, DecoMood->RemapFolder.Get());
     }
     set("PlugSolidPackBrotherShaders", 1);
-    // The key of the map's light map is not known before the map's blocks are there. This value stands for it.
+    // The light map's key (ChallengeJointId) is a hash of the map, whose blocks are not there yet. So ~0 stands for it.
     if (DecoMood && DecoMood->HmsLightMap.GetOrLoad())
         CHmsLightMap::ApplyDisplayLoadParameters(LoadParameters, { .ChallengeJointId = ~0ull });
     m_PushedParameters.emplace(LoadParameters);

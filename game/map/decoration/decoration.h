@@ -20,13 +20,13 @@ class CGameCtnDecoration : public CGameCtnCollector {
 
     static CGameCtnDecoration* GetCurrent() { return s_Current; }
     bool IsCurrent() const { return s_Current == this; }
-    void Activate(); // replaces the current one
+    void Activate(); // makes this the current decoration, in place of the former one
     void InitWithNoSkin() { Activate(); }
     // Activates the decoration that the catalogue has for `ident`, with the files of `skin` in place of its own.
     // Returns null if it is missing or does not load: then the current one stays.
     static CMwNodRef<CGameCtnDecoration> ActivateById(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
     void Reset();
-    void ApplyToScene(); // after the mood has changed
+    void ApplyToScene(); // to be called after the mood has changed
 
     CMwNodRef<CGameCtnDecorationSize> DecoSize;
     CMwNodRef<CGameCtnDecorationAudio> DecoAudio;

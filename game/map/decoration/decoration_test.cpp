@@ -72,7 +72,7 @@ TEST(Decoration, ReadsOldFiles)
         06 80 03 03  00 00 80 3F  00 00 00 40  00 00 40 40  01 00 00 00  02 00 00 00 // latitude, ... sunrise, sunfall
         08 80 03 03  50 49 4B 53  04 00 00 00  09 00 00 00                       // the ground's height
         0E 80 03 03  01 00 00 00  01 00 00 00  00 00 00 3F  01 00 00 00          // shadows, also of the scene
-        0C 80 03 03  00 00 00 00  FF FF FF FF  00 00 00 00                       // midnight; no remapping
+        0C 80 03 03  00 00 00 00  FF FF FF FF  00 00 00 00                       // start at midnight; no remapping
         10 80 03 03  01 00 00 00
         01 DE CA FA)"));
     const CGameCtnDecorationSize& size = *decoration.DecoSize;

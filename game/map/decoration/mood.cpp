@@ -83,7 +83,7 @@ void CGameCtnDecorationMood::OnArchiveRead()
         const auto found = std::ranges::find(names, name);
         if (found == names.end()) continue;
         CMwNod* const file = Remapping->CustomizableFids[size_t(found - names.begin())].Get();
-        if (file && file->IsKindOf(ClassIdOf<CSystemFidFile>)) MoodIcon = static_cast<CSystemFid*>(file);
+        if (auto* const icon = NodAs<CSystemFidFile>(file)) MoodIcon = icon;
         return;
     }
 }

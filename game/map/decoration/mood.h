@@ -40,7 +40,7 @@ class CGameCtnDecorationMood : public CMwNod {
     float RemappedStartDayTime = 0.41666666f; // as a part of the day
     bool IsNight = false;
     CMwNodRef<CPlugGameSkin> Remapping; // the textures that are replaced in this mood
-    CMwNodRef<CSystemFids> RemapFolder; // where their replacements are
+    CMwNodRef<CSystemFids> RemapFolder; // holds the new textures for Remapping
     u32 ShadowCountCarHuman = 1, ShadowCountCarOpponent = 1;
     float ShadowCarIntensity = 1;
     bool ShadowScene = false;

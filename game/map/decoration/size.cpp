@@ -54,7 +54,7 @@ void CGameCtnDecorationSize::ArchiveHeightAndSizes(CClassicArchive& archive)
 
 void CGameCtnDecorationSize::HoldSceneResources()
 {
-    const auto former = std::exchange(SceneResources, {}); // held until the new ones are
+    const auto former = std::exchange(SceneResources, {}); // keeps the former resources until the new ones are held
     const auto hold = [&](CMwNod* nod) {
         if (!nod || !nod->Fid) return false;
         SceneResources.emplace_back(nod);
@@ -65,8 +65,9 @@ void CGameCtnDecorationSize::HoldSceneResources()
     for (const CMwNodRef<CSceneMobil>& mobil : scene.Mobils) {
         if (CHmsItem* const item = mobil->GetItem()) item->SetVIdFlags(item->VIdFlags | kVIdBackground);
         CPlugSolid* const solid = mobil->GetSolid();
-        if (!hold(solid && solid->Model ? solid->Model.Get() : solid) && mobil->IsKindOf(ClassIdOf<CSceneMobilClouds>))
-            for (const auto& cloud : static_cast<const CSceneMobilClouds&>(*mobil).GetSolids()) hold(cloud.Get());
+        const auto* const clouds = NodAs<CSceneMobilClouds>(mobil.Get());
+        if (!hold(solid && solid->Model ? solid->Model.Get() : solid) && clouds)
+            for (const auto& cloud : clouds->GetSolids()) hold(cloud.Get());
         if (CPlugTree* const tree = mobil->GetTree())
             for (const CPlugTree* part : tree->GetHierarchy())
                 if (part->Visual) VertexCount += part->Visual->GetVertexCount();

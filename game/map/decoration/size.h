@@ -15,10 +15,10 @@ class CGameCtnDecorationSize : public CMwNod {
 
     FidNodRef<CScene3d> Scene;
     u32 SizeX = 30, SizeY = 2, SizeZ = 30; // in cells, never 0
-    u32 BaseHeight = 0;                    // of the ground, in cells
+    u32 BaseHeight = 0;                    // the height of the ground, in cells
     bool OffsetBlockY = true;              // blocks stand BaseHeight + 1 cells lower
     GmVec2 EditionZoneMin, EditionZoneMax{ -1, -1 };
-    u32 VertexCount = 0; // of the scene, once it was shown
+    u32 VertexCount = 0; // how many vertices the scene has, once it was shown
     // Parts of the scene that have files of their own. They are held because the scene is soon loaded again.
     CFastBuffer<CMwNodRef<CMwNod>> SceneResources;
 

@@ -11,5 +11,5 @@ class CGameCtnDecorationTerrainModifier : public CMwNod {
 
     CMwId IdName;
     CMwNodRef<CPlugGameSkin> Remapping; // the textures that are replaced
-    CMwNodRef<CSystemFids> RemapFolder; // where their replacements are
+    CMwNodRef<CSystemFids> RemapFolder; // holds the new textures for Remapping
 };

@@ -7,7 +7,7 @@
 // the play zone with it.
 struct SGameCtnBoxVolume {
     struct SBox {
-        GmNat3 Min, Max; // both within the box, in steps
+        GmNat3 Min, Max; // the first and the last step that belong to the box
         bool operator==(const SBox&) const = default;
     };
     // One byte for each step, 1 within the volume; z runs fastest.
@@ -30,6 +30,6 @@ struct SGameCtnBoxVolume {
     void ExtractBoxes(SGrid grid, const GmNat3& steps, const GmNat3& origin);
     void Archive(CClassicArchive& archive);
 
-    GmNat3 Steps{ 3, 1, 3 }; // in one cell
+    GmNat3 Steps{ 3, 1, 3 }; // how many steps a cell has along each axis
     CFastBuffer<SBox> Boxes;
 };

@@ -48,7 +48,7 @@ constexpr u32 kTypedByAuthor = kReadByScripts | kTyped;
 MW_CLASS_TABLE(CGameCtnChallenge) = {
     .ClassId = 0x03043000,
     .Factory = MwNew<CGameCtnChallenge>,
-    .ScriptDeclareFlags = 0x13, // plain, persistent and metadata
+    .ScriptDeclareFlags = 0x13, // scripts may declare plain, persistent and metadata variables
     .Members = {
         VALUE(CFastString, EdChallengeId, GET(GetUidText), SET(SetUidText)),
         NODE(MapInfo, CGameCtnChallengeInfo, .Tags = kReadByScripts),
@@ -324,7 +324,8 @@ void CGameCtnChallenge::OnArchiveRead()
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->Kind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
-        const bool wasLapRace = IsLapRace; // the models of the blocks, which tell for sure, are not loaded yet
+        // The value is kept, because the models of the blocks, which tell for sure, are not loaded yet.
+        const bool wasLapRace = IsLapRace;
         UpdateCheckpointCoords();
         IsLapRace |= wasLapRace;
     }
@@ -581,7 +582,7 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
 {
     if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
     const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
-    const bool isAsLoaded = !Collection || !Decoration; // then nobody can have changed the map
+    const bool isAsLoaded = !Collection || !Decoration; // without these, nobody can have changed the map
     const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_Stored.LightMapKey;
     const u64 key = isAsLoaded ? storedKey : GetContentHash();
     return { key, cache && storedKey == key ? cache->Version : 0 };

@@ -59,7 +59,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void OnArchiveRead() override;
     CMwId* GetIdPtr() override { return &Identifier.Id; }
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
-    void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override; // called when its music has arrived
+    void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override; // called when the file of its own music has come
 
     // The map's identity, decoration, author and file.
     void CreateUid();
@@ -98,7 +98,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
     void ClearBlocks(bool releaseBlocks); // also takes the grid away
     void RebuildBakedBlocks();
-    void ReleaseBlockStock(); // when the simple editor no longer edits the map
+    void ReleaseBlockStock(); // called when the simple editor no longer edits the map
     std::shared_ptr<CMapGrid> Grid;
     // Notes that a part of the map is missing on this machine. The map shows what it can, and never replaces the file
     // that it came from.
@@ -106,8 +106,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsIncomplete() const { return m_IsIncomplete; }
     // Set by the code that changes, loads or saves the map.
     bool IsModified = false;       // since it was loaded or saved
-    bool IsCourseModified = false; // the same for its course: older runs on the map then tell nothing about it
-    SSha256 FileDigest = {};       // of the file that it came from; zeros: none
+    bool IsCourseModified = false; // the course has changed, so that older runs tell nothing about the map
+    SSha256 FileDigest = {};       // the digest of the file that the map came from; zeros: none
     struct SCopy {
         CMwNodLink<CSystemFid> File;
         CMwId Id;
@@ -121,10 +121,11 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasCheckpointBlock() const;
     bool HasSpecialProperties() const;
     bool HasSkinnableBlocks() const;
-    bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // false when it was not there
+    bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // returns false if the map does not have it
     void UpdateCheckpointCoords();
-    bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the other blocks follow from these
-    CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
+    // Returns false for clips, pylons and flat ground, which follow from the other blocks.
+    bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const;
+    CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const; // null outside the map, and before the map has terrain
     SGameCtnDeck* GetDeckByName(std::string_view name);
 
     // What else a machine needs to show the map as it is.
@@ -159,7 +160,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasLightMapCache() const;
     struct SLightMapInfo {
         u64 Key = 0;
-        u32 Version = 0; // 0: none in the file
+        u32 Version = 0; // 0: no light map is stored for the map as it is now
     };
     SLightMapInfo GetLightMapInfo(); // Version is 0 once the map has changed
     bool CanComputeLightMap() const;
@@ -177,7 +178,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool NeedUnlock = false;
     CFastStringInt MapName, Comments;
     SGameCtnAuthorInfo Author;
-    GmVec2 MapCoordOrigin, MapCoordTarget; // on the picture of its chapter
+    GmVec2 MapCoordOrigin, MapCoordTarget; // places on the picture of the map's chapter
     u32 CopperPrice = 0;
     SGameCtnThumbnailCamera ThumbnailCamera;
     CFastBuffer<u8> ThumbnailJpeg;
@@ -223,7 +224,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsBlockHelpers = false, IsConstructionHelpers = false;
 
 private:
-    CHmsLightMap* GetLightMap() const; // the decoration's
+    CHmsLightMap* GetLightMap() const; // the light map of the decoration
     void FindDecoration(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
     bool BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
     CGameLeague* GetAuthorZone() const;

@@ -325,5 +325,5 @@ TEST_F(MapAndCatalogue, TriggersOfOldMapsMove)
     map->ClipGroupInGame->AddClip(new CGameCtnMediaClip);
     map->ClipGroupInGame->Triggers[0].Coords = { { 5, 3, 5 } };
     map->OnArchiveRead();
-    EXPECT_EQ(map->ClipGroupInGame->Triggers[0].Coords[0], (GmNat3{ 7, 5, 7 })); // and rises by a layer
+    EXPECT_EQ(map->ClipGroupInGame->Triggers[0].Coords[0], (GmNat3{ 7, 5, 7 })); // the trigger also rises by a layer
 }

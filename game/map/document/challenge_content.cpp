@@ -123,7 +123,7 @@ u64 CGameCtnChallenge::GetContentHash()
     if (!Collection || !Decoration) return 0;
     RebuildBakedBlocks();
     std::vector<const CGameCtnBlock*> blocks;
-    const auto add = [&](const auto& list, auto isWanted) { // in one cell the ground comes first
+    const auto add = [&](const auto& list, auto isWanted) { // of the blocks in one cell, the ground comes first
         for (const bool isTerrain : { true, false })
             for (const auto& block : list)
                 if (block->IsTerrain() == isTerrain && isWanted(*block)) blocks.push_back(block.Get());

@@ -16,7 +16,7 @@ struct SGameCtnChallengeSummary : SMedalTimes {
     explicit SGameCtnChallengeSummary(const CGameCtnChallenge& map);
     void Archive(CClassicArchive& archive);
 
-    SGameCtnIdentifier Identifier; // only old files have this and the name here
+    SGameCtnIdentifier Identifier; // only old files have Identifier and MapName here
     CFastStringInt MapName;
     bool NeedUnlock = false;
     u8 Kind = u8(EMapKind::InProgress);

@@ -19,7 +19,8 @@ class CGameCtnChallengeScript : public CMwNod {
     const CScript* GetScript() const { return m_Script; }
 
 private:
-    bool StartClip(const CFastStringInt&) { return false; } // no map's script has ever started one
+    // Does nothing, because no map's script has ever started a clip.
+    bool StartClip(const CFastStringInt&) { return false; }
 
     CMwNodLink<CGameCtnChallenge> Map;
     CScript* m_Script = nullptr; // owned by the script engine

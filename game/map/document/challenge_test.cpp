@@ -138,8 +138,8 @@ TEST(Challenge, IsTheSameFileWhenItWasOnlyOpenedAndSaved)
     EXPECT_TRUE(files.Disk.Read("user/A.Map.Kvz") == files.Disk.Read("user/B.Map.Kvz"));
 }
 
-// The names of blocks tell most checkpoints. Only their models tell for sure, and these are loaded when the map is
-// played.
+// Checkpoints that were guessed from the names of blocks are not stored. Only the models of the blocks tell for sure,
+// and these are loaded when the map is played.
 TEST(Challenge, GuessedCheckpointsAreNotStored)
 {
     const MapRef map = NewMap(), loaded = new CGameCtnChallenge, again = new CGameCtnChallenge;
@@ -249,7 +249,8 @@ TEST(Challenge, ScriptsAreCompiled)
     }
 }
 
-// Only the block models tell how high old terrain has to be raised.
+// Terrain of old maps has to be raised, and only the block models tell how high. Until these are there, the terrain is
+// saved with its mark.
 TEST(Challenge, OldTerrainStaysMarkedUntilItIsRaised)
 {
     const MapRef map = NewMap(), loaded = new CGameCtnChallenge;
@@ -333,7 +334,7 @@ TEST(Challenge, AuthorsFromStrangersStayInTheFolder)
     }
 }
 
-// Each of these takes one file's bytes and spoils one value.
+// Each case takes the bytes of a map's file, and spoils one value.
 TEST(Challenge, MadeUpFilesDoNotLoad)
 {
     const CLogCapture quiet;
@@ -345,7 +346,7 @@ TEST(Challenge, MadeUpFilesDoNotLoad)
     const struct {
         const char* What;
         u8 Chunk;
-        int Offset; // from the chunk's id
+        int Offset; // from the place of the chunk's id in the file to that of the changed number
         u32 Old, New;
     } cases[] = {
         { "a link to an item that is not there", 0x41, -4, 1, 2 },

@@ -32,7 +32,7 @@ inline constexpr SMwEnum EnumOf<EMapDifficulty> = { "", { "White", "Green", "Blu
 // What the type of a map was before types were scripts; all but races are scripts now.
 enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };
 
-// Scores number the types in their own way.
+// Returns the number that scores use for the type of a map.
 constexpr u32 MapTypeCodeToScoreKind(EMapTypeCode code)
 {
     using enum EMapTypeCode;

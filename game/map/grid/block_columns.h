@@ -11,14 +11,14 @@ public:
     bool IsInSize(const GmNat3& cell) const { return cell.x < m_Size.x && cell.y < m_Size.y && cell.z < m_Size.z; }
     struct SLevel {
         bool Exists = false;
-        CGameCtnBlockUnit* Unit = nullptr; // of a block that still lives
+        CGameCtnBlockUnit* Unit = nullptr; // the unit of a block that still exists
     };
     SLevel GetGridEntry(const GmNat3& cell) const; // in the lowest level, also finds the ground of the column
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     u32 GetHeight(u32 x, u32 z) const; // in levels
 
-    // These do nothing outside the map. Blocks may share a cell: GetUnit returns the last one until it is removed.
-    // Ground does not share cells.
+    // These functions do nothing outside the map. Blocks may share a cell: GetUnit returns the last one until it is
+    // removed. Ground does not share cells.
     void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
     void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit);
     bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const; // also one that GetUnit does not return

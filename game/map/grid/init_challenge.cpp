@@ -38,9 +38,9 @@ void CGameCtnChallenge::FindDecoration(CGameCtnChapter& chapter, const SGameCtnM
 bool CGameCtnChallenge::BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
 {
     if (!Collection || !Decoration) { // otherwise an editor has chosen them
-        const CMwNodRef<CMwNod> collection = chapter.LoadCollection();
-        if (!collection || !collection->IsKindOf(ClassIdOf<CGameCtnCollection>)) return false;
-        Collection = static_cast<CGameCtnCollection*>(collection.Get());
+        const CMwNodRef<CGameCtnCollection> collection = NodAs<CGameCtnCollection>(chapter.LoadCollection().Get());
+        if (!collection) return false;
+        Collection = collection;
         FindDecoration(chapter, overrides);
     }
     const CGameCtnDecorationSize* const size = Decoration ? Decoration->DecoSize.Get() : nullptr;
@@ -53,7 +53,7 @@ bool CGameCtnChallenge::HasScene(const SGameCtnMapOverrides& overrides)
 {
     CGameCtnChapter* const chapter = GetChapter();
     const bool hasScene = chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
-    Collection = {}; // InitChallenge gets them anew: until then another map may be shown
+    Collection = {}; // cleared again, because another map may be shown until InitChallenge sets them anew
     Decoration = m_StandIn = {};
     return hasScene;
 }
@@ -84,17 +84,18 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
 
     if (!BlockStock) BlockStock = new CGameCtnCollectorList;
     grid.InitTerrainCells();
-    std::erase_if(Blocks, [](const auto& block) { return block->IsClip(); }); // those needed are placed anew
+    // The clips that are needed are placed anew.
+    std::erase_if(Blocks, [](const auto& block) { return block->IsClip(); });
     grid.PrepareBlockModels();
     const CMapGrid::EUpdates updates = isBaked ? CMapGrid::EUpdates::None : CMapGrid::EUpdates::All;
     grid.AddTerrainBlocks(updates);
     if (isBaked) grid.AddBakedTerrain();
-    grid.FillDefaultGround(); // where there is none, as on a decoration that has grown since
+    grid.FillDefaultGround(); // for columns without ground: there are some if the decoration has grown since
     const CMapGrid::CPylonsLater pylons(grid);
     grid.AddBlocks(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();
-    for (const auto& item : AnchoredObjects) grid.PlaceItemOnBlock(*item); // also on clips
+    for (const auto& item : AnchoredObjects) grid.PlaceItemOnBlock(*item); // items can also stand on clips
     ComputeOffZone();
     if (!ThumbnailCamera.IsSet()) ThumbnailCamera = grid.GetDefaultThumbnailCamera(ThumbnailCamera);
     CleanBlockStock();
@@ -132,8 +133,8 @@ void CGameCtnChallenge::RebuildBakedBlocks()
     if (BakedMode == EBaked::Rebuilt && Grid) Grid->RebuildBakedBlocks();
 }
 
-// Old maps mark the cells where nobody may drive by a clip that starts there. The clip loses these cells, and
-// OutOfZoneVolume takes them over if it is empty: it is edited from now on.
+// In old maps, a cut scene named "OffZone" marks the cells where nobody may drive: it starts there. Takes these cells
+// from it, and puts them into OutOfZoneVolume if that is empty, because editors change only OutOfZoneVolume.
 void CGameCtnChallenge::ComputeOffZone()
 {
     if (!ClipGroupGamePlay) return;

@@ -29,8 +29,8 @@ public:
     // Blocks. One that does not fit on the map is refused and leaves no trace.
     static constexpr u32 kAnyMobilVariant = 63; // choose one that the neighbours do not have, if possible
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
-                               CGameCtnBlockSkin* skin = nullptr); // adds it to the list, the grid and the scene
-    enum class EUpdates { None, All };                             // whether pylons and clips follow
+                               CGameCtnBlockSkin* skin = nullptr); // adds the block to the list, grid, and scene
+    enum class EUpdates { None, All };                             // whether pylons and clips are updated, too
     bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // leaves the map's list of blocks as it is
     bool RemoveBlock(CGameCtnBlock* block);                                // also from the map's list of blocks
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
@@ -44,8 +44,8 @@ public:
     private:
         CMapGrid* const m_Grid; // null if another one lives already
     };
-    // For code that removes many blocks: while an object of this class lives, they stay on the map's list. The list
-    // gives them up together at its end.
+    // For code that removes many blocks: while an object of this class lives, the removed blocks stay on the map's
+    // list. They all leave the list when the object ends.
     class CRemovals {
     public:
         explicit CRemovals(CMapGrid& grid);
@@ -75,7 +75,8 @@ public:
     float GetGroundOffset() const { return m_Cells.GroundY; }
     GmNat3 WorldToCoord(const GmVec3& position) const { return m_Cells.WorldToCell(position, m_Size); }
     bool IsWorldPosInMap(const GmVec3& position) const { return m_Cells.IsWorldInGrid(position, m_Size); }
-    std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const; // also neighbours that are very near
+    // Also returns neighbours that are very near.
+    std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const;
     GmVec3 CoordToWorld(const GmNat3& cell) const { return m_Cells.CellCenterToWorld(cell); }
     GmVec3 CoordToWorldCorner(const GmNat3& cell) const; // without the offset of the ground
     GmIso4 GetCoordLocation(const GmNat3& cell, u32 dir) const;
@@ -106,7 +107,7 @@ public:
     bool IsSolidCell(const GmNat3& cell) const;
     u32 GetUndergroundCellFaces(const GmNat3& cell) const; // bits: West, East, down, up, South, North, solid
 
-    // What another ground would do to the blocks of a column.
+    // Returns the cells of a column whose blocks are affected if the column gets `ground`.
     std::vector<GmNat3> CollectTerrainChangeCells(u32 x, u32 z, const CGameCtnZoneGenealogy* ground) const;
     struct SPlacedVariant {
         const CGameCtnBlockInfoVariant& Variant;
@@ -121,14 +122,14 @@ public:
     ClipRef GetFacingClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainUnitClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainFacingClip(const GmNat3& cell, u32 side) const;
-    ClipRef GetDefaultClip(const GmNat3& cell) const; // of the cell's ground
+    ClipRef GetDefaultClip(const GmNat3& cell) const; // the clip that belongs to the cell's ground
     bool AreClipsMatched(const CGameCtnBlock& block, u32 side) const;
     struct SClipNeeds {
         bool NeedsClip = false, RoadChange = false, Mismatch = false;
-        std::array<bool, 4> ToOpen = {}, ToClose = {}; // sides of the road
+        std::array<bool, 4> ToOpen = {}, ToClose = {}; // the sides of the road that have to change
     };
     SClipNeeds ComputeCellClipNeeds(const GmNat3& cell) const;
-    bool FixCellClip(const GmNat3& cell); // true when it did something
+    bool FixCellClip(const GmNat3& cell); // returns true if the cell needed a clip
     void PlaceClipFromNeighbours(const GmNat3& cell);
 
     // Free clips. They follow the blocks that have them only when these functions are called.
@@ -170,7 +171,7 @@ public:
     };
     // Returns null if the item may not stand there.
     CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place);
-    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // for an item that was loaded
+    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // sets the place of an item that was loaded
 
     // Cameras for pictures of the map. Roll and lens are those of `camera`.
     SGameCtnThumbnailCamera GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera = {}) const;
@@ -187,7 +188,7 @@ public:
     void ApplyBlockHelpers(const CGameCtnBlock& block) const;
 
 private:
-    friend CGameCtnChallenge; // initialises the map in these steps
+    friend CGameCtnChallenge; // calls the functions below to initialise the map
 
     void ResolveBlockModels();
     void AssignBakedClips();

@@ -203,7 +203,7 @@ TEST_F(MapClips, EditedMapsAreWhatTheyAreOnceLoaded)
         };
         const auto fixClips = [&](const CGameCtnBlock& block) {
             for (const auto& unit : block.BlockUnits)
-                for (u32 side = 0; side <= 4; ++side) { // the last: its own cell
+                for (u32 side = 0; side <= 4; ++side) { // 4 stands for the unit's own cell
                     const GmNat3 cell = unit->GetAbsoluteCoord();
                     grid.FixCellClip(side < 4 ? MoveBySide(cell, side) : cell);
                 }

@@ -53,10 +53,10 @@ void CMapGrid::PrepareBlockModels() const
 {
     std::vector models{ m_Collection->DefaultZone->GetBlockInfo() };
     for (const auto& zone : m_Collection->CompleteZoneList) {
-        if (!zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) continue;
-        const auto& flat = static_cast<const CGameCtnZoneFlat&>(*zone);
-        models.push_back(AsBlockInfo(flat.BlockInfoClip.Nod()));
-        models.push_back(AsBlockInfo(flat.BlockInfoPylon.Nod()));
+        const auto* const flat = NodAs<CGameCtnZoneFlat>(zone.Get());
+        if (!flat) continue;
+        models.push_back(AsBlockInfo(flat->BlockInfoClip.Nod()));
+        models.push_back(AsBlockInfo(flat->BlockInfoPylon.Nod()));
     }
     const auto& articles = m_Collection->ArticleBlockInfoList;
     for (u32 i = 0; i < articles.size(); ++i)
@@ -122,7 +122,7 @@ void CMapGrid::InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge
     state.Decoration = map.Decoration;
     state.Size = map.Size;
     state.Grid = std::make_shared<CMapGrid>(state);
-    state.Decoration = {}; // `map` still uses it, so `state` must not end that
+    state.Decoration = {}; // otherwise the end of `state` would also end the decoration, which `map` still uses
     state.Grid->ResolveBlockModels();
     state.Grid->InitTerrainCells();
     state.Grid->AddTerrainBlocks(EUpdates::None);

@@ -32,13 +32,12 @@ u32 GetEdge(const CGameCtnBlock& frontier, u32 side)
 
 u32 GetFrontierMask(const CGameCtnBlock& terrain)
 {
-    const CGameCtnZone* const zone = terrain.BlockInfo->ZoneLink.Get();
-    if (!zone || !zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) return 0;
-    const auto& it = static_cast<const CGameCtnZoneFrontier&>(*zone);
-    const bool inTransition = it.FrontierTransitionMiddle_AcceptPylons;
+    const auto* const it = NodAs<CGameCtnZoneFrontier>(terrain.BlockInfo->ZoneLink.Get());
+    if (!it) return 0;
+    const bool inTransition = it->FrontierTransitionMiddle_AcceptPylons;
     const bool accepts[] = {
-        it.FrontierParentBorder_AcceptPylons, inTransition, inTransition, it.FrontierStraightMiddle_AcceptPylons,
-        it.FrontierChildBorder_AcceptPylons,  false
+        it->FrontierParentBorder_AcceptPylons, inTransition, inTransition, it->FrontierStraightMiddle_AcceptPylons,
+        it->FrontierChildBorder_AcceptPylons,  false
     };
     u32 mask = 0;
     for (u32 side = 0; side < 4; ++side)
@@ -46,7 +45,8 @@ u32 GetFrontierMask(const CGameCtnBlock& terrain)
     return mask;
 }
 
-// The positions of pylons under a road, as bits, by the road's shape: where the road leads, and beside it.
+// The positions for pylons under a road, as bits, by the road's shape: kCore are those where the road leads, kExterior
+// those beside it.
 constexpr u8 kCore[] = { 0x33, 0x03, 0x0F, 0x33, 0x3F, 0xFF }, kExterior[] = { 0xFF, 0xFC, 0xF0, 0xCC, 0xCC, 0x00 };
 
 void UpdateRoadMasks(const CGameCtnBlock& road, const CGameCtnBlockInfoPylon* groundPylon)
@@ -72,8 +72,8 @@ void UpdateRoadMasks(const CGameCtnBlock& road, const CGameCtnBlockInfoPylon* gr
 
 CGameCtnBlockInfoPylon* GetDefaultPylon(const CGameCtnZone* zone)
 {
-    const bool isFlat = zone && zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>);
-    return isFlat ? static_cast<const CGameCtnZoneFlat*>(zone)->BlockInfoPylon.Get() : nullptr;
+    const auto* const flat = NodAs<CGameCtnZoneFlat>(zone);
+    return flat ? flat->BlockInfoPylon.Get() : nullptr;
 }
 
 } // namespace

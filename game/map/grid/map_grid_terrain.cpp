@@ -238,10 +238,7 @@ public:
     void LeaveTransition(const CGameCtnZone& next)
     {
         RemoveLast();
-        if (next.IsKindOf(ClassIdOf<CGameCtnZoneTransition>)) {
-            AddReplacement(static_cast<const CGameCtnZoneTransition&>(next));
-            return;
-        }
+        if (const auto* const transition = NodAs<CGameCtnZoneTransition>(&next)) return AddReplacement(*transition);
         const auto& former = static_cast<const CGameCtnZoneTransition&>(*m_Previous.CurrentZone);
         for (CGameCtnZoneFrontier* zone : GetWayBeyond(former, m_Previous.CurrentIndex, kWest - m_Previous.Dir))
             m_Column.AddZone(*zone);
@@ -281,8 +278,8 @@ void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGam
     CNextColumn next(*m_Collection, previous, column);
     if (previous.IsCurrentTransition())
         next.LeaveTransition(zone);
-    else if (zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>))
-        next.EnterTransition(static_cast<const CGameCtnZoneTransition&>(zone), ground.MobilIndex, ground.Dir);
+    else if (const auto* const transition = NodAs<CGameCtnZoneTransition>(&zone))
+        next.EnterTransition(*transition, ground.MobilIndex, ground.Dir);
     else if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFrontier>))
         next.FollowFrontier(zone.ZoneId, ground.Height);
     else

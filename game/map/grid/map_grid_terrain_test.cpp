@@ -17,7 +17,7 @@ struct MapTerrain : testing::Test, SMapEnvironment {
 class CZoneWalk {
 public:
     struct SColumn {
-        std::vector<CMwId> Zones; // without the first zone, which leads from the void
+        std::vector<CMwId> Zones; // the frontiers that lead to this column, without the one from the void
         CMwId Current;
         s32 Height;
         GmNat3 Block;
@@ -91,11 +91,11 @@ TEST_F(MapTerrain, ColumnsAreFoundFromTheirBlocks)
     CZoneWalk walk(*this, 8);
     std::vector<std::vector<CZoneWalk::SColumn>> rows;
     for (u32 z = 0; z < kRows; ++z) rows.push_back(walk.WalkRow(kLength, z, 30));
-    AddBlock(*Map, CMwId("Z1"), { 200, 3, 0 }); // outside
-    AddBlock(*Map, CMwId("F1"), { 5, 59, 0 });  // in part
+    AddBlock(*Map, CMwId("Z1"), { 200, 3, 0 }); // outside the map
+    AddBlock(*Map, CMwId("F1"), { 5, 59, 0 });  // partly outside the map
     for (const auto& row : rows)
         for (const auto& column : row) AddBlock(*Map, column.Current, column.Block);
-    AddBlock(*Map, CMwId("Z2"), { 5, 3, 0 }); // a second one
+    AddBlock(*Map, CMwId("Z2"), { 5, 3, 0 }); // a second ground block in this column
     Map->InitChallenge({}, false);
     ASSERT_TRUE(Map->Grid);
     EXPECT_EQ(Map->Blocks.size(), kLength * kRows);
@@ -236,7 +236,7 @@ TEST_F(MapTerrain, BlocksStandInTheWayOfOtherGround)
     CGameCtnBlock* const high = grid.CreateBlock(*House, { .Coord = { 3, 6, 3 } });
     EXPECT_FALSE(grid.IsTerrainChangeBlocked(3, 3, rock));
     EXPECT_EQ(grid.CollectTerrainChangeCells(3, 3, nullptr), (std::vector<GmNat3>{ { 3, 2, 3 }, { 3, 6, 3 } }));
-    high->Flags.IsPillar = true; // which reaches down
+    high->Flags.IsPillar = true; // a pillar reaches down to the ground
     EXPECT_TRUE(grid.IsTerrainChangeBlocked(3, 3, rock));
     grid.RemoveBlock(high);
     grid.CreateBlock(*House, { .Coord = { 3, 2, 3 }, .IsGround = true });

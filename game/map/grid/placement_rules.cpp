@@ -46,7 +46,7 @@ bool CPlacementRules::IsVariantBoxInMap() const
 bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariant& variant = m_Placed.Variant;
-    std::optional<s32> replacement; // the one for all of the ground
+    std::optional<s32> replacement; // all of the ground must be replaced in the same way
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = GetUnitCell(i);
         if (!m_Grid.IsInSize(cell)) return false;
@@ -70,8 +70,9 @@ bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
     return !variant.BlockUnitInfos.empty();
 }
 
-// Returns whether the block fits the ground below a unit. Leaves `replacement` as it was if that is the model's own
-// ground. If it may replace that, sets `replacement` to the index of the two zones in the lists of the collection.
+// Returns whether the block fits the ground below a unit. If this is the ground that the model wants, `replacement`
+// stays as it was. If it is another one that may take its place, `replacement` becomes the index of these two zones in
+// the lists of the collection.
 bool CPlacementRules::FindReplacementUnder(u32 unit, s32* replacement, CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariantGround* const variant = GetGroundVariant();
@@ -185,8 +186,8 @@ bool CPlacementRules::CheckUnitClips(u32 unit, bool allowAutoTerrain, CFastStrin
     return true;
 }
 
-// Returns whether the ground that comes with the block leads to another level there: then the clip ends within the
-// slope.
+// Returns whether the block changes the ground beyond a side, and the clip at this side lies between the former top of
+// that ground and the new one.
 bool CPlacementRules::IsAboveSlope(const SSide& side) const
 {
     const CGameCtnBlockInfoVariantGround& variant = *GetGroundVariant();

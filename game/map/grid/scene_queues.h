@@ -45,7 +45,7 @@ public:
     const CBlockQueue& GetBlocksToRemove() const { return m_BlocksToRemove; }
     const CBlockQueue& GetBlocksToRebuild() const { return m_BlocksToRebuild; }
 
-    bool WillShow(const CGameCtnBlock& block) const; // once the scene is up to date
+    bool WillShow(const CGameCtnBlock& block) const; // whether the scene shows the block once these queues are empty
 
 private:
     CBlockQueue m_BlocksToAdd, m_BlocksToRemove, m_BlocksToRebuild;

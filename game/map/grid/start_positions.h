@@ -8,7 +8,7 @@ struct SMapStartPosition {
     GmNat3 Coord;
     u32 Dir = kNorth;
     bool IsStartFinish = false;
-    CSceneMobil* Mobil = nullptr; // of a start block that is shown
+    CSceneMobil* Mobil = nullptr; // the mobil of the start block, if it is shown
     CMwNod* Source = nullptr;     // a block or an item
 };
 
@@ -22,4 +22,5 @@ struct SIntroPlace {
     GmVec3 Angles; // about x, y and z
     bool IsFlipped = false;
 };
-std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool isFlipped); // none without a mobil
+// Returns nothing if the block has no mobil.
+std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, bool isFlipped);

@@ -15,7 +15,7 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
 
     CGameCtnChallengeGroup();
 
-    bool LoadMaps(bool isInternal);                               // false when some are missing
+    bool LoadMaps(bool isInternal);                               // returns false if some maps are missing
     void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked); // leaves the map's Kind to LoadMaps
     bool RemoveChallenge(CGameCtnChallengeInfo& map);
     s32 FindMap(const CGameCtnChallengeInfo* map) const;
@@ -26,7 +26,7 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
     void EmptyChallenges();
 
     std::vector<SGameCtnChallengeGroupEntry> MapEntries;
-    std::vector<CMwNodRef<CGameCtnChallengeInfo>> Maps; // once they are loaded
+    std::vector<CMwNodRef<CGameCtnChallengeInfo>> Maps; // the maps of `MapEntries`, once they are loaded
     CFastStringInt Name;
     bool Unlocked = true, IsInternal = true;
 

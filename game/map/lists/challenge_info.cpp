@@ -106,7 +106,8 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         Name = std::move(description.MapName);
         DecorationIdent = description.DecorationIdentifier;
         Kind = EMapKind(description.Kind);
-        const u32 lightMapVersion = description.LightMapVersion; // 0: there is none, though the map has a key for it
+        // The version is 0 if there is no light map, though the map has a key for one.
+        const u32 lightMapVersion = description.LightMapVersion;
         HasOldLightMap = lightMapVersion != 0 && lightMapVersion < kFirstGoodLightMap;
         MapCoordOrigin = description.MapCoordOrigin;
         MapCoordTarget = description.MapCoordTarget;

@@ -200,7 +200,7 @@ TEST_F(MapInfos, ForgetWhatWasDrivenOnAFormerMap)
     }
 }
 
-// A map has a key for its light map as soon as its decoration can have one.
+// Version 0 stands for a map without a light map. Such a map does not count as one with an old light map.
 TEST_F(MapInfos, MapsWithoutLightMapsHaveNoOldOnes)
 {
     for (const auto& [version, isOld] : { std::pair(0u, false), { 4u, true }, { 5u, false } }) {

@@ -42,7 +42,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::FindByUidText(std::string_view uid)
 {
     if (uid.empty()) return nullptr;
     CGameCtnChallengeInfo* const info = FindByUid(CMwId::FromUniqueName(uid));
-    return info ? info : FindByUid(CMwId(uid)); // older maps have plain names
+    return info ? info : FindByUid(CMwId(uid)); // the uids of older maps are plain names
 }
 
 CGameCtnChallengeInfo* CGameMapInfoCache::FindByStrippedName(std::u16string_view name) const
@@ -105,7 +105,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& file)
     CGameCtnChallengeInfo& info = InfoOf(made);
     info.ReadFromFid(fid);
     CGameCtnChallengeInfo* const sameMap = FindByUid(info.MapIdent.Id);
-    if (sameMap && !sameMap->GetFid()) { // the map has been saved by now
+    if (sameMap && !sameMap->GetFid()) { // this entry was made before the map was saved
         ReadInfo(*sameMap, fid);
         return sameMap;
     }

@@ -22,11 +22,11 @@ class CGameCtnReplayRecordInfo : public CGameFid {
 class CGameReplayInfos {
 public:
     CGameCtnReplayRecordInfo* FindByFid(const CSystemFid& fid) const;
-    CGameCtnReplayRecordInfo& GetOrCreateReplayInfo(CSystemFid& fid, bool isOfCampaign); // as the file is now
+    CGameCtnReplayRecordInfo& GetOrCreateReplayInfo(CSystemFid& fid, bool isOfCampaign); // says what the file holds now
     bool Remove(const CGameCtnReplayRecordInfo& info);
     void DeleteAll();
 
-    void RefreshReplayInfos(); // from the disk
+    void RefreshReplayInfos(); // reads the list from the disk again
     void UpdateReplayInfos(std::span<CSystemFid* const> files);
     const CGameFid::List& GetInfos() const { return m_Infos; } // folders first, then by name
 

@@ -19,7 +19,7 @@ void SGameCtnReplaySummary::DoFieldsOf(CClassicArchive& archive, bool hasLogin)
 
 bool SGameCtnReplaySummary::Read(CClassicBufferMemory& chunk)
 {
-    for (const bool hasLogin : { true, false }) // version 10000 was written in both ways
+    for (const bool hasLogin : { true, false }) // records of version 10000 exist with and without the login
         try {
             SGameCtnReplaySummary summary;
             chunk.SetPosition(0);

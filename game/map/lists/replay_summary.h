@@ -12,7 +12,7 @@ struct SGameCtnReplaySummary {
 
     u32 Version = 8; // of the replay's own format
     SGameCtnIdentifier Map;
-    u32 BestTime = 0xFFFFFFFF; // in ms; the player's names belong to this run
+    u32 BestTime = 0xFFFFFFFF; // the best time in ms; the names below are those of its player
     CFastStringInt PlayerNickname;
     CFastString PlayerLogin;
     CMwId TitleId;

@@ -20,7 +20,7 @@
 MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
     .ClassId = 0x0310D000,
     .Factory = MwNew<CGameCtnMacroBlockInfo>,
-    .ScriptDeclareFlags = 0x11, // plain and metadata
+    .ScriptDeclareFlags = 0x11, // scripts may declare plain and metadata variables
     .Members = {
         FIELD(Connected),
         FIELD(Initialized),
@@ -231,7 +231,7 @@ void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
     Clear();
     Blocks = source.Blocks;
     Items = source.Items;
-    Disconnect(); // the copies point to models that nobody watches
+    Disconnect(); // drops the models that the copies point to, because nobody watches them
     AppendCopies(AutoTerrains, source.AutoTerrains);
     AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
     OutOfZoneOrigin = source.OutOfZoneOrigin;

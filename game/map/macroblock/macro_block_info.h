@@ -30,17 +30,17 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     };
     struct SSkin {
         CMwNodRef<CGameCtnBlockSkin> Skin;
-        GmNat3 Coord; // of the block that wears it
+        GmNat3 Coord; // the cell of the block that wears the skin
 
         void Archive(CClassicArchive& archive);
     };
     struct SUnitIdentifiers {
         std::vector<SGameCtnIdentifier> Identifiers;
-        GmNat3 Coord; // of the cell that they belong to
+        GmNat3 Coord; // the cell to which the identifiers belong
 
         void Archive(CClassicArchive& archive);
     };
-    static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 }; // of an item that stands on no block
+    static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 }; // stands for an item that is on no block
     static constexpr u32 kNone = 0xFFFFFFFF;
     struct SItem {
         SGameCtnIdentifier Ident;
@@ -49,8 +49,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmVec3 Position;
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
-        CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
-        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // not in files, like that of a block
+        CGameCtnObjectInfo* ObjectInfo = nullptr;                      // null unless the macroblock is Connected
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it, as with blocks
 
         u32 Archive(CClassicArchive& archive); // returns the item on which it hangs in old files, else kNone
     };
@@ -102,7 +102,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
     std::vector<SGameCtnAnimSlot> AnimationSlots;
     SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map from which this was cut
-    GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on that map
+    GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on the map from which it was cut
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
     std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // contents by others, as in the map from which this was cut
 
@@ -125,5 +125,5 @@ private:
 
     SScriptTraitsSet m_ScriptTraits;
     CGameCtnCollection* m_Collection = nullptr;                          // while connected
-    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // the models, and the collection
+    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // connected models, and the collection
 };

@@ -157,7 +157,7 @@ TEST(MacroBlock, FreeClipsMayStandOnTheGround)
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     clip->OnCreate();
     clip->ClipType = EClipType::FreeClipSide;
-    clip->VariantBaseAir->ResetMobilSlots(1); // on the ground there is nothing to see of it
+    clip->VariantBaseAir->ResetMobilSlots(1); // the clip is seen only in the air
     clip->VariantBaseAir->AddMobil(0, NewMobil().Get());
     ground.ResetMobilSlots(1);
     ground.AddMobil(0, NewMobil().Get());
@@ -297,7 +297,7 @@ TEST(MacroBlock, IsNotMirroredInParts)
     SMacroBlocks blocks;
     const CMwNodRef<CGameCtnBlockInfoSlope> slope = blocks.AddModel<CGameCtnBlockInfoSlope>("Slope");
     const CMwNodRef<CGameCtnBlockInfoClassic> left = blocks.AddModel("Left"), hall = blocks.AddModel("Hall");
-    left->SymmetricalBlockInfoId = CMwId("Right"); // which nobody has made
+    left->SymmetricalBlockInfoId = CMwId("Right"); // no block has this name
     hall->VariantBaseAir->ManualSymmetries.H = true;
     for (const auto& model : { slope->Ident, left->Ident }) {
         CGameCtnMacroBlockInfo macroBlock;
@@ -407,7 +407,7 @@ TEST(MacroBlock, IsConnectedAsLongAsItsModelsLive)
         EXPECT_FALSE(macroBlock.Initialize(true, true, false));
     };
     connect();
-    blocks->Articles.back()->Purge(); // the lamp's
+    blocks->Articles.back()->Purge(); // unloads the lamp
     expectUnconnected();
     blocks->AddItem("Lamp");
     EXPECT_FALSE(blocks->Get().ConnectMacroBlock(macroBlock)) << "the article of that name has lost its item";
@@ -532,7 +532,7 @@ TEST(MacroBlock, ReadsOldChunks)
     EXPECT_EQ(macroBlock.Blocks[0].VariantIndex, 0u);
 }
 
-// A block whose icon shows it among others.
+// The icon of a block is a macroblock that contains the same block. It can be saved and loaded.
 TEST(MacroBlock, IsTheIconOfABlock)
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> saved = new CGameCtnBlockInfoClassic,

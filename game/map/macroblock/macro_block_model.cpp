@@ -60,7 +60,7 @@ bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlock
                           s32(unit.Offset.y));
 }
 
-// Adds what the free clips of a block show. They stand in the next cell and face the block.
+// Adds the free clips of a block: pieces that stand in the cells beside the block, and face it.
 void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant,
                   const SGameCtnGrid& grid, const auto& add)
 {

@@ -29,21 +29,21 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockInfoClip>> Clips{ 4 }; // by direction, like all lists here
     CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
-    GmNat3 Offset; // of the cell within the block
+    GmNat3 Offset; // where the cell lies within the block
     CMwId TerrainZoneId;
-    u32 TerrainZoneIndex = 5; // the piece of that zone
+    u32 TerrainZoneIndex = 5; // the index of the zone's piece in this cell
     ECardinalDir TerrainZoneDir = kNorth;
     CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that this one replaces in this cell
     EMultiDir ReplacementDir = EMultiDir::Same;
     u32 ReplacementIndex = 0; // the variant of that block
     CMwId TerrainModifierId;
-    bool UnitFlag = false; // the author of a map can give cards to this cell
+    bool UnitFlag = false; // the author of a map can choose a deck of cards for this cell
     struct SSideParam {
         bool Enabled = true;
         s32 Value = 0;
     };
     std::array<SSideParam, 4> SideParams;
-    CMwNodRef<CGameCtnBlockUnitInfo> OriginalBlockUnitInfo; // in the model of a macroblock: the road's own cell
+    CMwNodRef<CGameCtnBlockUnitInfo> OriginalBlockUnitInfo; // in a macroblock's model: the road's cell that was copied
     CMwNodRef<CGameCtnBlockInfo> PillarBlockInfo;           // the pillar that stands below the cell
     ECardinalDir PillarDir = kNorth, TopClipDir = kNorth, BottomClipDir = kNorth;
 

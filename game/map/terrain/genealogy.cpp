@@ -170,12 +170,12 @@ bool CGameCtnZoneGenealogy::FitsOnTop(const CGameCtnZone& zone) const
     const CGameCtnZoneFrontier* const last = GetLastZone();
     if (!last) return false;
     if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return zone.ZoneId == last->ChildZoneId;
-    if (zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>))
-        return static_cast<const CGameCtnZoneTransition&>(zone).ReplacementZoneId == last->ZoneId;
-    if (!zone.IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) return true;
-    const auto& frontier = static_cast<const CGameCtnZoneFrontier&>(zone);
-    return frontier.ChildZone.Get() == last->ChildZone.Get() &&
-           (frontier.ParentZone.Get() == last->ParentZone.Get() || last->IsFromVoid());
+    if (const auto* const transition = NodAs<CGameCtnZoneTransition>(&zone))
+        return transition->ReplacementZoneId == last->ZoneId;
+    const auto* const frontier = NodAs<CGameCtnZoneFrontier>(&zone);
+    if (!frontier) return true;
+    return frontier->ChildZone.Get() == last->ChildZone.Get() &&
+           (frontier->ParentZone.Get() == last->ParentZone.Get() || last->IsFromVoid());
 }
 
 bool CGameCtnZoneGenealogy::SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir)
@@ -270,7 +270,7 @@ namespace {
 
 struct SMirroredPiece {
     u32 Index;
-    EBlockSymmetry Symmetry; // tells how the direction changes
+    EBlockSymmetry Symmetry; // how mirroring changes the direction of the piece
 };
 using enum EBlockSymmetry;
 constexpr SMirroredPiece kMirroredFrontier[] = {

@@ -27,7 +27,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     void KeepIds(SIds ids) { m_KeptIds = std::make_unique<SIds>(std::move(ids)); }
 
     void Reset();
-    void ClearZones(); // the ids stay
+    void ClearZones(); // forgets the zones, but keeps their ids
     void AddZone(CGameCtnZoneFrontier& zone);
     void RemoveLastZone();
     void ReplaceFirstZone(CGameCtnZoneFrontier& zone);
@@ -57,7 +57,8 @@ class CGameCtnZoneGenealogy : public CMwNod {
     void AppendZoneId(CMwId id) { ZoneIds.push_back(id); }
 
     void CopyFrom(const CGameCtnZoneGenealogy& other);
-    void CopyZonesFrom(const CGameCtnZoneGenealogy& other); // without what the column shows
+    // Copies the zones and their heights, but not what the column shows.
+    void CopyZonesFrom(const CGameCtnZoneGenealogy& other);
     void CopyIdsFrom(const CGameCtnZoneGenealogy& other) { SetIds(other.GetStoredIds()); }
 
     void Mirror(bool noHalfTurn);
@@ -68,7 +69,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first one leads from the void to the base
     CFastBuffer<s32> ZoneHeights;             // the levels to which the zones lead; unknown if there are fewer
     u32 CurrentIndex = kNoIndex;              // the piece of the zone's block model
-    ECardinalDir Dir = kNorth;                // of that piece; files may hold any number
+    ECardinalDir Dir = kNorth;                // the direction of that piece; files may hold any number
     CFastBuffer<CMwId> ZoneIds;
     CMwId CurrentZoneId;
     s32 BaseHeight = -1;

@@ -5,7 +5,7 @@
 // How the ground of two columns is related: one may have been raised from the other.
 enum class EGenealogyRelation : u32 {
     Same,
-    Siblings, // equal but for the last step
+    Siblings, // both columns are equal but for the last step
     ParentOfFirst,
     ParentOfSecond, // the first column is the parent of the second
     AncestorOfFirst,

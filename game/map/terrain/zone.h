@@ -28,7 +28,7 @@ class CGameCtnZone : public CMwNod {
 
     virtual CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const { return {}; } // what covers the ground
     virtual s32 GetHeightChange() const { return 0; }                        // in levels, from parent to child
-    virtual s32 GetBlockYOffset() const { return 0; }                        // of its block, from the parent's level
+    virtual s32 GetBlockYOffset() const { return 0; } // how far its block lies above the parent's level
     u32 GetAbsHeightChange() const { return GetHeightChange() < 0 ? 0u - GetHeightChange() : GetHeightChange(); }
 
     static constexpr u32 kNoHeight = 0xFFFFFFFF;
@@ -38,8 +38,8 @@ class CGameCtnZone : public CMwNod {
     EZoneWaterType WaterType = EZoneWaterType::None;
     bool IsLargeZone = false;
     u32 Height = kNoHeight;               // in levels, as many as its block model has
-    u32 RaiseHeight = 0, LowerHeight = 0; // of old frontiers
-    bool IsSetAside = false;              // the collection does not work with it
+    u32 RaiseHeight = 0, LowerHeight = 0; // how far old frontiers rise or sink
+    bool IsSetAside = false;              // the collection leaves this zone out
 };
 
 // Ground of one kind on one level, with the models of its cover and of the clips, roads and pylons on it.
@@ -85,7 +85,7 @@ class CGameCtnZoneFrontier : public CGameCtnZone {
 
     CMwNodRef<CGameCtnBlockInfoFrontier> BlockInfoFrontier;
     CMwId ParentZoneId, ChildZoneId;
-    CMwNodLink<CGameCtnZoneFlat> ParentZone, ChildZone; // of these ids, once the collection is loaded
+    CMwNodLink<CGameCtnZoneFlat> ParentZone, ChildZone; // the zones with these ids, once the collection is loaded
     s32 ParentToChildHeightChange = 0;
     s32 BlockYOffsetFromParent = 0;
     bool IsLegacyHeightPending = true; // the file that is being read has told no height change yet

@@ -20,11 +20,11 @@ class CGameCtnZoneTransition : public CGameCtnZone {
 
     struct SBorder {
         EZoneTransitionBorder Border = EZoneTransitionBorder::Child;
-        CMwNodRef<CGameCtnZoneGenealogy> Genealogy = new CGameCtnZoneGenealogy; // expected beyond that side
+        CMwNodRef<CGameCtnZoneGenealogy> Genealogy = new CGameCtnZoneGenealogy; // the zones expected beyond that side
     };
 
     CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const override;
-    static constexpr u32 kFirstOverlapPiece = 9;             // those before it are of three zones
+    static constexpr u32 kFirstOverlapPiece = 9;             // the pieces before this one join three zones
     const CGameCtnZoneTransition* GetPiece(u32 index) const; // null for one that the zone lacks
     void UpdateReplacementZoneId();
     void InitFromModel(CGameCtnZoneTransition& model, u32 index, CMwId zoneId);

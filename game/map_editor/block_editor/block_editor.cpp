@@ -103,7 +103,7 @@ CGameCtnBlockUnitInfo* CBlockEditor::GetUnitAt(const GmNat3& cell) const
     return m_Variant->FindUnitAt({ cell.x - m_Origin.x, cell.y - m_Origin.y, cell.z - m_Origin.z });
 }
 
-// Returns whether the edited block can have a cell. No block of the user makes way for it.
+// Returns whether the edited block may take up a cell. Other blocks of the user do not make way for it.
 bool CBlockEditor::IsFree(const GmNat3& cell) const
 {
     const CMapGrid& grid = GetGrid(m_Editor);
@@ -229,7 +229,7 @@ void CBlockEditor::Warn() const
     const auto leavesOrigin = [&](u32 GmNat3::*axis) {
         return std::ranges::none_of(units, [&](const auto& unit) { return unit->Offset.*axis == 0; });
     };
-    CFastStringInt warnings; // together: a second dialog would take the place of the first
+    CFastStringInt warnings; // in one text, because a second dialog would take the place of the first
     if (std::ranges::any_of(kCellAxes, leavesOrigin))
         warnings = u"Warning: you must place at least one volume unit on the x/y/z origins of the block (= lower right "
                    u"extremity with reset camera direction)\n";
@@ -244,8 +244,8 @@ void CBlockEditor::Warn() const
 
 bool CBlockEditor::ToggleClip(const GmNat3& cell, u32 dir)
 {
-    const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.CurrentBlockInfo;
-    if (!model || !model->IsKindOf(ClassIdOf<CGameCtnBlockInfoClip>)) return false;
+    const CMwNodRef<CGameCtnBlockInfoClip> model = NodAs<CGameCtnBlockInfoClip>(m_Editor.CurrentBlockInfo.Get());
+    if (!model) return false;
     const CMapGrid& grid = GetGrid(m_Editor);
     const GmNat3 beside = MoveBySide(cell, dir);
     const CGameCtnBlock* const there = grid.GetBlockAt(cell);
@@ -259,7 +259,7 @@ bool CBlockEditor::ToggleClip(const GmNat3& cell, u32 dir)
 
     const u32 side = OppositeSide(dir);
     RemovePreviewBlock(m_Editor);
-    unit->SetClip(side, unit->GetClip(side) ? nullptr : static_cast<CGameCtnBlockInfoClip*>(model.Get()));
+    unit->SetClip(side, unit->GetClip(side) ? nullptr : model.Get());
     PlaceAgain();
     return true;
 }
@@ -285,7 +285,7 @@ bool CBlockEditor::TogglePylon(const GmNat3& cell, u32 dir)
         next->Pylons[dir] = nullptr;
         next->PlacePylons &= ~GetPylonBits(dir);
     }
-    for (u32 y = 0; isAdded && y < unit->Offset.y; ++y) // the pylon passes through these
+    for (u32 y = 0; isAdded && y < unit->Offset.y; ++y) // the pylon passes through these units
         if (CGameCtnBlockUnitInfo* const below = m_Variant->FindUnitAt({ unit->Offset.x, y, unit->Offset.z })) {
             below->AcceptPylons |= bits;
             below->PlacePylons &= ~bits;
@@ -365,8 +365,8 @@ CBlockEditor::FModels CBlockEditor::ListClips() const
     const auto& zones = m_Editor.Challenge->Collection->ZoneList;
     std::erase_if(clips, [&](const auto& clip) {
         return clip->GetKind() != EBlockKind::Clip || std::ranges::any_of(zones, [&](const auto& zone) {
-                   return zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>) &&
-                          static_cast<const CGameCtnZoneFlat&>(*zone).BlockInfoClip.Nod() == clip.Nod();
+                   const auto* const flat = NodAs<CGameCtnZoneFlat>(zone.Get());
+                   return flat && flat->BlockInfoClip.Nod() == clip.Nod();
                });
     });
     std::ranges::sort(clips, {}, [](const auto& clip) { return clip->Ident.Id.GetText(); });

@@ -31,7 +31,7 @@ private:
     GmNat3 GetCell(const CGameCtnBlockUnitInfo& unit) const;
     CGameCtnBlockUnitInfo* GetUnitAt(const GmNat3& cell) const; // null if the cell is not part of the block
     bool IsFree(const GmNat3& cell) const;
-    bool Refuse(const char16_t* reason) const; // returns false
+    bool Refuse(const char16_t* reason) const; // shows the reason, and returns false
     void PlaceAgain();
 
     bool ToggleCubes(const GmNat3& cell);
@@ -43,7 +43,7 @@ private:
 
     bool ToggleClip(const GmNat3& cell, u32 dir);
     bool TogglePylon(const GmNat3& cell, u32 dir);
-    bool LetPylonsPass(const GmNat3& cell, u32 dir); // toggles whether they pass
+    bool LetPylonsPass(const GmNat3& cell, u32 dir); // toggles whether pylons pass at this side of the column
 
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CGameCtnBlockInfo> m_Model;

@@ -16,7 +16,7 @@ struct SGameCtnCursorFeedback {
     bool CopyPaste = false;
     bool Shown = false; // the model is still in stock
     bool CanPlace = false;
-    bool CanJoin = false; // the road can join the one that is there
+    bool CanJoin = false; // the road that the user places can join the road that stands there
 };
 
 // Shows in the map editor's scene what the next edit is about: its cells and their footprint, the block that would
@@ -63,7 +63,7 @@ class CGameCtnCursor : public CMapEditorCursor {
     bool IsAnyPartShown() const;
     void Show();
     void Hide();
-    void ShowModel(bool isShown); // else the box alone
+    void ShowModel(bool isShown); // false: only the box is seen
     CGameOutlineBox& GetCursorBox() const { return *CursorBox; }
 
     CMwNodRef<CSceneMobil> PickerMobil, PickerHelperMobil; // always null, because no code sets them
@@ -81,7 +81,7 @@ private:
         bool operator==(const SBoxPlace&) const = default;
     };
     void PlaceBox(const SBoxPlace& place, u32 dir);
-    bool NeedsBox(const SBoxPlace& place); // whether the box must be filled anew
+    bool NeedsBox(const SBoxPlace& place); // whether the cursor's box has to be filled anew
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
     void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const;

@@ -44,7 +44,7 @@ namespace {
 // The cells of a variant and, maybe, of the ground that it brings along.
 struct SBlockCells {
     std::vector<GmInt3> Cells;
-    GmInt3 UnitMax; // Box.Max of the block alone
+    GmInt3 UnitMax; // Box.Max without the cells of the ground
     SBlockBox Box;
 
     void Add(const GmInt3& cell)
@@ -168,7 +168,7 @@ static CPlugVisualLines& GetLines(const CPlugTree& shadow)
 void CGameCtnCursor::DrawFootprint(const CGameCtnBlockInfoVariant& variant) const
 {
     const float square = g_GameCtnGrid.SquareSize;
-    const auto isFilled = [&](u32 x, u32 z) { return variant.GetColumnHeight(x, z) > 0; }; // -1 wraps round
+    const auto isFilled = [&](u32 x, u32 z) { return variant.GetColumnHeight(x, z) > 0; }; // x or z of -1 wraps round
     CPlugVisualLines& lines = GetLines(*CursorBoxShadow);
     const auto add = [&](u32 x, u32 z, u32 toX, u32 toZ) {
         lines.AddLine({ float(x) * square, 0, float(z) * square }, { float(toX) * square, 0, float(toZ) * square }, {});
@@ -220,7 +220,8 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
                           s32(unit.Offset.y));
 }
 
-// Adds, where the block is open, the clips that would close it or, without `ofModel`, the marks that help to see them.
+// Adds to `mobil`, at each side where other blocks can join, the clip that closes the side or, without `ofModel`, the
+// helper of this clip.
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;
@@ -257,7 +258,9 @@ void CGameCtnCursor::UpdateBlockMobil()
     location.Transl.y += m_Lift;
     if (std::exchange(m_IsBlockDirty, false) && variant) {
         const bool isEmpty = !model || !model->GetTree() || HasTooMuchToShow(*variant);
-        CScene* const scene = BlockMobil->Scene; // the scene makes and removes the lights and motions of a tree
+        // The mobil leaves the scene while its tree is replaced, because the scene makes and removes the lights and
+        // motions of a tree.
+        CScene* const scene = BlockMobil->Scene;
         if (scene) scene->RemoveObject(*BlockMobil);
         BlockMobil->SetTree((isEmpty ? CMwNodRef<CPlugTree>(new CPlugTree) : model->GetTree()->DeepCopy()).Get());
         AddClipMarkers(*BlockMobil, *variant, true);

@@ -12,7 +12,8 @@ struct SItemMove {
     bool TakesRotation = false; // the item turns like the one that it snaps to
 };
 void UpdateItemCursor(CGameCtnEditorCommon& editor, SItemMove move = {});
-bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell); // on a block there, or another item
+// Returns whether the current item can be placed on a block in `cell`, or on the item under the mouse.
+bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell);
 
 // Items have cubes that stick to each other. Returns where the middle of a cube comes to lie beside another one, which
 // is at the origin and not turned. Returns nothing if it is too far away, or if the sizes do not fit each other.

@@ -7,17 +7,18 @@
 // Finds the place to which an event leads the cursor. Returns false if that is outside the map: then the cursor stays,
 // but the event keeps its other requests.
 bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
-bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event); // false: it stays on its level
+bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event); // false: the cursor stays on its level
 bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir);
-bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir); // for what the cursor carries
-bool HasTestStart(const CGameCtnBlock& block);                                    // a test drive can begin on it
+// Returns whether what the cursor carries may stand in the cell.
+bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
+bool HasTestStart(const CGameCtnBlock& block); // a test drive can begin on it
 // Returns the level on which a block would stand there, or the cursor if `model` is null.
 u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir);
 
 // The camera follows the cursor.
 void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event);
-bool KeepCursorOnScreen(CGameCtnEditorCommon& editor); // returns whether a side of it is off the screen
+bool KeepCursorOnScreen(CGameCtnEditorCommon& editor); // returns whether a side of the cursor is off the screen
 // Returns how far the camera's target goes towards something at the edge of the screen: one `step` for each side that
 // it reaches. `seen` is the part of the screen that it takes up, whose x grows to the left.
 GmVec2 GetWayOntoScreen(const GmRect& seen, float cameraAngle, float step);

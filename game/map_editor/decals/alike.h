@@ -13,9 +13,9 @@ public:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
     explicit CDecalFinder(const std::vector<SBitmapDecal>& decals);
-    u32 Find(const SBitmapDecal& decal) const; // the index of the first one, or kNone
+    u32 Find(const SBitmapDecal& decal) const; // the index of the first decal that is alike, or kNone
 
 private:
     const std::vector<SBitmapDecal>& m_Decals;
-    std::unordered_multimap<u64, u32> m_Places; // by a hash of what must be equal
+    std::unordered_multimap<u64, u32> m_Places; // the indices of the decals, by a hash of what must be equal
 };

@@ -27,7 +27,7 @@ SBitmapDecal SDecalPlane::FromBitmap(const SDecalPlacement& placement) const
     return decal;
 }
 
-// Returns the highest key of a decal that is still shown.
+// Decals whose DecalMortonKey is above the result are not shown: a lower `density` leaves out more of them.
 static u32 GetLastKey(float density)
 {
     const u64 share = density > 0 ? u64(std::min(density, 1.f) * 65536) : 0;

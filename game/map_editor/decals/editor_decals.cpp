@@ -157,7 +157,7 @@ void CGameCtnEditorDecals::SetEditionMode(EMode mode)
     if (mode == EMode::Place) ShowBrushSet();
 }
 
-// Frames.
+// Work in each frame.
 
 void CGameCtnEditorDecals::UpdateFrame(u32 timeMs, const SSceneHelperDrawSet* helpers)
 {

@@ -29,7 +29,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     struct SContext {
         CScene* Scene;
         SGameEditViewContext View;
-        CFastBuffer<CMwNodRef<CPlugDecalModel>> Models;         // to choose from
+        CFastBuffer<CMwNodRef<CPlugDecalModel>> Models;         // the models to choose from
         CMwNodRef<CSystemFids> ModelFolder;                     // maps name the models by their paths from this folder
         std::function<void(const SBitmapDecal&)> OnPicked = {}; // called when the user picks a decal
     };
@@ -44,14 +44,16 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     u32 GetNbDecals() const;
     s32 GetModifyIndex() const { return m_ModifyIndex; } // -1: no decal is being modified
 
-    void SelectModel(CSystemFid* file, CMwId id); // picture `id` of the model, or its first one; null: of any model
+    // Chooses the picture `id` of the model in `file`, or the first picture if `id` is unassigned. If `file` is null,
+    // the pictures of all models count.
+    void SelectModel(CSystemFid* file, CMwId id);
     void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
     void SaveGroup();                         // saves the group of the brush under the name that was typed
     void MergeDecals(CGameCtnChallenge* map); // adds the decals that `map` has and this one lacks
     void SetBitmap(CPlugBitmap* bitmap);      // to edit its decals; ignored while those of the map are edited
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
-    CFastStringInt StatusText; // what the brush holds
+    CFastStringInt StatusText; // tells the user what the brush holds
     bool IsDirty = false;      // the set has changed since it was last stored
 
     // What the user can ask for. `s_Actions` has a row for each, in the same order.
@@ -220,7 +222,7 @@ private:
     std::vector<u32> m_Selection;                            // indices in m_DecalSet, found anew in each frame
     s32 m_ModifyIndex = -1;
     EMode EditionMode = EMode::Place;
-    EMode m_RequestedMode = EMode::Place, m_FrameMode = EMode::Place; // m_FrameMode: that of a held key, if any
+    EMode m_RequestedMode = EMode::Place, m_FrameMode = EMode::Place; // m_FrameMode: held keys may choose another mode
     std::vector<EAction> m_Queue;
 
     CFastBuffer<FModel> m_Models;
@@ -228,7 +230,7 @@ private:
     std::vector<SDecalTemplate> m_Templates;
     u32 m_TemplateIndex = 0;
 
-    std::vector<SStep> m_Steps;            // the first one leads from nothing to the first state
+    std::vector<SStep> m_Steps;            // the first step leads from nothing to the first state
     std::vector<SBitmapDecal> m_LastState; // the decals as last stored, undone or redone
     s32 m_StateIndex = -1;
 

@@ -35,7 +35,7 @@ void CGameCtnEditorDecals::PushUndoState()
     if (!m_DecalSet) return;
     const std::vector<SBitmapDecal>& now = m_DecalSet->GetBitmapDecals();
     const size_t most = std::min(now.size(), m_LastState.size());
-    size_t start = 0, end = 0; // how many decals both have in common at the start and at the end
+    size_t start = 0, end = 0; // how many decals the old and the new list share at the start and at the end
     while (start < most && AreAlike(now[start], m_LastState[start])) ++start;
     while (start + end < most && AreAlike(now[now.size() - 1 - end], m_LastState[m_LastState.size() - 1 - end])) ++end;
     const auto getRest = [&](const std::vector<SBitmapDecal>& decals) {
@@ -48,7 +48,7 @@ void CGameCtnEditorDecals::PushUndoState()
 
 template <s32 way> void CGameCtnEditorDecals::StepHistory()
 {
-    WriteBrushOverDecal(); // there is no state yet that has this change
+    WriteBrushOverDecal(); // writes the changes of the modified decal into the set, because no undo state has them yet
     if (m_StateIndex >= 0 && !std::ranges::equal(m_DecalSet->GetBitmapDecals(), m_LastState, AreAlike)) PushUndoState();
     const s32 index = m_StateIndex + way;
     if (!m_DecalSet || index < 0 || u32(index) >= m_Steps.size()) return;

@@ -84,7 +84,8 @@ void CGameCtnEditorDecals::Update(const SEditorHelperDrawContext& context)
 
 // Decals in the inventory.
 
-static CGameCtnEditorCommonInterface* GetInterface(const CGameCtnEditorCommon& editor) // null for another screen
+// Returns null if the editor has another kind of screen.
+static CGameCtnEditorCommonInterface* GetInterface(const CGameCtnEditorCommon& editor)
 {
     return dynamic_cast<CGameCtnEditorCommonInterface*>(editor.EditorInterface.Nod());
 }

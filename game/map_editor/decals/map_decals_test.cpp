@@ -141,7 +141,7 @@ TEST_F(MapDecals, AreChosenInTheInventory)
     EXPECT_EQ(decals.BrushPlace->Decal.Id, CMwId("Right")) << "the pipette takes what is there";
 }
 
-// Two models have pictures of the same names.
+// Two decal models have pictures of the same names. Picking a decal on the map chooses its own model.
 TEST_F(MapDecals, ArePickedWithTheirModel)
 {
     const CMwNodRef<CPlugDecalModel> sign = NewDecalModel();

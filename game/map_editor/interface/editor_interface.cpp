@@ -73,8 +73,7 @@ void CGameCtnEditorCommonInterface::Init(CGameCtnEditorCommon& editor)
         editor.Kind == CGameCtnEditorCommon::EMapEditor::Simple && resources && resources->InterfaceEditorSimpleFid;
     if (resources)
         InterfaceScene = (isSimple ? resources->InterfaceEditorSimpleFid : resources->InterfaceEditorFid).GetOrLoad();
-    CSceneMobil* const root = InterfaceScene ? InterfaceScene->GetInterfaceRoot() : nullptr;
-    if (root && root->IsKindOf(ClassIdOf<CControlContainer>)) m_Root = static_cast<CControlContainer*>(root);
+    m_Root = NodAs<CControlContainer>(InterfaceScene ? InterfaceScene->GetInterfaceRoot() : nullptr);
     m_Inventory = std::make_shared<CEditorInventory>(editor, m_Root.Get(), isSimple);
     m_Inventory->Fill();
     if (!m_Root) return m_Inventory->Show(EInventory::Blocks);
@@ -85,7 +84,7 @@ void CGameCtnEditorCommonInterface::Init(CGameCtnEditorCommon& editor)
     SetControlVisible(Find("FrameEditSnapCamera"), false);
     m_Camera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr;
     if (m_Camera) m_Camera->AddOverlay(*InterfaceScene, kPriority);
-    InterfaceScene->SetVisible(false); // until the editor runs
+    InterfaceScene->SetVisible(false); // hidden until the editor runs
     OnValidationChanged();
     OnModesChanged();
     m_Inventory->Show(EInventory::Blocks);

@@ -43,7 +43,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     bool ShowIcon(CSceneCamera* camera) override;
 
     void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
-    CGameCtnArticle* GetChosenArticle(EInventory page) const; // the selected one, else the first of an open directory
+    CGameCtnArticle* GetChosenArticle(EInventory page) const; // the selected article, or the open directory's first
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page lacks it
     void SelectModel(EInventory page, const CGameCtnCollector& model) override;
 

@@ -207,7 +207,8 @@ void CEditorInventory::Show(EInventory page)
     m_ShowsStock = showsStock;
     ClosePanelsFrom(1);
     m_Page = page;
-    const bool hasChoice = !m_IsSimple || m_Pages[0].Directory->ChildNodes.size() > 1; // else the one directory is open
+    // Without a choice, the only directory is open from the beginning.
+    const bool hasChoice = !m_IsSimple || m_Pages[0].Directory->ChildNodes.size() > 1;
     for (u32 i = 0; i < kPageCount; ++i) SetControlVisible(m_Pages[i].Frame.Get(), hasChoice && i == u32(page));
     FillList(0);
 }
@@ -328,7 +329,8 @@ void CEditorInventory::Select(u32 level, u32 index)
     CGameCtnArticle* const article = GetArticle(level, index);
     if (!article) {
         OpenDirectory(level, index);
-        if (m_Page == EInventory::Decals) ApplyCurrentDecal(m_Editor); // if none is selected, the directory's first
+        // Takes the selected decal, or the first one of the open directory.
+        if (m_Page == EInventory::Decals) ApplyCurrentDecal(m_Editor);
         return;
     }
     m_Selected[u32(m_Page)] = article;

@@ -17,7 +17,7 @@ public:
 
     CEditorInventory(CGameCtnEditorCommon& editor, CControlContainer* screen, bool isSimple);
 
-    void Fill();                                               // all pages but decals and plug-ins, which change
+    void Fill(); // fills all pages but those of decals and plug-ins, which change
     void FillPage(EInventory page, const FArticles& articles); // replaces the articles of a page
     void Show(EInventory page);                                // None hides all pages, except on a simple screen
     EInventory GetPage() const { return m_Page; }
@@ -25,13 +25,13 @@ public:
     CGameCtnArticle* GetSelected(EInventory page) const;          // null if nothing is selected
     CGameCtnArticle* GetChosen(EInventory page) const; // the selected one, else the first one of the open directory
     void SelectFirst(EInventory page);
-    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page lacks it
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page has no such article
     void SetSelected(EInventory page, CGameCtnArticle* article);          // null deselects; `article` may be on no page
     void SelectIcon(u32 index); // `index` counts in the list that was opened last
     // Closes the list that was opened last, or else deselects the article. Returns false if there was neither.
     bool StepBack();
     void MarkPlugin(const CFastStringInt& name, bool isOpen);
-    bool ChangeStock(CGameCtnArticle* article, bool adds); // false if its stock cannot change
+    bool ChangeStock(CGameCtnArticle* article, bool adds); // false if the article's stock cannot change
 
 private:
     // A list of the screen, with the directory that it shows.
@@ -69,7 +69,7 @@ private:
     const bool m_IsSimple;
     EInventory m_Page = EInventory::None;
     bool m_ShowsStock = false;
-    FArticles m_Stock; // the articles of the blocks whose number the map sets
+    FArticles m_Stock; // the articles of the blocks in the map's BlockStock, which says how many of each there are
     std::array<SPanel, kPageCount> m_Pages;
     std::array<SPanel, kSubPanels> m_SubPanels;
     std::array<CMwNodLink<CGameCtnArticle>, kPageCount> m_Selected;

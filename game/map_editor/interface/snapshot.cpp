@@ -38,7 +38,8 @@ CEditorSnapshot::~CEditorSnapshot()
 
 void CEditorSnapshot::OnInputEvent(const SInputValue& event) const
 {
-    const CMwNodRef<CGameControlCameraFree> camera = m_Camera; // a button may close the dialog
+    // Keeps the camera alive, because a button may close the dialog.
+    const CMwNodRef<CGameControlCameraFree> camera = m_Camera;
     if (!m_Frame || !m_Frame->OnInputEvent(event)) camera->OnInputEvent(event);
 }
 

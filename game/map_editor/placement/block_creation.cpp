@@ -116,7 +116,8 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
 // the blocks that they hold up, because this may bring other blocks back.
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
-    const CScopedValue isFixing(editor.Placement->IsFixing, true); // else clips come into cells that are clear already
+    // Otherwise clips would come into cells that are clear already.
+    const CScopedValue isFixing(editor.Placement->IsFixing, true);
     const CMapGrid& grid = GetGrid(editor);
     for (const bool arePillars : { true, false })
         for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
@@ -160,8 +161,8 @@ bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
     return hasRemoved;
 }
 
-// Creates a block without its pillars. Returns null if the variant does not exist or does not fit on the map, and the
-// road that is there if it is of the same kind.
+// Creates a block without its pillars. If the same road is there already, returns that road. Returns null if the
+// variant does not exist or does not fit on the map.
 static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model,
                                   CMwNodRef<CGameCtnBlockSkin> skin, SPlace place)
 {
@@ -292,7 +293,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
         if (!block->IsClip() && (IsGiven(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
         if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
-        for (const auto& unit : block->BlockUnits) { // the other columns of this block are as they were before it
+        // The removed block had replaced others in its other columns, too: brings them back.
+        for (const auto& unit : block->BlockUnits) {
             const GmNat3 other = unit->GetAbsoluteCoord();
             if (unit->HasReplacement() && (other.x != cell.x || other.z != cell.z))
                 RestoreReplacedBlock(*this, *block, *unit);
@@ -355,7 +357,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
-    CellKeys cells; // not used, so that the user's items in these cells stay
+    CellKeys cells; // nobody reads them, so the user's items in these cells stay
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue isInternal(editor.Placement->IsInternal, true);
     SPlace place = editor.Placement->PreviewPlace;

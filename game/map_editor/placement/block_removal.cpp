@@ -46,8 +46,8 @@ static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cel
     return block && block->IsKind(EBlockKind::RectAsym) ? block : nullptr;
 }
 
-// Returns whether the rectangle ends at this side of a piece. Edges end it on one side, corners also on the next. Each
-// side is numbered like the opposite cardinal direction.
+// Returns whether the rectangle of blocks that `piece` belongs to ends at this side of `piece`. An edge ends it at one
+// side, a corner also at the next. Each side is numbered like the opposite cardinal direction.
 static bool ClosesGroup(const CGameCtnBlock& piece, u32 side)
 {
     const u32 index = piece.Flags.MobilIndex;
@@ -124,8 +124,8 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
     }
 }
 
-// Brings back what the block stood in for. Pillars that `block` carried on belong to the block above again; returns the
-// units that carried them.
+// Brings back the blocks that `block` has replaced. Where `block` was part of a pillar, the block above gets new
+// pillars. Returns the units of `block` that were part of one.
 static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
                                                                    const CGameCtnBlock& block)
 {
@@ -152,13 +152,14 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
 
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    for (const auto& unit : block.BlockUnits) // other blocks may cover ground there
+    for (const auto& unit : block.BlockUnits) // leaves out ground that another block covers
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
             editor.Placement->RemovedTogether->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);
 }
 
-// The neighbours of a removed block see the blocks that shared its cells, which get their clips back.
+// Shows the blocks that shared cells with the removed block `former` to its neighbours, and gives them their clips
+// back.
 static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     CMapGrid& grid = GetGrid(editor);
@@ -172,7 +173,7 @@ static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& f
 
 struct SRemoval {
     bool FixesNeighbours = false;
-    bool RestoresReplaced = false; // also removes the pillars below
+    bool RestoresReplaced = false; // brings back the replaced blocks, and removes the pillars below
     bool WithPillarsBelow = false;
 };
 static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SRemoval& removal)
@@ -188,7 +189,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
 
     CMapGrid& grid = GetGrid(editor);
-    if (!grid.HasBlock(block)) return true; // it was removed with a block below
+    if (!grid.HasBlock(block)) return true; // the block was removed with a block below
     {
         const CRemovedTogether together(editor);
         MarkBlockRemoved(editor, block);
@@ -327,7 +328,7 @@ CRemovedTogether::CRemovedTogether(CGameCtnEditorCommon& editor) : m_Editor(edit
 
 CRemovedTogether::~CRemovedTogether()
 {
-    if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // code around this one collects the cells
+    if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // an outer object of this class collects the cells
     m_Editor.Placement->RemovedTogether = nullptr;
     if (IsGroundFixed(m_Editor)) return; // items and lanes came with the puzzle
     RemoveItemsInCells(m_Editor, m_Cells);

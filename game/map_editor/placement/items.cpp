@@ -59,7 +59,8 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
     CMwNodRef<CGameCtnAnchorPoint> anchor;
     if (place.Coord != CGameCtnAnchoredObject::kNoCell) {
         CGameCtnBlock* const block = grid.GetBlockAt(place.Coord);
-        if (!block || !model.Flags.IsFreelyAnchorable) return nullptr; // blocks have no anchor points of their own here
+        // Only models with IsFreelyAnchorable can stand anywhere on a block.
+        if (!block || !model.Flags.IsFreelyAnchorable) return nullptr;
         anchor = grid.CreateAnchorPoint(*block, {});
         at.Anchor = anchor.Get();
     }
@@ -83,9 +84,9 @@ CSpots ListSpots(const CGameCtnChallenge& map)
 {
     CSpots spots;
     for (const auto& item : map.AnchoredObjects) {
-        const CMwNod* const model = item->ObjectInfo ? item->ObjectInfo->PhyModel.Get() : nullptr;
-        if (!model || !model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>)) continue;
-        const size_t count = static_cast<const CPlugMapObjectPhyModel*>(model)->AnimPlacements.size();
+        const auto* const model =
+            NodAs<CPlugMapObjectPhyModel>(item->ObjectInfo ? item->ObjectInfo->PhyModel.Get() : nullptr);
+        const size_t count = model ? model->AnimPlacements.size() : 0;
         for (u32 i = 0; i < count; ++i) spots.emplace_back(item.Get(), i);
     }
     return spots;
@@ -111,13 +112,14 @@ CKeptWays::~CKeptWays()
     m_Map.Traffic.BodyGraph->ChangeKeys(keys);
 }
 
-// Removes the items that are meant, and returns their number. `left` gets the items that were linked to them.
+// Removes the items for which `isMeant` returns true, and returns their number. `left` gets the items that were linked
+// to them.
 static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
                        std::unordered_set<const CGameCtnAnchoredObject*>* left = nullptr)
 {
     auto& items = editor.Challenge->AnchoredObjects;
     if (std::ranges::none_of(items, [&](const auto& item) { return isMeant(*item); })) return 0;
-    std::optional<CLooseChange> change; // made only if there are ways, because it takes its time
+    std::optional<CLooseChange> change; // made only if the map has ways for characters, because that takes time
     if (HasWays(*editor.Challenge)) change.emplace(editor);
     const CKeptWays ways(*editor.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
@@ -131,14 +133,14 @@ static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
     }));
 }
 
-// Removes the groups of linked items that have lost a link and are held by no block any more. Items that always stood
-// free stay.
+// Removes each group of linked items that has lost one of its items, unless a block still holds an item of the group.
+// All other groups stay.
 static void RemoveUnlinkedAnchoredObjects(CGameCtnEditorCommon& editor,
                                           const std::unordered_set<const CGameCtnAnchoredObject*>& left)
 {
     const auto& items = editor.Challenge->AnchoredObjects;
     for (const auto& item : items) item->GroupIndex = CGameCtnAnchoredObject::kNoGroup;
-    std::vector<bool> stays; // one for each group
+    std::vector<bool> stays; // for each group, whether it stays
     for (const auto& item : items) {
         if (item->GroupIndex != CGameCtnAnchoredObject::kNoGroup) continue;
         item->SetGroupIndex(s32(stays.size()));

@@ -31,12 +31,12 @@ bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredOb
 // there.
 u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells);
 u32 RemoveAllItems(CGameCtnEditorCommon& editor);
-// Lists the spots of all items: each item with the number of its spot. The ways of walking bodies refer to a spot by
-// its place in this list.
+// Lists the spots of all items, between which bodies walk: the item, and the number that the spot has in it. The ways
+// refer to a spot by its place in this list.
 using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
 CSpots ListSpots(const CGameCtnChallenge& map);
-// Lets items come and go while it lives. At its end, the ways of removed items are removed, and all other ways keep
-// their spots.
+// As long as the object lives, items can be added and removed. At its end, the ways of removed items are removed, and
+// all other ways keep their spots.
 class CKeptWays {
 public:
     explicit CKeptWays(CGameCtnChallenge& map);
@@ -47,5 +47,5 @@ private:
     CGameCtnChallenge& m_Map;
     const CSpots m_Former;
 };
-// Keeps items where they are seen, although other blocks stand in their cells now.
+// Ties items to the blocks that stand in their cells now. The items themselves do not move.
 void KeepItemsInPlace(const CGameCtnEditorCommon& editor);

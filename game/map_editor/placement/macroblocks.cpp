@@ -116,8 +116,8 @@ private:
     const GmNat3 m_Coord;
     const u32 m_Dir;
     const GmNat3 m_Size;
-    const GmIso4 m_Place;      // from the macroblock to the map, for blocks and items
-    const GmIso4 m_WorldPlace; // the same for everything else, whose heights include the map's ground offset already
+    const GmIso4 m_Place;      // turns places in the macroblock into places on the map, for blocks and items
+    const GmIso4 m_WorldPlace; // like m_Place, for all other parts: their heights include the map's ground offset
 };
 
 GmNat3 CMacroblockPlacer::GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& block,
@@ -239,7 +239,7 @@ void CMacroblockPlacer::AddDecals() const
         decal.LightMapUv = { -1, -1 };
         stage.Decals->AddBitmapDecal(std::move(decal));
     }
-    CClassicBufferMemory buffer; // the map keeps decals as its file will have them
+    CClassicBufferMemory buffer; // the map holds decals as the bytes that its file gets
     CClassicArchive writer(buffer, CClassicArchive::Writes);
     stage.Decals->Archive(writer, *folder, scene->ChallengeDecals_Models);
     m_Map.DecalsData.assign(buffer.Bytes.begin(), buffer.Bytes.end());
@@ -279,13 +279,14 @@ void CMacroblockPlacer::AddAnimationSlots() const
     }
 }
 
-// Adds the macroblock's off-zone to that of the map, in steps that may divide cells. What leaves the map is cut off.
+// Adds the macroblock's off-zone, where players may not go, to that of the map. Both must divide their cells into the
+// same steps. What would lie outside the map is cut off.
 void CMacroblockPlacer::AddOffZone() const
 {
     const SGameCtnBoxVolume& volume = m_Macroblock.OutOfZoneVolume;
     SGameCtnBoxVolume& target = m_Map.OutOfZoneVolume;
     if (volume.Boxes.empty() || volume.Steps != target.Steps) return;
-    const auto isNear = [](const GmNat3& cell) { // a file may say anything
+    const auto isNear = [](const GmNat3& cell) { // else numbers from a damaged file could overflow
         constexpr u32 kFar = 1 << 24;
         return cell.x < kFar && cell.y < kFar && cell.z < kFar;
     };

@@ -22,7 +22,8 @@ namespace {
 struct PlacedParts : testing::Test, SPlacementStage {
     PlacedParts() : SPlacementStage({ 20, 16, 20 }) {}
 
-    CMwNodRef<CPlugSpline3D> Lane(std::initializer_list<float> xs) const // on the grass, in the first row of cells
+    // A lane on the grass, with a point at each of these x coordinates.
+    CMwNodRef<CPlugSpline3D> Lane(std::initializer_list<float> xs) const
     {
         const float y = Grid().CoordToWorld({ 0, 2, 0 }).y + 1;
         const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
@@ -253,7 +254,7 @@ TEST_F(PlacedParts, MacroblocksTurnTheirDecals)
     EXPECT_LT(Length(placed[0].Location.Transl - GmVec3{ 7 * 32 - 1, 6 * 8 + 2, 7 * 32 }), 1e-3f);
 }
 
-// A damaged file may name any place.
+// Boxes that a damaged file puts far outside the map are left out.
 TEST_F(PlacedParts, MacroblocksBringTheirOffZones)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;

@@ -36,12 +36,12 @@ struct SMapPlacement {
         SBlockPlacementCheck Answer;
     } Memo;
 
-    std::shared_ptr<CTerrainNodes> TerrainNodes; // what searches for ground have found out
+    std::shared_ptr<CTerrainNodes> TerrainNodes; // what former searches for ground have found, for the next ones
     CDirtyCells DirtyCells;
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
-    bool IsFixing = false; // neighbours are being fixed, or wait until all is placed
+    bool IsFixing = false; // blocks beside a change are being adapted, or will be at the end
     bool HaveWaypointsChanged = false;
-    bool HaveBasesChanged = false, IsBaseWrong = false; // IsBaseWrong: the user knows that a base is wrong
+    bool HaveBasesChanged = false, IsBaseWrong = false; // IsBaseWrong: the user was warned of a wrong base
     bool IsQuiet = false;                               // plug-ins are not told what changes
     bool CrossesRoads = false;                          // a road is placed on another one, instead of joining it
 
@@ -49,14 +49,15 @@ struct SMapPlacement {
     enum class EReplaceQueue { Idle, AfterFirst, Collecting, Replaying } ReplaceState = EReplaceQueue::Idle;
     std::vector<CMwNodRef<CGameCtnBlock>> ReplaceQueue;
 
-    // The model of a block that is edited stands here, in this variant, whatever the rules say.
+    // Where the model of the edited block stands on the map, and in which variant. The rules for placing blocks do not
+    // apply to it.
     CGameCtnBlock::SPlace PreviewPlace;
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
     CellKeys* RemovedTogether = nullptr;               // see CRemovedTogether
-    SGameCtnChallengeUndoStack::FChanges LooseChanges; // since the last step: game/map_editor/tools/loose_parts.h
+    SGameCtnChallengeUndoStack::FChanges LooseChanges; // of the parts in SLooseParts, since the last undo step
     bool IsLooseChange = false;                        // a CLooseChange, or undo, is under way
-    u32 RoadHints = 0;                                 // how many the user has been given
+    u32 RoadHints = 0;                                 // how often the user was told how to draw a road
 };
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }
@@ -85,7 +86,7 @@ struct SPlacementRequest {
     GmNat3 Coord;
     u32 Dir = kNorth;
     bool NoDestruction = false;
-    bool IgnoresBlocks = false; // blocks that stand there do not count
+    bool IgnoresBlocks = false; // blocks that stand there already do not prevent it
 };
 bool Refuse(CFastStringInt* message, std::u16string_view reason); // sets the translated reason; returns false
 SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, const SPlacementRequest& request);
@@ -111,8 +112,9 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir);
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed); // makes room for a new block
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
-bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // keeps BlockEditor_PreviewBlockInfo
-// Takes the block that is being edited off the map while it lives, because that block stands there for its user alone.
+bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // its model stays in BlockEditor_PreviewBlockInfo
+// Takes the edited block off the map, for as long as the object lives. Changes of the ground, and undo, must not treat
+// it as a part of the map.
 class CWithoutPreview {
 public:
     explicit CWithoutPreview(CGameCtnEditorCommon& editor);
@@ -126,13 +128,16 @@ private:
 
 // Removing.
 
-// Brings back what a removed block stood in for, in the cell of one of its units.
+// Places again, in the cell of `unit`, the block that the removed block `former` had replaced there.
 void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit);
 
-// Return the unit above to which a pillar, or a block that a pillar passes, belongs. Null if there is none.
+// FindSupportedUnit returns the unit of a block that the pillar of `unit` holds up, or null. FindColumnOwner also
+// returns it for a block that has replaced a piece of the pillar. For a block that has nothing to do with a pillar, it
+// returns `unit`.
 CGameCtnBlockUnit* FindSupportedUnit(const CMapGrid& grid, const CGameCtnBlockUnit& unit);
 CGameCtnBlockUnit* FindColumnOwner(const CMapGrid& grid, CGameCtnBlockUnit& unit);
-// Both corners of the rectangle that a piece belongs to, from the ground up. None if one of its edges is missing.
+// The cells of a rectangle of blocks, with the ground below them. GetRectGroupBounds returns none if the rectangle that
+// `piece` belongs to lacks an edge.
 struct SRectGroup {
     GmNat3 Min, Max;
 };
@@ -148,23 +153,23 @@ private:
     CGameCtnEditorCommon& m_Editor;
     CellKeys m_Cells;
 };
-// Call it while a CRemovedTogether lives, before the block goes.
+// Must be called while a CRemovedTogether exists, before the block is removed.
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
-void OnOffZoneChanged(CGameCtnEditorCommon& editor); // the game scene shows it
+void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone anew in the game scene
 
-// Gives the map the blocks and the ground of another state, whose grid has to be there. Returns true if the course has
-// changed.
+// Gives the map the blocks and the ground of `state`, whose Grid must exist. Returns true if the course has changed.
 bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 
-// Neighbours. Placing and removing mark the cells; fixing gives them the clips and the shapes of roads that fit.
+// Blocks beside a change. MarkBlockDirty and MarkClipsDirty note their cells; FixTransitions gives them the clips and
+// the shapes of roads that fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
 void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // only the clips beside it may change
 void FixTransitions(CGameCtnEditorCommon& editor);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
-// Remembers the blocks that are removed while it lives. At its end, those that still fit come back. One within another
-// does nothing.
+// Remembers the blocks that are removed while the object lives. At its end, those that still fit come back. An object
+// within the life of another one does nothing.
 class CReplacedBlocks {
 public:
     explicit CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst = false);
@@ -173,5 +178,6 @@ public:
 
 private:
     CGameCtnEditorCommon* const m_Editor;       // null within another CReplacedBlocks
-    std::optional<CRemovedTogether> m_Together; // keeps what is on the blocks that come back
+    // Delays the removal of items and lanes, so that those on blocks that come back stay.
+    std::optional<CRemovedTogether> m_Together;
 };

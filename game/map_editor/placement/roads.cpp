@@ -61,14 +61,15 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
         placed ? editor.CanPlaceBlock(*placed, cell, dir, false) : SBlockPlacementCheck{};
     bool isDone = false;
     if (check.CanPlace) {
-        const CMwNodRef<CGameCtnBlock> former = GetGrid(editor).GetBlockAt(cell); // a road there stays
+        // PlaceBlockAt may return a road that was there.
+        const CMwNodRef<CGameCtnBlock> former = GetGrid(editor).GetBlockAt(cell);
         const CGameCtnBlock* const road =
             editor.PlaceBlockAt(*placed, nullptr, AnyVariantAt(editor, cell, dir), false, true);
         isDone = road && road != former.Get();
     }
     isDone |= ConnectRoads(editor, previous, dir);
     if (!MayChangeRoads(editor, previous, cell)) return isDone;
-    // The road of the model may lead on in another cell than its first.
+    // In a model of several cells, the road may go on from another cell than the first.
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, 0);
     const CGameCtnBlockUnitInfo* const exit = variant ? variant->FindFirstClipUnit() : nullptr;
     const GmNat3 offset = exit ? exit->Offset : GmNat3();

@@ -19,8 +19,8 @@
 
 #include <algorithm>
 
-// Reports a change, if there was one. Plug-ins are only told if `saves` is true, because those that sweep know that
-// they did.
+// Reports a change, if there was one. Plug-ins are only told if `saves` is true: a plug-in that calls a sweep passes
+// false, because it knows of the change.
 static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
     const CScopedValue quiet(editor.Placement->IsQuiet, !saves);
@@ -181,8 +181,8 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     {
         const CRemovedTogether together(*this);
         const CMapGrid::CRemovals removals(grid);
-        constexpr u32 kMostSharing = 16;     // blocks in one cell
-        for (int pass = 0; pass < 2; ++pass) // the second removes what came back in the first
+        constexpr u32 kMostSharing = 16;     // the most blocks in one cell
+        for (int pass = 0; pass < 2; ++pass) // the second pass removes blocks that came back during the first
             for (const GmNat3& cell : cells)
                 for (u32 i = 0; i < kMostSharing; ++i) {
                     CGameCtnBlock* const block = grid.GetBlockAt(cell);

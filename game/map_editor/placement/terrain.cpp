@@ -147,8 +147,8 @@ static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::opti
 
 // Ground below blocks.
 
-// Wishes for the ground that the block wants beside its clips. A column is left out if it is out of reach, unless
-// something connects there or the wanted ground is level with the clip.
+// Adds wishes for the ground that the block needs beside its clips. A column whose ground does not reach up or down to
+// the clip is left out, unless something connects there or the wanted ground is level with the clip.
 static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
                                  const CGameCtnZoneGenealogy& base, std::vector<SColumnWish>& wishes)
 {
@@ -262,10 +262,7 @@ CMwNodRef<CGameCtnZoneGenealogy> FindZonePath(const CMapGrid& grid, const GmNat3
 
 CGameCtnZoneFrontier* GetFrontier(const CGameCtnBlockInfo& model)
 {
-    CGameCtnZone* const zone = model.ZoneLink.Get();
-    const bool isFrontier =
-        model.GetKind() == EBlockKind::Frontier && zone && zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>);
-    return isFrontier ? static_cast<CGameCtnZoneFrontier*>(zone) : nullptr;
+    return model.GetKind() == EBlockKind::Frontier ? NodAs<CGameCtnZoneFrontier>(model.ZoneLink.Get()) : nullptr;
 }
 
 // Returns null if the column gets whatever fits its neighbours.
@@ -279,7 +276,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
         wish->SetCurrentZone(zone.ChildZone.Get(), 0, kNorth);
         return wish;
     };
-    if (IsLower(*path, now)) { // the column stays higher
+    if (IsLower(*path, now)) { // the column is higher already, and stays so
         const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
         wish->CopyFrom(now);
         return now.IsCurrentFlat() ? wish : nullptr;

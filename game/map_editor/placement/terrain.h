@@ -36,7 +36,7 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
 bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& targets);
 
 struct STerrainResult {
-    bool HasChanged = false, IsAsWanted = false; // IsAsWanted: also if it was so before
+    bool HasChanged = false, IsAsWanted = false; // IsAsWanted: true even if the ground was so before
 };
 // Ground as users draw it: a rectangle gets the child zone of the frontier `model`, by the steps that lead there from
 // the ground of the first corner.
@@ -50,9 +50,10 @@ CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGame
 // Give a rectangle the ground of the first corner without its last step.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
-CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells); // null: none
-// Returns the ground of a column, for something that brings it along. It is counted from what all columns there have in
-// common, so that it can also stand on other levels.
+// Returns null if none of the cells has ground.
+CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells);
+// Returns the ground of a column in the form in which blocks and macroblocks bring it along. It leaves out the steps in
+// `common`, which all of their columns share, so that it can also stand on other levels.
 CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& common,
                                                const GmInt3& offset);
 // Gives `ground` to the columns whose ground reaches into one of the cells.

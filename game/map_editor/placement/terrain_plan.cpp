@@ -103,7 +103,7 @@ bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacemen
 u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allUnits)
 {
     const CGameCtnAutoTerrain* deepest = nullptr;
-    s32 deepestHeight = 0, lowest = -1; // lowest: the lowest ground of the map there
+    s32 deepestHeight = 0, lowest = -1; // lowest: the lowest ground of the map below the block
     for (const auto& unit : placed.Variant.AutoTerrains) {
         if (!unit->Genealogy || unit->Genealogy->ZoneHeights.empty()) return placed.Coord.y;
         if (!allUnits && !placed.Variant.IsAutoTerrainOverUnit(*unit)) continue;
@@ -122,7 +122,7 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
     const bool isSunk =
         std::ranges::any_of(own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
     const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(placed.Coord);
-    if (isSunk && column) // sunken ground hangs down from the ground that it starts from
+    if (isSunk && column) // the level follows from the step at which the ground goes down
         for (size_t step = column->Zones.size(); step-- > 0;)
             if (MatchGenealogyStep(own, 0, *column, u32(step), 0, true)) {
                 level = WrappingSum(column->ZoneHeights[step],
@@ -154,7 +154,7 @@ private:
     struct SUnit {
         GmNat3 Column;
         CMwNodRef<CGameCtnZoneGenealogy> Target;
-        bool IsChanged; // else the column keeps its level, and its piece grows together with what is there
+        bool IsChanged; // false: the column keeps its level, and its piece grows together with what is there
     };
     s32 GetBaseHeight() const
     {

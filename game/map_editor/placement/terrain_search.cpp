@@ -27,7 +27,7 @@ public:
     }
     bool IsOf(const CGameCtnChallenge& map) const
     {
-        constexpr size_t kManyPoints = 10'000; // their numbers end at 65,535
+        constexpr size_t kManyPoints = 10'000; // starts anew long before the u16 numbers of points run out
         return m_Grid.lock() == map.Grid && m_Points.size() < kManyPoints;
     }
 
@@ -111,18 +111,17 @@ private:
         for (const auto& zone : m_Collection.ZoneList) {
             if (zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) {
                 if (zone->ZoneId == last->ChildZoneId) add(nullptr, zone.Get(), 0, kNorth);
-            } else if (zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) {
-                auto& frontier = static_cast<CGameCtnZoneFrontier&>(*zone);
-                if (frontier.ParentZoneId != last->ChildZoneId) continue;
+            } else if (auto* const frontier = NodAs<CGameCtnZoneFrontier>(zone.Get())) {
+                if (frontier->ParentZoneId != last->ChildZoneId) continue;
                 for (u32 index = 0; index < kFullPattern; ++index) {
-                    if (!HasPiece(frontier, index)) continue;
+                    if (!HasPiece(*frontier, index)) continue;
                     const bool isTwofold = index == 2 || index == 11, isRound = index == 4 || index == 13;
                     for (u32 dir = 0; dir < (isRound ? 1 : isTwofold ? 2 : 4); ++dir)
-                        add(&frontier, &frontier, index, dir);
+                        add(frontier, frontier, index, dir);
                 }
-                add(&frontier, frontier.ChildZone.Get(), 0, kNorth);
-            } else if (zone->IsKindOf(ClassIdOf<CGameCtnZoneTransition>))
-                AddTransitions(static_cast<CGameCtnZoneTransition&>(*zone), *last, add);
+                add(frontier, frontier->ChildZone.Get(), 0, kNorth);
+            } else if (auto* const transition = NodAs<CGameCtnZoneTransition>(zone.Get()))
+                AddTransitions(*transition, *last, add);
         }
         return candidates;
     }
@@ -130,7 +129,8 @@ private:
     void AddTransitions(CGameCtnZoneTransition& zone, const CGameCtnZoneFrontier& last, auto add) const
     {
         CGameCtnZoneFrontier* const step = m_Collection.FindFrontierZone(zone.ReplacementZoneId);
-        if (zone.Model || !step || step->ParentZoneId != last.ChildZoneId) return; // pieces are added with their Model
+        // A piece is added by its Model, not by itself.
+        if (zone.Model || !step || step->ParentZoneId != last.ChildZoneId) return;
         const bool isCustom = zone.TransitionType == EZoneTransitionType::Custom;
         for (u32 index = 0; index < (isCustom ? 1 : zone.SubTransitions.size()); ++index)
             for (u32 dir = 0; zone.GetPiece(index) && dir < 4; ++dir) add(step, &zone, index, dir);
@@ -266,10 +266,10 @@ private:
     std::vector<GmNat3> m_Order; // the order in which columns get their ground
     struct SChosen {
         const SNode* Node;
-        size_t ChangeCount; // how many changes there were before it
+        size_t ChangeCount; // how many entries m_Changes had before this choice
     };
     std::vector<SChosen> m_Chosen;
-    std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // changed points, as they were before
+    std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // the points that were changed, as they were before
     std::map<std::array<u32, kSlots>, std::vector<const SNode*>> m_BestNodes;
 };
 
@@ -351,10 +351,10 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
 {
     MakeOrder(start);
     const auto areNeighbours = [](const GmNat3& a, const GmNat3& b) {
-        return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // unsigned differences wrap round
+        return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // a difference of -1 wraps round, so that adding 1 gives 0
     };
     struct SAttempt {
-        u32 Length; // how many columns have their ground already
+        u32 Length; // how many columns have a ground in this attempt
         const SNode* Last;
     };
     std::vector<SAttempt> open{ { 0, nullptr } };
@@ -371,7 +371,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
             return targets;
         }
         if (const u32 former = std::exchange(previous, length);
-            length < former) { // the column that found nothing moves up
+            length < former) { // the column for which no ground was found is tried earlier
             std::swap(m_Order[length], m_Order[former]);
             if (length > 0 && !areNeighbours(m_Order[length], m_Order[length - 1])) continue;
         }

@@ -5,7 +5,7 @@
 // Searches for ground that fits wherever columns meet. Some columns get the ground that is wished for, and those
 // further away stay as they are. Solutions that change the least are tried first.
 struct SColumnRect {
-    GmNat3 Min, Max; // heights do not count
+    GmNat3 Min, Max; // the corners of the rectangle; y does not count
 };
 std::optional<TerrainTargets> SearchTerrainRect(const CGameCtnEditorCommon& editor, const GmNat3& start,
                                                 const SColumnRect& inner, const TerrainTargets& wishes);

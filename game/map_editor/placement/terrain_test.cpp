@@ -140,7 +140,7 @@ TEST_F(EditedTerrain, BlocksInTheWayGoOrStay)
     Use(new CPlacingEditor(CGameEditorModule::EMapEditor::Simple));
     CGameCtnBlock* const house = Place(*Environment.House, { 9, 2, 9 });
     ASSERT_TRUE(house && house->Flags.Editable);
-    house->Flags.Editable = false; // it came with the map
+    house->Flags.Editable = false; // the house came with the map
     const std::vector<u8> before = SaveFile(*Map);
     EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, false).HasChanged);
     EXPECT_EQ(SaveFile(*Map), before);

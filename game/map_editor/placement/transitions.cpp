@@ -47,7 +47,7 @@ void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
     }
 }
 
-// Keeps the items and lanes on a block that stands in for one that has just been removed.
+// Keeps the items and lanes that were on a removed block, because `block` has taken its place.
 static void KeepWhatIsOn(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     for (const auto& unit : block.BlockUnits)

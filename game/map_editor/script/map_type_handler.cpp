@@ -41,7 +41,8 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     CGameCtnEditorPluginScriptHandler::Update(std::exchange(m_Events, {}));
     const CMwNodRef<CGameCtnChallenge> map = GetEditor() ? GetEditor()->Challenge : nullptr;
     if (!map) return;
-    const bool isOpening = !std::exchange(m_HasRun, true); // in the first run, the user has not changed anything yet
+    // What the script writes in its first run is no change by the user.
+    const bool isOpening = !std::exchange(m_HasRun, true);
     if (TakeMetadataChange(*map) && !isOpening) map->IsModified = true;
     const bool isValidated = ValidationStatus == EValidation::Validated;
     if (isOpening || (isValidated && (isDriven || m_FormerStatus != ValidationStatus))) m_ReachedGoals = m_Metadata;

@@ -19,7 +19,7 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
     void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; }
     bool IsMapValid(CFastStringInt* reason) const;
     void Validate();                         // asks the script, which may let the user drive the map
-    bool EditProperty(CGameCtnBlock& block); // false if the script leaves that to a dialog
+    bool EditProperty(CGameCtnBlock& block); // returns false if a dialog has to edit the property, not the script
 
     EValidation ValidationStatus = EValidation::NotValidable;
 
@@ -38,9 +38,9 @@ private:
     CFastStringInt ValidabilityRequirementsMessage;
     bool ValidationEndRequested = false; // the user has stopped driving the map
     bool m_WasDriven = false, m_HasRun = false;
-    EValidation m_FormerStatus = EValidation::NotValidable; // before the present run
+    EValidation m_FormerStatus = EValidation::NotValidable; // ValidationStatus before this run
     std::vector<u8> m_Metadata;                             // the map's metadata after the last run
-    std::vector<u8> m_ReachedGoals;                         // m_Metadata when the map was validated, or opened
+    std::vector<u8> m_ReachedGoals;                         // m_Metadata as it was when the map was validated or opened
     std::optional<u32> m_MetadataWrites;                    // how often the metadata had been written at the last run
     FEvents m_Events;
 };

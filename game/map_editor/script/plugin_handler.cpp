@@ -146,8 +146,8 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
 bool CGameCtnEditorPluginScriptHandler::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (!m_Lists) return false;
-    if (target.IsKindOf(ClassIdOf<CGameCtnBlock>))
-        return m_Lists->FindBlockPath(const_cast<CGameCtnBlock&>(static_cast<const CGameCtnBlock&>(target)), path);
+    if (const auto* const block = NodAs<CGameCtnBlock>(&target))
+        return m_Lists->FindBlockPath(const_cast<CGameCtnBlock&>(*block), path);
     return m_Pages->FindLayerPath(target, path) || CMwNod::FindChildPath(target, path);
 }
 
@@ -201,7 +201,7 @@ template <bool isShown> void CGameCtnEditorPluginScriptHandler::SetCustomSelecti
 static constexpr struct SPlaceModeRow {
     EScriptPlaceMode ForScripts;
     EPlaceMode Mode;
-    const char* Button; // null: there is none
+    const char* Button; // null: no button chooses this mode
 } kPlaceModes[] = {
     { EScriptPlaceMode::Terraform, EPlaceMode::Terraform, "ButtonInventoryTerraformOnClick" },
     { EScriptPlaceMode::Block, EPlaceMode::Block, "ButtonInventoryBlocksOnClick" },

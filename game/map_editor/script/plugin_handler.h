@@ -53,7 +53,8 @@ class CGameCtnEditorPluginScriptHandler : public CMwNod {
     bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
 
     const CMwNodRef<CPlugFileTextScript>& GetScript() const { return m_Source; }
-    CPluginLists* GetLists() const { return m_Lists.get(); } // these three are null unless a script has started
+    // GetLists, GetPages and GetBuilding return null unless a script has started.
+    CPluginLists* GetLists() const { return m_Lists.get(); }
     CPluginPages* GetPages() const { return m_Pages.get(); }
     CPluginBuilding* GetBuilding() const { return m_Building.get(); }
 
@@ -63,7 +64,7 @@ protected:
 
 private:
     bool HasMap() const;
-    int Click(const char* button); // `button` is a member of the editor
+    int Click(const char* button); // `button` names an action of the editor, such as "ButtonBlockStockOnClick"
     void AutoSave();
     void SaveMap(const CFastStringInt& fileName, const CFastStringInt& path);
     template <bool (CGameCtnEditorCommon::*sweep)(bool)> void Sweep();

@@ -127,7 +127,7 @@ void CPluginLists::ClearSelection()
     if (m_Editor->CustomSelectionCoords.empty() && m_Editor->ShowsCustomSelection) return;
     m_Editor->CustomSelectionCoords.clear();
     m_Editor->CustomSelectionColor = CGameCtnEditorCommon::kMarkColor;
-    m_Editor->ShowsCustomSelection = true; // for the next script that marks cells
+    m_Editor->ShowsCustomSelection = true; // so that the next script's marks are visible
     if (m_Editor->Challenge && m_Editor->Challenge->Grid) ::ShowCustomSelection(*m_Editor);
 }
 

@@ -18,7 +18,8 @@ class CPluginPages : public CMwNod {
     void OnInputEvent(const SInputValue& event);
     const GmVec3& GetWindowPosition() const { return m_WindowPosition; }
     void SetWindowPosition(const GmVec3& position);
-    bool FindLayerPath(const CMwNod& target, SMwMemberPath* path); // to a layer, or to a control on its page
+    // Finds the way to a layer, or to a control on its page.
+    bool FindLayerPath(const CMwNod& target, SMwMemberPath* path);
 
 private:
     void Show();

@@ -21,7 +21,7 @@
 
 #include <algorithm>
 
-static constexpr float kOffsetUnit = 50; // what users type to move a window by 1
+static constexpr float kOffsetUnit = 50; // by how much PluginOffset differs if a window has moved by 1
 
 // Returns a copy to walk through, because any plug-in may end others.
 static auto CopyOf(const CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>>& plugins) { return plugins; }
@@ -37,7 +37,7 @@ void CMapEditorPlugins::Start()
 {
     StartMapType();
     if (m_Editor.Kind != CGameCtnEditorCommon::EMapEditor::Simple) Reload();
-    m_Command->SelectBuffer(kMomentInputRouting); // after the editor has handled the user's input
+    m_Command->SelectBuffer(kMomentInputRouting); // runs after the editor has handled the user's input
     m_Command->Start();
 }
 
@@ -64,7 +64,8 @@ void CMapEditorPlugins::Update()
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
     if (!m_Editor.Challenge || !SaveTask.IsIdle()) return;
-    const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running; // else a dialog may still change the type
+    // While a dialog is open, it may still change the map's type.
+    const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
     if (isRunning && m_Editor.Challenge->GetMapType() != m_MapType) {
         if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)
             parameters->IsValidatedForScriptModes = false; // only the script of the former type has validated the map
@@ -124,7 +125,7 @@ static CGamePlayerProfileChunk_EditorSettings* GetSettings()
 void CMapEditorPlugins::Reload()
 {
     UnloadAll();
-    m_Scripts.clear(); // they are read again: the user may just have written one
+    m_Scripts.clear(); // all are read again, because the user may just have written one
     CSystemFids* const ofUser = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScriptsFolder);
     if (ofUser) ofUser->Browse(true);
     if (m_Editor.App) m_Scripts = ListScriptsOfContext(*m_Editor.App, u"EditorPlugins");
@@ -168,7 +169,8 @@ void CMapEditorPlugins::StoreSettings(const CGameCtnEditorPluginScriptHandler& p
         settings->SetPlugin({ GetName(*plugin.GetScript()), isOpen, plugin.GetPages()->GetWindowPosition() });
 }
 
-// Stops a script, and removes what it has marked. A script that did not compile has no lists.
+// Stops a script, and unmarks the cells that it has marked on the map. GetLists returns null if the script did not
+// compile.
 static void StopScript(CGameCtnEditorPluginScriptHandler& handler)
 {
     if (handler.GetLists()) handler.GetLists()->ClearSelection();
@@ -265,7 +267,7 @@ CMapEditorPlugins::FScript CMapEditorPlugins::BeginEdit()
 void CMapEditorPlugins::EndEdit()
 {
     const FScript script = m_Editor.PluginToEdit ? FindScript(m_Editor.PluginToEdit->FileName) : nullptr;
-    const bool isThere = script && m_Editor.PluginToEdit->Exists(); // the user has not deleted it
+    const bool isThere = script && m_Editor.PluginToEdit->Exists(); // false if the user has deleted the file
     if (std::exchange(m_WasEditedLoaded, false) && isThere) Load(script, true);
 }
 

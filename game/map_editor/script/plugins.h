@@ -16,21 +16,21 @@ public:
 
     void Start(); // runs the scripts in each frame until End
     void End();
-    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // for all scripts, in their next run
+    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // tells all scripts in their next run
 
     void Reload(); // reads all files again, and opens the plug-ins that were open before
     void UnloadAll();
     void Toggle(const CFastStringInt& name); // opens or closes a plug-in
     bool IsOpen(const CFastStringInt& name) const;
-    void RefreshMacroblockModels() const; // in the lists of all scripts
+    void RefreshMacroblockModels() const; // updates the lists of all scripts
 
     // The plug-in that is edited is CGameCtnEditorCommon::PluginToEdit. It does not run while its text is changed.
     void ChooseToEdit(const CFastStringInt& name);
-    void MoveWindow();                          // to CGameCtnEditorCommon::PluginOffset
-    CMwNodRef<CPlugFileTextScript> BeginEdit(); // null: none is chosen
+    void MoveWindow();                          // moves the plug-in's window to CGameCtnEditorCommon::PluginOffset
+    CMwNodRef<CPlugFileTextScript> BeginEdit(); // returns null if no plug-in is chosen
     void EndEdit();
 
-    void StartMapType(); // replaces the former script; a race needs none
+    void StartMapType(); // ends the former script, and starts that of the map's type; the type for races has none
 
     CGameTask SaveTask;         // asks whether a script may save; all scripts wait for the answer
     bool IsSaveAllowed = false; // the user has agreed to save the map, which happens once the editor goes on

@@ -310,7 +310,7 @@ TEST_F(EditorPlugins, SaveWhatTheUserAllows)
         EXPECT_EQ(GetColor().x, isAllowed);
         EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), size_t(isAllowed));
     }
-    // The file that is there cannot be replaced.
+    // The macroblock cannot be saved, because a folder has the name of its file.
     const auto& articles = Environment.Ground.Collection->ArticleMacroBlockInfoList;
     const CMwNodRef<CGameCtnArticle> former = articles[0];
     const auto path = Environment.Files.Disk.Host / "user/Blocks/Second.Macroblock.Kvz";
@@ -587,7 +587,8 @@ TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)
     const auto& disk = Environment.Files.Disk;
     disk.Write("app/GameData/Scripts/Libs/Both.Script.txt", "Integer Get() { return 1; }");
     disk.Write("app/GameData/Scripts/Libs/Game.Script.txt", "Integer Get() { return 2; }");
-    disk.Write("user/Scripts/Libs/Both.Script.txt", "\xEF\xBB\xBFInteger Get() { return 3; }"); // as editors save it
+    // This file has a byte order mark, as some text editors write it.
+    disk.Write("user/Scripts/Libs/Both.Script.txt", "\xEF\xBB\xBFInteger Get() { return 3; }");
     disk.Write("user/x.Script.txt", "Integer Get() { return 4; }");
     UserFolders().GetFolder(SSystemStdFolders::kInData, kScriptsFolder)->Browse(true);
     const auto include = [&](const std::string& name) {
@@ -709,7 +710,8 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
     Frames(3);
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
-    // After an undo, the map is again as it was when it was validated.
+    // As after an undo: the script looks at the map anew, but finds the goals of the validated map, which stays
+    // validated.
     Edit->EditorMapType->OnMapModified();
     Frames(2);
     EXPECT_TRUE(Map->IsValidated());

@@ -24,7 +24,7 @@ CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor)
     co_await EditScript(
         *editor.App,
         { .Script = script, .Params = plugin->GetCompileSettings(), .Name = u"Plugin", .Folder = u"EditorPlugins\\" });
-    if (script->Fid) OpenNewPlugin(editor, script->Fid->FileName); // else it was not saved
+    if (script->Fid) OpenNewPlugin(editor, script->Fid->FileName); // without a file, the plug-in was not saved
 }
 
 CMwRoutine EditPlugin(CGameCtnEditorCommon& editor)

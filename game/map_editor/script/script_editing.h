@@ -6,5 +6,5 @@ class CGameCtnEditorCommon;
 
 // Let the user write a script that runs beside the map editor, which waits meanwhile. Afterwards the new text runs.
 CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor);
-CMwRoutine EditPlugin(CGameCtnEditorCommon& editor); // CGameCtnEditorCommon::PluginToEdit
+CMwRoutine EditPlugin(CGameCtnEditorCommon& editor); // edits CGameCtnEditorCommon::PluginToEdit
 CMwRoutine EditMapType(CGameCtnEditorCommon& editor);

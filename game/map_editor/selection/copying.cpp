@@ -226,7 +226,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
     m_Copy->Ident = { CMwId("Macroblock_CurrentSelection"), m_Map.Collection->CollectionId, {} };
     m_Copy->PageName = "Default/";
     m_Copy->MadeWith = m_Map.MadeWith;
-    m_Copy->CatalogPosition = 0xFFFFFFFF; // sorts it behind all other macroblocks
+    m_Copy->CatalogPosition = 0xFFFFFFFF; // sorts the copy behind all other macroblocks
     for (const CGameCtnBlock* block : blocks) AddBlock(*block);
     for (const CGameCtnBlock* block : blocks)
         if (base && block->Flags.IsGround)
@@ -265,7 +265,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor, true)) return;
     bool hasChanged = false;
-    const bool isWholeMap = !editor.IsLimited(); // else what came with the map stays
+    const bool isWholeMap = !editor.IsLimited(); // in limited editors, what came with the map stays
     const CSelectionCapture selection(editor);
     if (isWholeMap) {
         for (const CGameCtnAnchoredObject* item : selection.GetItems())

@@ -7,7 +7,8 @@ class CGameCtnEditorCommon;
 // The off-zone is where players may not go. A map keeps it as boxes, and may divide its cells into any number of steps
 // for them. The editor divides them like this.
 constexpr GmNat3 kOffZoneSteps{ 3, 1, 3 };
-void RefineOffZone(SGameCtnBoxVolume& volume); // brings it to these steps, if the present ones fit
+// Divides the cells of `volume` into kOffZoneSteps, if these are multiples of its present steps.
+void RefineOffZone(SGameCtnBoxVolume& volume);
 // Marks all between two corners, including these, or clears it. Returns false, and changes nothing, if a corner is
 // outside the map.
 bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSubCell& from, const SGameCtnSubCell& to,

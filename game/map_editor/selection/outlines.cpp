@@ -42,7 +42,7 @@ void ShowOutline(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>&
     box->Show();
 }
 
-// The grid is only as large as these cells need.
+// Shows an outline around the cells, in a grid that is no larger than they need.
 void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
                std::span<const GmNat3> cells)
 {

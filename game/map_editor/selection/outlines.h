@@ -19,7 +19,7 @@ struct SDraggedBox {
 SDraggedBox GetDraggedBox(const CGameCtnEditorCommon& editor);
 void ShowDraggedBox(CGameCtnEditorCommon& editor); // hides the box while both corners are the same
 
-void ShowSelection(CGameCtnEditorCommon& editor);       // the cells that the place mode works on
+void ShowSelection(CGameCtnEditorCommon& editor);       // outlines the cells that the place mode works on
 void ShowCustomSelection(CGameCtnEditorCommon& editor); // what scripts have marked
 void ShowUnderground(CGameCtnEditorCommon& editor);     // all cells below the ground
 

@@ -49,10 +49,10 @@ public:
     }
 
 private:
-    static constexpr s32 kPillar = -1; // instead of a level: the pillar itself is meant, not what it holds up
+    static constexpr s32 kPillar = -1; // an SStep::Level: visits the pillar itself, not the block that it holds up
     struct SStep {
         CGameCtnBlock* Block;
-        s32 Level; // of the ground from which the walk has come here; or kPillar
+        s32 Level; // that of the ground from which the walk has come to Block, or kPillar
     };
 
     bool IsSelected(const GmNat3& cell) { return m_Marks.At(cell.x, cell.y, cell.z); }
@@ -91,9 +91,9 @@ private:
     const CMapGrid& m_Grid;
     const bool m_IsAdded;
     SGameCtnBoxVolume::SGrid m_Marks;                      // the selection, by cells
-    std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // blocks that share a cell with a later one
+    std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // by cell: blocks there that GetBlockAt does not return
     s32 m_LowestLevel = std::numeric_limits<s32>::max();   // of the selected ground, before cells are deselected
-    CellKeys m_RectGroups;                                 // rectangles that were visited, by their corners
+    CellKeys m_RectGroups;                                 // the rectangles that the walk has visited, by their corners
     std::vector<SStep> m_Open, m_Next;
 };
 
@@ -168,8 +168,8 @@ void CSelectionWalk::AddGround(const CGameCtnBlock& block, s32 level)
     }
 }
 
-// Goes on and on over a hill, but not over the flat ground that the user has pointed at. Deselecting a piece of a hill
-// deselects all of it, as long as lower ground is selected, too.
+// Follows a hill from piece to piece, but does not spread over the flat ground that the user has pointed at.
+// Deselecting a piece of a hill deselects all of it, as long as lower ground is selected, too.
 void CSelectionWalk::AddTerrain(const CGameCtnBlock& block, s32 level)
 {
     if (CGameCtnBlock* const above = m_Grid.GetBlockAt(block.Coord); above != &block) Add(above, level);
@@ -252,7 +252,8 @@ void SelectAll(CGameCtnEditorCommon& editor)
     };
     for (const auto& block : map.Blocks) {
         const CGameCtnZoneGenealogy* const ground = block->IsTerrain() ? grid.GetTerrainCell(block->Coord) : nullptr;
-        if (ground && (block->IsCovered || ground->IsSingleFlat())) continue; // covered, or as on an empty map
+        // Skips ground that a block covers, and ground as on an empty map.
+        if (ground && (block->IsCovered || ground->IsSingleFlat())) continue;
         for (const auto& unit : block->BlockUnits) add(unit->GetAbsoluteCoord());
     }
     for (const auto& item : map.AnchoredObjects)

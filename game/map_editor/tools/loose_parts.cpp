@@ -145,8 +145,9 @@ static bool SharesWay(const CPlugSpline3D& a, const CPlugSpline3D& b)
     return false;
 }
 
-// Removes from both lists what concerns lanes that the user has changed since that step. A changed lane stays: the lane
-// that would take its place is not added, and other lanes that this one would replace stay, too.
+// Keeps lanes that the user has changed since the undo step. `from` has the lanes to remove, and `to` those to add. If
+// the user has changed a lane of `from`, drops the lanes of `to` that run along it, and then also the lanes of `from`
+// that run along these.
 static void LeaveChangedLanes(const CPlugTrafficGraph& graph, FLanes& from, FLanes& to)
 {
     std::erase_if(to, [&](const SLooseParts::SLane& lane) {

@@ -45,7 +45,7 @@ struct SLooseParts {
 };
 
 struct SLooseChange {
-    SLooseParts Before, After; // what is the same in both is left out of both
+    SLooseParts Before, After; // parts that are the same before and after the change are in neither list
 };
 void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, bool isUndo);
 

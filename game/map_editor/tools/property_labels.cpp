@@ -18,7 +18,7 @@ CPropertyLabels::CPropertyLabels(const CGameCtnEditorCommon& editor)
 {
 }
 
-static CFastStringInt GetText(const CGameCtnBlock& block) // empty: it has no label
+static CFastStringInt GetText(const CGameCtnBlock& block) // returns an empty text if the block has no label
 {
     const CGameWaypointSpecialProperty* const property = block.GetWaypointSpecialProperty();
     if (!property || property->Tag.empty()) return {};

@@ -9,7 +9,7 @@ class CGameCtnEditorCommon;
 class CPropertyLabels {
 public:
     explicit CPropertyLabels(const CGameCtnEditorCommon& editor); // `editor` must have a scene and a camera
-    void Update();                                                // each frame
+    void Update();                                                // called in each frame
 
     struct SLabel {
         CMwNodRef<CGameCtnBlock> Block;

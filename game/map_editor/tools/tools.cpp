@@ -195,7 +195,7 @@ void TakeMacroDecalsPicture(CGameCtnEditorCommon& editor)
     editor.MacroDecalsPicture = picture;
 }
 
-// Properties of blocks, while these are edited.
+// The lines and sprites that show the special properties of blocks, while the user edits them.
 
 void DrawBlockProperties(CGameCtnEditorCommon& editor, const SEditorHelperDrawContext& context)
 {

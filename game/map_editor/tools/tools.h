@@ -15,12 +15,12 @@ struct SEditorHelperDrawContext;
 void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article);
 void DeleteChosenArticle(CGameCtnEditorCommon& editor);
 
-// A validated map stays validated after these changes.
+// A validated map stays validated when these functions change it.
 void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin);
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
 
 void UpdateBases(CGameCtnEditorCommon& editor);
-void RefreshBases(CGameCtnEditorCommon& editor); // warns only once if something is wrong with them
+void RefreshBases(CGameCtnEditorCommon& editor); // warns only once if a base has several generators
 
 // Shows what belongs on an icon from above, without the ground and the editor's screen.
 void SwitchToIconCamera(CGameCtnEditorCommon& editor);

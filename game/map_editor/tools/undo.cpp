@@ -110,7 +110,7 @@ bool HasSameGround(const CGameCtnEditorCommon& editor, const CGameCtnChallenge& 
     return !now || !then || IsSameGenealogy(*now, *then);
 }
 
-// Blocks that only the state has, in its order, but blocks that stand in for others come last.
+// The blocks of `state` that the map lacks, in the order of the state. Blocks that have replaced others come last.
 using MissingBlocks = std::map<std::pair<bool, size_t>, const CGameCtnBlock*>;
 MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state, bool* isOtherCourse)
 {
@@ -127,7 +127,8 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         const auto same =
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
-            const bool isAuthors = IsGroundFixed(editor) && IsGiven(editor, *block); // the author may have changed it
+            // The author of the puzzle may have changed the block since the state was stored.
+            const bool isAuthors = IsGroundFixed(editor) && IsGiven(editor, *block);
             if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
             former.erase(same);
         } else
@@ -183,7 +184,8 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
     for (CDirtyCells* const cells : { &editor.Placement->DirtyCells, &editor.Placement->ClipCells })
         while (const auto cell = cells->Pop())
-            GetGrid(editor).FixCellClip(*cell); // roads have their former shapes already
+            // Adds missing clips only, because roads have their former shapes already.
+            GetGrid(editor).FixCellClip(*cell);
     KeepItemsInPlace(editor);
     return isOtherCourse;
 }
@@ -231,7 +233,8 @@ bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
     auto& items = editor.Challenge->AnchoredObjects;
-    std::multimap<u64, CGameCtnAnchoredObject*> surplus; // in the order of the map, so that most are found at once
+    // By cell. Items in one cell keep the order of the map, so that most are found at the first try.
+    std::multimap<u64, CGameCtnAnchoredObject*> surplus;
     for (const auto& item : items) surplus.emplace(GetCellKey(item->BlockUnitCoord), item.Get());
     // For each item of the state, the one on the map.
     std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> now;

@@ -125,7 +125,8 @@ TEST_F(MapUndo, EachStepIsAsItWas)
     }
 }
 
-// In the simple editor, users can only remove blocks that were built there.
+// Undo brings a block back with its waypoint. The user of the simple editor can remove it again, because it still
+// counts as built there.
 TEST_F(MapUndo, BlocksComeBackWithWhatTheyHeld)
 {
     Begin(CGameCtnEditorCommon::EMapEditor::Simple);
@@ -184,7 +185,7 @@ TEST_F(MapUndo, RoadsComeBackInTheirShape)
     EXPECT_EQ(Describe(), before);
 }
 
-// Giving something to a block makes an undo step like any other change.
+// Giving a block a waypoint property makes an undo step like any other change.
 TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;

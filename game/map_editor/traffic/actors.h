@@ -48,14 +48,15 @@ class CGameActorsManager : public CMwNod {
 
     CMwNodRef<CGameActor> CreateActor(CGameCtnObjectInfo& info, CMwNod* owner) const;
     bool AddActor(CGameActor* actor);    // false if it is there already
-    bool RemoveActor(CGameActor* actor); // also removes its moves; false if it is not there
+    bool RemoveActor(CGameActor* actor); // also removes the actor's moves; false if the actor is not there
 
     struct SMove {
         GmIso4 From, To;
         u32 Value; // `Value` and `Nod` are for the code that plays the move
         CMwNodRef<CMwNod> Nod;
     };
-    bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod); // from where the actor is now
+    // The move starts at the actor's present place.
+    bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod);
     void RemoveMoves(const CGameActor* actor);
     std::vector<SMove> GetMoves(const CGameActor& actor) const;
 

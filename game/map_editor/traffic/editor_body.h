@@ -68,7 +68,7 @@ private:
     u32 GhostSamplingPeriod = 50; // in ms
 
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
-    std::unique_ptr<CEditedBodies> m_Bodies;   // null: the scene cannot have any
+    std::unique_ptr<CEditedBodies> m_Bodies;   // null if the scene cannot have bodies
     std::unique_ptr<CShownHelper> m_ShownBodies;
     std::unique_ptr<CLoneButton> m_LoneButton; // null unless the preview runs
     CGameTask m_Recording;

@@ -129,7 +129,8 @@ TEST_F(EditorBody, JoinsSpotsAndPartsThem)
     EXPECT_EQ(Tool->GetStartSpot(), 0) << "no way leads to that spot";
 }
 
-// The graph refers to spots by their places in the list of the spots of all items.
+// The graph names spots by their index among the spots of all items. When an item goes, the ways must still lead to the
+// same spots.
 TEST_F(EditorBody, WaysFollowTheSpotsOfItemsThatStay)
 {
     Bench->Flags.IsFreelyAnchorable = true;

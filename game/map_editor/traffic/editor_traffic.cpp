@@ -71,9 +71,10 @@ void CGameCtnEditorTraffic::Start(CGameCtnEditorCommon& editor)
     const CGameCtnChallenge* const map = GetMap();
     if (!map || !map->Grid) return;
     TrafficGraph = map->Traffic.Graph;
-    if (GetCurrentLanes().empty()) SelectLastLanes(); // else the current lanes stay so
+    if (GetCurrentLanes().empty()) SelectLastLanes(); // otherwise the user goes on with the former lanes
     CGameScene* const scene = editor.GameScene.Get();
-    if (scene && scene->GetMgrCollision()) scene->GetMgrCollision()->UpdateAll(); // the cursor stands on the ground
+    // The cursor needs the ground's collisions.
+    if (scene && scene->GetMgrCollision()) scene->GetMgrCollision()->UpdateAll();
     if (scene && SetupTrafficPreview(*scene, *map)) {
         CMwNodRef<CSceneHelperMgr> view;
         view.SetNod(CreateNodByClassId(ClassIdOf<CSceneHelperMgrTrafficPhy>));
@@ -219,7 +220,7 @@ s32 CGameCtnEditorTraffic::FindPickedKey() const
 void CGameCtnEditorTraffic::UpdateCursor()
 {
     if (const auto point = CastCursorRay(*m_Editor, CursorVerticalOffset)) CursorCenterWorldPos = *point;
-    m_PickedKey = FindPickedKey(); // the key at the mouse, no matter where the cursor jumps to
+    m_PickedKey = FindPickedKey(); // before Magnetize moves the cursor away from the mouse
     Magnetize();
 }
 

@@ -22,7 +22,8 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     bool OnInputEvent(const SInputValue& event) override;
     void OnArticleChosen() override { NewTrafficElement(); }
 
-    // The current lanes follow each other in the graph; the last ones are current after each change.
+    // The lanes that the user draws at present are neighbours in the graph. The functions that change their number
+    // select the last lanes of the graph.
     void SetCursorNumberOfLanes(u32 count);
     void CycleCurrentLane();
     void NewCurrentLanes();
@@ -32,7 +33,7 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     void StartTrafficPreview();
     void StopTrafficPreview();
 
-    // Paths and zones, by the place of their descriptor in the map's list.
+    // Paths and zones are named by the index of their descriptor in the map's list.
     static constexpr u32 kNone = 0xFFFFFFFF;
     void NewTrafficElement(); // adds a path or a zone for the chosen object
     void SelectZone(u32 index);
@@ -81,7 +82,7 @@ private:
     bool DrawClipsPassingPoints = true;
     bool EnableClipsMagnetization = true;
     float MagnetizationRadius = 6, AirClipYIncr = 1.5f;
-    bool EnableSplinesBoundariesEdition = false; // else the ends of lanes stay where they are
+    bool EnableSplinesBoundariesEdition = false; // false: the ends of lanes stay where they are
     bool IsInsertionMode = false;
     u32 CurrentGraphSplineBaseIndex = kNone, CursorNumberOfLanes = 1;
     GmVec3 CursorCenterWorldPos;
@@ -96,6 +97,6 @@ private:
     std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn; // for each click that has placed keys, the first of its lanes
     u32 m_CurrentZone = kNone;
     CMwNodRef<CGameOutlineBox> m_CurrentZoneBox, m_OtherZonesBox;
-    std::optional<u32> m_Time; // of the last frame, in ms
+    std::optional<u32> m_Time; // when the last frame was, in ms
     double m_PhyLate = 0;      // how far the preview is behind, in seconds
 };

@@ -59,7 +59,7 @@ TEST_F(EditorTraffic, DrawsLanesSideBySide)
         EXPECT_NEAR(Lanes()[i]->GetPoint(1).y, 1, 0.01f);
         EXPECT_NEAR(Lanes()[i]->GetPoint(1).z, 100, 0.01f);
     }
-    Type("Q"); // which turns the cursor by 15 degrees
+    Type("Q"); // the key Q turns the cursor by 15 degrees
     Point({ 100, 0, 30 });
     Editor->OnInputEvent({});
     EXPECT_NEAR(std::fabs(Tool->GetLaneCursor(2).z - 30), 7 * std::sin(kPi / 12), 0.01f);

@@ -2,8 +2,8 @@
 
 #include "scene/characters/solid_ground.h"
 
-// Returns whether the body cannot stand there. It is tried a little above the ground, because on a slope its shape
-// stands in the ground.
+// Returns whether the body cannot stand at `ground`. The body is tried a little higher, because on a slope its shape
+// reaches into the ground.
 static bool IsBlocked(const CHmsCollZone& zone, const SBodyWalk& walk, const GmVec3& ground)
 {
     constexpr GmVec3 kStep{ 0, 0.1f, 0 };

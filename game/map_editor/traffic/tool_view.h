@@ -40,7 +40,7 @@ private:
     std::vector<CMwNodLink<CControlBase>> m_Hidden;
 };
 
-// Lets a scene show what one of its managers does.
+// Shows a helper, which draws what a manager of the scene does, for as long as the object lives.
 class CShownHelper {
 public:
     CShownHelper(CScene& scene, const CMwNodRef<CSceneHelperMgr>& helper);

@@ -50,8 +50,7 @@ void EnsureTrafficCar(CGameScene& scene, CGameCtnApp& app, CSceneMgrTrafficPhy& 
     if (traffic.VehiclePhyModel || !map) return;
     const CMwNodRef<CSceneMobil> car = app.Mobils->CreateVehicleFromMobilDesc(
         { .Identifier = map->GetEffectiveVehicle(), .Usage = kMobilOfOther }, scene);
-    if (car && car->IsKindOf(ClassIdOf<CSceneVehicleCar>))
-        traffic.VehiclePhyModel = static_cast<CSceneVehicleCar*>(car.Get());
+    traffic.VehiclePhyModel = NodAs<CSceneVehicleCar>(car.Get());
 }
 
 void ReleaseTrafficCar(CGameCtnApp& app, CSceneMgrTrafficPhy& traffic)

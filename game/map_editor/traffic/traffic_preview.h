@@ -18,7 +18,7 @@ void StartTraffic(CGameScene& scene, CGameCtnApp& app); // on the present lanes 
 void StopTraffic(CGameScene& scene);
 void StepTrafficPreview(u32 timeMs, float period, CGameScene& scene);
 
-// The car of the map. All cars of the traffic are like it.
+// Creates the map's vehicle as the model for all cars of the traffic, if there is none yet.
 void EnsureTrafficCar(CGameScene& scene, CGameCtnApp& app, CSceneMgrTrafficPhy& traffic);
 void ReleaseTrafficCar(CGameCtnApp& app, CSceneMgrTrafficPhy& traffic);
 

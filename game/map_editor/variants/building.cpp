@@ -26,7 +26,7 @@ void CEditRequest::Finish(ESound sound)
 void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
 {
     if (isHeard) PlaySound(kRefused);
-    m_Input.ReleasePlacing(); // the user has to read the reason first
+    m_Input.ReleasePlacing(); // otherwise a held key would go on building while the user reads the reason
     m_Input.IsLeftButtonDown = false;
     if (!reason.empty()) m_Editor.ShowMessage(reason, false);
 }
@@ -193,7 +193,8 @@ void CEditRequest::Delete()
     const bool isSelecting = m_Modes.Place == CopyPaste && m_Modes.IsSelecting();
     const bool isGround = m_Modes.Place == Terraform || (isSelecting && m_Grid.IsGroundCell(m_Cell));
     if (isGround) {
-        if (m_IsPressed || m_Editor.IsDraggingBox) return; // the mouse draws what is removed
+        // The user draws a rectangle, in which FinishGround removes the ground.
+        if (m_IsPressed || m_Editor.IsDraggingBox) return;
         return DeleteGround() ? Finish(kDrawn) : Refuse({}, true);
     }
     const bool isDone = m_Modes.Place == Item ? DeleteItem()

@@ -58,7 +58,7 @@ private:
     void BeginDrag();
     void EndDrag();
     void CancelDrag();
-    void StayAtDrag(); // the cursor may not go on
+    void StayAtDrag(); // puts the cursor back to where the drag can reach
     void DrawByButton();
     void FinishByButton();
     void DrawByAction();

@@ -124,7 +124,7 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         const CRemovedTogether together(*this);
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
-    const CScopedValue quiet(Placement->IsQuiet, !saves); // as in the other sweeps
+    const CScopedValue quiet(Placement->IsQuiet, !saves); // plug-ins are only told if `saves` is true
     if (hasRemoved) saves ? KeepChange() : OnMapModified();
     return hasRemoved;
 }

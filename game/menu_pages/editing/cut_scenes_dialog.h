@@ -3,7 +3,7 @@
 #include "game/clips/tracker_context.h"
 #include "game/menus/menus_part.h"
 
-// The ghosts that cut scenes follow.
+// Whether cut scenes can only be edited once a ghost was recorded, and whether there is one.
 struct SCutSceneGhosts {
     bool AreNeeded = false;
     bool ForClips = false, ForGroups = false; // whether there are ghosts for them
@@ -18,7 +18,8 @@ class CCutScenesDialog : public CGameMenusPart {
     enum EAnswer : u32 { kEdit = 1, kClose, kRemoveClip = 22, kRemoveClipGroup = 24, kRecordGhost = 25 };
     CGameCtnMenus::CAnswer DialogEditCutScenes(const SCutSceneGhosts& ghosts = {});
 
-    // The clip or the group that the answer is about. The other one is None.
+    // The clip or the group of clips that the answer is about. If it is about a group, GetClip returns None, and the
+    // other way round.
     EMapClip GetClip() const { return m_Clip; }
     EMapClipGroup GetClipGroup() const { return m_ClipGroup; }
     void DialogEditCutScenes_RemoveClip();

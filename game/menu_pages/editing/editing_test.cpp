@@ -87,7 +87,7 @@ TEST_F(EditingDialogs, DifficultyAndPassword)
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorSetDifficulty: Button ButtonOk
         FrameDialogEditorAskPassword: Button ButtonOk, Button ButtonCancel)");
     Menus->Part<CMapDialogs>().DialogSetDifficulty();
-    EXPECT_EQ(Map->Difficulty, EMapDifficulty::Blue); // there was none
+    EXPECT_EQ(Map->Difficulty, EMapDifficulty::Blue); // the map had no difficulty before
     WriteMember(*Menus, "ChallengeDifficulty", EMapDifficulty::Custom);
     EXPECT_EQ(Map->Difficulty, EMapDifficulty::White);
 
@@ -98,7 +98,7 @@ TEST_F(EditingDialogs, DifficultyAndPassword)
     EXPECT_EQ(Menus->LastString, u"");
 }
 
-// The application waits for the player.
+// The application asks in a dialog, and waits for the player's answer.
 TEST_F(EditingDialogs, AnswerWhatTheApplicationAsks)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorAskPassword: Button ButtonOk, Button ButtonCancel
@@ -343,7 +343,7 @@ TEST_F(EditingDialogs, ASoundThatIsHeardAloneEndsWithTheDialog)
     EXPECT_EQ(Game->AudioPort->Sounds.size(), 2u);
     Menus->RunAction("EditSoundSolo");
     EXPECT_TRUE(Game->AudioPort->MuteAllSoundsExpectThis);
-    Game->HideMenu(Menus->Dialogs.Get(), false); // the map ends
+    Game->HideMenu(Menus->Dialogs.Get(), false); // closes the dialog, as the end of a map does
     Frames(2);
     EXPECT_FALSE(Game->AudioPort->MuteAllSoundsExpectThis);
     EXPECT_EQ(Game->AudioPort->Sounds.size(), 1u);

@@ -9,7 +9,7 @@ class CEditorsPage : public CGameMenusPart {
 
     void MenuEditors();
     bool HasSkinEditor = true, HasReplayEditor = true;
-    bool HasGhostEditor = false; // no kind of game keeps ghosts for it yet
+    bool HasGhostEditor = false; // no kind of game keeps ghosts for this editor yet
 
 private:
     template <bool IsSimple> void Choose();

@@ -115,7 +115,7 @@ static CFastStringInt GetFileName(const CMwNod* nod) { return nod && nod->Fid ? 
 CSoundEditor::~CSoundEditor()
 {
     StopPreview();
-    if (m_Grid) m_Grid->RemoveAllControls(); // the controls call this object
+    if (m_Grid) m_Grid->RemoveAllControls(); // the controls in the grid call this object, which is about to go
 }
 
 void CSoundEditor::EditSoundInit()

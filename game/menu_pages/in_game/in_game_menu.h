@@ -8,7 +8,7 @@ class CInGameMenu : public CGameMenusPart {
     MW_PART(CInGameMenu, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    CFastBuffer<CFastStringInt> DialogRefereeStatus_Message; // must be set before that dialog is shown
+    CFastBuffer<CFastStringInt> DialogRefereeStatus_Message; // must be set before DialogRefereeStatus is shown
 
 private:
     void DialogInGameMenuAdvanced_OnInputSettings();

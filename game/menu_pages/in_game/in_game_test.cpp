@@ -154,11 +154,11 @@ TEST_F(InGameMenus, AMapIsChosenForTheServer)
 
     asking = ask(Menus.Get(), &choice);
     asking.Resume();
-    Press(Menus->Dialogs, "ButtonOk"); // without a map
+    Press(Menus->Dialogs, "ButtonOk"); // the player has chosen no map
     asking.Resume();
     EXPECT_EQ(choice.Action, SChoice::None);
 
-    // The server has given up: the list is still there while it fades.
+    // The server has ended the question. The list can still be clicked while it fades.
     asking = ask(Menus.Get(), &choice);
     asking.Resume();
     asking = {};

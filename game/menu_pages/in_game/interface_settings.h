@@ -9,8 +9,8 @@ class CInterfaceSettingsDialog : public CGameMenusPart {
     MW_PART(CInterfaceSettingsDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    // Replaces the open dialog. The code that waits for its answer goes on waiting. At the end, the menus run the
-    // action `onLeave`.
+    // Replaces the open dialog. The code that waits for the answer of that dialog goes on waiting. At the end, the
+    // menus run the action `onLeave`.
     void DialogInterfaceSettings(const CFastString& onLeave);
 
 private:

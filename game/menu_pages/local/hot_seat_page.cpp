@@ -152,8 +152,8 @@ bool CHotSeatPage::SeatPlayer(CGamePlayerProfile& player) { return TakeSeat(m_Se
 
 void CHotSeatPage::OnCardCreated(CControlBase* card)
 {
-    if (card && card->IsKindOf(ClassIdOf<CGameControlCardProfile>))
-        static_cast<CGameControlCardProfile*>(card)->RemoveCallback = { *this, &CHotSeatPage::OnPlayerRemoved };
+    if (auto* const profile = NodAs<CGameControlCardProfile>(card))
+        profile->RemoveCallback = { *this, &CHotSeatPage::OnPlayerRemoved };
 }
 
 void CHotSeatPage::OnPlayerRemoved()

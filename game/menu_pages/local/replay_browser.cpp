@@ -49,8 +49,8 @@ void CReplayBrowser::MenuReplayEditor()
 
 static CFastString NameReplayCard(CMwNod* nod)
 {
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameFid>)) return "Empty";
-    return static_cast<CGameFid*>(nod)->IsFolder() ? "ReplayDir" : "Replay";
+    const auto* const file = NodAs<CGameFid>(nod);
+    return !file ? "Empty" : file->IsFolder() ? "ReplayDir" : "Replay";
 }
 
 void CReplayBrowser::MenuReplay_Open(bool isMultiple, bool hasFolderGrid)
@@ -160,8 +160,8 @@ void CReplayBrowser::MenuReplay_OnOpenInExplorer()
 
 void CReplayBrowser::OnCardCreated(CControlBase* card)
 {
-    if (card && card->IsKindOf(ClassIdOf<CGameControlCard>))
-        static_cast<CGameControlCard*>(card)->FocusGainedCallback = { *this, &CReplayBrowser::OnReplayFocused };
+    if (auto* const replay = NodAs<CGameControlCard>(card))
+        replay->FocusGainedCallback = { *this, &CReplayBrowser::OnReplayFocused };
 }
 
 void CReplayBrowser::OnReplayFocused(CGameControlCard* card)

@@ -32,7 +32,8 @@ private:
     void OnCardCreated(CControlBase* card);
     void OnReplayFocused(CGameControlCard* card);
     void Enter(const CGameFid& folder);
-    bool IsForOpponent() const { return Menus.CurrentPage == EMenuPage::LocalGames; } // that page asks for an opponent
+    // On the page LocalGames, the player chooses an opponent.
+    bool IsForOpponent() const { return Menus.CurrentPage == EMenuPage::LocalGames; }
     CGameControlGridCard* FindGrid(const char* name) const;
 
     bool MenuReplay_Flatten = false;

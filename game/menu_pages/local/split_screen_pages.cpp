@@ -243,8 +243,7 @@ std::vector<CGameControlGridCard*> CSplitScreenPages::FindGrids() const
     std::vector<CGameControlGridCard*> grids;
     auto* const frame = FindNamed<CControlContainer>(GetFrame(), "FrameGridProfiles");
     for (u32 i = 0; frame && i < frame->GetChilds().size(); ++i)
-        if (CControlBase& child = *frame->GetChilds()[i]; child.IsKindOf(ClassIdOf<CGameControlGridCard>))
-            grids.push_back(static_cast<CGameControlGridCard*>(&child));
+        if (auto* const grid = NodAs<CGameControlGridCard>(frame->GetChilds()[i].Get())) grids.push_back(grid);
     return grids;
 }
 

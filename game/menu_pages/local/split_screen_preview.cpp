@@ -43,10 +43,10 @@ CControlBase* CSplitScreenPages::Draw(CControlContainer& screens, const SLook& l
     const CMwNodRef<CControlBase> control = screens.CreateControlByTypeName(look.Type);
     if (CControlBase* const model = FindControlByName(&screens, look.Model)) {
         control->SetStyle(&model->GetStyleOrDefault());
-        if (model->IsKindOf(ClassIdOf<CControlQuad>))
-            SetQuadIconId(control.Get(), static_cast<CControlQuad*>(model)->IconId);
-        if (model->IsKindOf(ClassIdOf<CControlButton>) && control->IsKindOf(ClassIdOf<CControlButton>))
-            static_cast<CControlButton&>(*control).SetDisplayType(static_cast<CControlButton*>(model)->DisplayType);
+        if (const auto* const quad = NodAs<CControlQuad>(model)) SetQuadIconId(control.Get(), quad->IconId);
+        const auto* const shown = NodAs<CControlButton>(model);
+        if (auto* const button = NodAs<CControlButton>(control.Get()); button && shown)
+            button->SetDisplayType(shown->DisplayType);
     }
     control->SetSize(look.Size);
     screens.AddControl(*control, { look.Place.x, look.Place.y, -look.Height });

@@ -232,20 +232,20 @@ void CInternetLists::Browse(EList list, const char* type, FSearch search)
 void CInternetLists::MenuInternetLeague_BrowseServers() { Browse(kServers, "s", MenuInternetLeague_FindServerParams); }
 void CInternetLists::MenuInternetLeague_BrowsePlayers() { Browse(kPlayers, "p", MenuInternetLeague_FindPlayerParams); }
 
-// Cards.
+// The cards of the lists.
 
 void CInternetLists::MenuInternetLeague_SetupServerCard(CControlBase* control)
 {
-    if (!control || !control->IsKindOf(ClassIdOf<CGameControlCardCtnNetServerInfo>)) return;
-    auto& card = static_cast<CGameControlCardCtnNetServerInfo&>(*control);
-    card.FavouriteToggleHook = {};
-    card.BuddyToggleHook = {};
+    auto* const card = NodAs<CGameControlCardCtnNetServerInfo>(control);
+    if (!card) return;
+    card->FavouriteToggleHook = {};
+    card->BuddyToggleHook = {};
     if (IsOfferedOnline("Favourites"))
-        card.FavouriteToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeFavouriteState };
+        card->FavouriteToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeFavouriteState };
     if (IsOfferedOnline("Buddies"))
-        card.BuddyToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeBuddyState };
-    card.FocusGainedCallback = { *this, &CInternetLists::MenuInternetLeague_OnServerCardFocused };
-    card.FocusLostCallback = { *this, &CInternetLists::OnServerCardLeft };
+        card->BuddyToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeBuddyState };
+    card->FocusGainedCallback = { *this, &CInternetLists::MenuInternetLeague_OnServerCardFocused };
+    card->FocusLostCallback = { *this, &CInternetLists::OnServerCardLeft };
 }
 
 // Players cannot be their own friends or favourites.

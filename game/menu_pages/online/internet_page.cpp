@@ -193,10 +193,10 @@ void CInternetPage::MenuInternetLeague_OnBack()
 
 bool CInternetPage::MenuInternetLeague_JoinServer(CMwNod& item)
 {
-    if (!item.IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) return false;
-    const CMwNodRef<CMwNod> held = &item;
+    const CMwNodRef<CGameCtnNetServerInfo> server = NodAs<CGameCtnNetServerInfo>(&item);
+    if (!server) return false;
     Clean();
-    Menus.Part<CSessionMenus>().Join(static_cast<CGameCtnNetServerInfo&>(item));
+    Menus.Part<CSessionMenus>().Join(*server);
     return true;
 }
 
@@ -258,11 +258,10 @@ void CInternetPage::MenuInternetLeague_OnHierarchyItemSelected()
     const u32 now = MwGetTime(EMwClock::Computer);
     if (m_LastZoneClick && now - *m_LastZoneClick < OnlineSettings.ZoneClickInterval * 1000) return;
     m_LastZoneClick = now;
-    const CMwNod* const picked = GetPicked(FindGrid("FrameZones"));
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameLeague>)) return;
-    const auto& zone = static_cast<const CGameLeague&>(*picked);
-    MenuInternet_BrowseZonePath = zone.GetPathAndName();
-    MenuInternet_ZoneStack.push_back({ zone.Name, zone.Description });
+    const auto* const zone = NodAs<CGameLeague>(GetPicked(FindGrid("FrameZones")));
+    if (!zone) return;
+    MenuInternet_BrowseZonePath = zone->GetPathAndName();
+    MenuInternet_ZoneStack.push_back({ zone->Name, zone->Description });
     BrowseZone();
 }
 

@@ -26,7 +26,7 @@ class CInternetPage : public CGameMenusPart {
     CControlBase* Find(const char* control) const;
     CGameControlGridCard* FindGrid(const char* list) const;
     bool IsInView(const char* list) const;
-    void Reload(const char* list); // if it is in view
+    void Reload(const char* list); // loads the list again if it is in view
 
     CFastStringInt MenuInternet_RootZonePath, MenuInternet_BrowseZonePath;
     float Level = 0; // the player's points on the ladder

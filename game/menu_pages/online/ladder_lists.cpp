@@ -101,7 +101,7 @@ void CLadderLists::MenuInternetLeague_ShowLadder(bool showsZones)
 
 void CLadderLists::MenuInternetLeague_SwitchLeaguesPlayersLadder() { MenuInternetLeague_ShowLadder(!m_ShowsZones); }
 
-// Moving between zones.
+// Moving between the zones of the ladder.
 
 void CLadderLists::EnterZone(const CFastStringInt& path)
 {
@@ -112,11 +112,10 @@ void CLadderLists::EnterZone(const CFastStringInt& path)
 
 void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
 {
-    const CMwNod* const picked = GetPicked(FindGrid(kZonesLadder));
+    const auto* const picked = NodAs<CGameLadderRanking>(GetPicked(FindGrid(kZonesLadder)));
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameLadderRanking>) || !server || !server->LeaguesManager) return;
-    const CGameLeague* const zone = server->LeaguesManager->FindLeague(
-        MenuInternet_LadderZonePath, static_cast<const CGameLadderRanking*>(picked)->Name);
+    if (!picked || !server || !server->LeaguesManager) return;
+    const CGameLeague* const zone = server->LeaguesManager->FindLeague(MenuInternet_LadderZonePath, picked->Name);
     if (!zone) return;
     EnterZone(zone->GetPathAndName());
     Menus.Part<CInternetPage>().Reload(kZonesLadder);
@@ -127,8 +126,7 @@ static u32 FindRankingOf(const CGameRemoteBuffer* list, const CFastStringInt& na
 {
     CMwNodRef<CMwNod> entry;
     for (u32 i = 0; list && list->GetItem(i, &entry) && entry; ++i)
-        if (entry->IsKindOf(ClassIdOf<CGameLadderRanking>) &&
-            static_cast<const CGameLadderRanking&>(*entry).Name == name)
+        if (const auto* const ranking = NodAs<CGameLadderRanking>(entry.Get()); ranking && ranking->Name == name)
             return i;
     return 0;
 }
@@ -182,13 +180,13 @@ void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isShown)
 static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameLadderScores& scores,
                                                      const CFastStringInt& zone)
 {
-    if (!entry.IsKindOf(ClassIdOf<CGameLadderRankingPlayer>)) return false;
-    const auto& ranking = static_cast<const CGameLadderRanking&>(entry);
-    CFastString digits = ranking.ScoreStr;
+    const auto* const ranking = NodAs<CGameLadderRankingPlayer>(&entry);
+    if (!ranking) return false;
+    CFastString digits = ranking->ScoreStr;
     std::erase(digits, ' ');
     u32 points = 0;
-    if (!ParseNatural(digits, &points) || points == kNoScore || ranking.Ranking == kNoScore) return false;
-    return scores.SetZoneRanking(zone, ranking.Ranking, float(points));
+    if (!ParseNatural(digits, &points) || points == kNoScore || ranking->Ranking == kNoScore) return false;
+    return scores.SetZoneRanking(zone, ranking->Ranking, float(points));
 }
 
 void CLadderLists::LearnOwnRanking(const CGameRemoteBuffer& list)

@@ -70,10 +70,11 @@ void CLanPage::Clean()
 
 void CLanPage::MenuMultiPlayerNetworkLan_OnSel()
 {
-    const CMwNodRef<CMwNod> picked = GetPicked(FindNamed<CGameControlGridCard>(GetFrame(), "GridServers"));
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) return;
+    const CMwNodRef<CGameCtnNetServerInfo> picked =
+        NodAs<CGameCtnNetServerInfo>(GetPicked(FindNamed<CGameControlGridCard>(GetFrame(), "GridServers")));
+    if (!picked) return;
     Clean();
-    Menus.Part<CSessionMenus>().Join(static_cast<CGameCtnNetServerInfo&>(*picked));
+    Menus.Part<CSessionMenus>().Join(*picked);
 }
 
 // The lists go on filling while the session searches anew.

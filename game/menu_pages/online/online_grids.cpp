@@ -9,8 +9,8 @@
 CFastString NameOnlineCard(CMwNod* nod)
 {
     if (!nod) return "Empty";
-    if (nod->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>))
-        return static_cast<CGameCtnNetServerInfo*>(nod)->IsServer() ? "ClassicServer" : "ClassicPlayer";
+    if (const auto* const server = NodAs<CGameCtnNetServerInfo>(nod))
+        return server->IsServer() ? "ClassicServer" : "ClassicPlayer";
     constexpr std::pair<u32, const char*> kCards[] = {
         { ClassIdOf<CGameLeague>, "ClassicLeague" },
         { ClassIdOf<CGameLadderRankingPlayer>, "PlayerRanking" },

@@ -225,7 +225,7 @@ TEST_F(OnlinePages, NewFavouritesAreListedAtOnce)
         for (int i = 0; i < 100; ++i) PerformWebTransfers(1), Frame();
         return std::ranges::count(Server.TakeNames(), "Search");
     };
-    look(); // for the first time
+    look(); // the player opens the favourites for the first time
     EXPECT_EQ(look(), 0) << "nothing has changed";
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     server->NetHostName = "home";
@@ -293,7 +293,7 @@ TEST_F(OnlinePages, AskForWhatIsInView)
     Menus->RunAction("MenuInternetLeague_OnAll");
     EXPECT_TRUE(Menus->Part<CInternetPage>().IsInView("FrameServers"));
     EXPECT_FALSE(Menus->Part<CInternetPage>().IsInView("FramePlayers"));
-    expectAsked(""); // all of it is known
+    expectAsked(""); // nothing is asked, because all lists are known already
     Menus->RunAction("MenuInternetLeague_OnCreate");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameNetworkCreate");
     Press(Menus->Menus, "CardBack");
@@ -347,7 +347,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     add("Vorrit", false);
     add("Vehicles", true, false);
     add("Common", true);
-    add("Kyrel", true); // servers send this name, files hold a number
+    add("Kyrel", true); // servers send the environment's name, while files hold its number
     Open();
     for (const auto& [cell, sent] : { std::pair(0, ""), std::pair(1, "Kyrel") }) {
         Menus->RunAction("MenuInternetLeague_OnFilterEnvironment");
@@ -360,7 +360,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
         EXPECT_EQ(Param(lists.Favourites, "w"), "All");
         EXPECT_EQ(Param(lists.Servers, "x"), "none");
     }
-    Game->GlobalCatalog->Chapters.back()->Unlocked = false; // another title
+    Game->GlobalCatalog->Chapters.back()->Unlocked = false; // as in a title that lacks this environment
     Menus->Part<CSessionMenus>().ShowInternetPage(true);
     EXPECT_EQ(Param(lists.Servers, "w"), "");
 }

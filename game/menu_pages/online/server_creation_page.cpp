@@ -61,7 +61,7 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
                      { { "CardBack", "MenuMultiPlayerNetworkCreate_OnBack" },
                        { "CardOk", "MenuMultiPlayerNetworkCreate_OnStart" },
                        { "CardAdvanced", "MenuMultiPlayerNetworkCreate_OnAdvanced" },
-                       { "CardScriptParams", "", { .IsHidden = true } }, // these two do nothing
+                       { "CardScriptParams", "", { .IsHidden = true } }, // these two cards have no action
                        { "CardLoadSettings", "", { .IsHidden = true } } });
     if (GetServerInfo()) BeginTypedSettings(*Menus.Network);
     MenuMultiPlayerNetworkCreate_LoadFromProfile();

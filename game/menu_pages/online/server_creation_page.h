@@ -10,7 +10,7 @@ class CServerCreationPage : public CGameMenusPart {
     MW_PART(CServerCreationPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    void CreateServer();                 // creates it at once if its maps are chosen already
+    void CreateServer();                 // creates the server at once if its maps are chosen already
     void Forget() { m_IsBegun = false; } // the page begins anew for the next server
 
 private:

@@ -20,9 +20,9 @@ MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
 
 CSessionMenus::CUse::CUse(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
 {
-    menus.Part<CSessionMenus>().ForgetServer(); // its maps were chosen for another game
-    if (!network.IsKindOf(ClassIdOf<CGameCtnNetwork>)) return;
-    m_Session = static_cast<CGameCtnNetwork*>(&network);
+    menus.Part<CSessionMenus>().ForgetServer(); // the maps in it were chosen for another game
+    m_Session = NodAs<CGameCtnNetwork>(&network);
+    if (!m_Session) return;
     m_Session->NetMenus = &menus.Part<CSessionMenus>();
     m_Session->ChangeFavourite = [app = m_Session->App](CFastString server, bool adds) {
         return app ? FavouriteAddOrRemove(*app, std::move(server), adds) : CMwRoutineOf<bool>();
@@ -120,8 +120,8 @@ CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGa
     const CMwNodRef<CGameMenuFrame> frame = menus->FindDialog("FrameDialogJoin");
     if (!frame) co_return wanted;
     const CShownServer shown(frame, *server);
-    if (server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>))
-        FillServerInfoCard(static_cast<const CGameCtnNetServerInfo&>(*server), *menus, frame.Get(), isOnInternet);
+    if (const auto* const info = NodAs<CGameCtnNetServerInfo>(server.Get()))
+        FillServerInfoCard(*info, *menus, frame.Get(), isOnInternet);
     BindMenuControls(*menus, frame.Get(),
                      { { "ButtonJoin", "Dialog_OnValidate", { .IsHidden = wanted == EGameRole::Spectator } },
                        { "ButtonSpectator", "DialogJoin_OnJoinAsSpectator" },

@@ -33,7 +33,7 @@ static FRankedZones ZoneRankings_CollectZones()
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
         const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
-        for (const CMwNodRef<CGameLeague>& zone : own) // the master server may have sent the outermost ones already
+        for (const CMwNodRef<CGameLeague>& zone : own) // adds the zones that the master server has not sent
             if (std::ranges::find(zones, zone->GetPathAndName(), &CGameLeague::GetPathAndName) == zones.end())
                 zones.push_back(zone);
     }

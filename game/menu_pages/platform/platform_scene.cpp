@@ -30,11 +30,12 @@ static SMenuSceneContext GetContext(CGameCtnMenusDrovaSphere& menus)
 static CMwNodRef<CGameDrovalink3dStyle> GetPageStyle(const CMwNodRef<CGameDrovalink3dStyle>& usual)
 {
     CGameDrovaTitle* const title = CurrentGame().Title.Get();
-    const CMwNodRef<CMwNod> own = title ? title->MenuStyleFid.GetOrLoadNod() : nullptr;
-    if (!own || !own->IsKindOf(ClassIdOf<CGameDrovalink3dStyle>)) return usual;
+    const CMwNodRef<CGameDrovalink3dStyle> own =
+        NodAs<CGameDrovalink3dStyle>(title ? title->MenuStyleFid.GetOrLoadNod() : nullptr);
+    if (!own) return usual;
     const CMwNodRef<CGameDrovalink3dStyle> style = new CGameDrovalink3dStyle;
     if (usual) style->MergeStyle(*usual);
-    style->MergeStyle(static_cast<CGameDrovalink3dStyle&>(*own));
+    style->MergeStyle(*own);
     return style;
 }
 
@@ -54,8 +55,8 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
     CGameResources& resources = *CurrentGame().Resources;
     {
         CSystemFidParameters look;
-        if (desc.GameSkin && desc.GameSkin->IsKindOf(ClassIdOf<CPlugGameSkin>) && desc.GameSkinFolder)
-            static_cast<CPlugGameSkin&>(*desc.GameSkin).ApplyToFolderObject(look, desc.GameSkinFolder.Get());
+        if (auto* const skin = NodAs<CPlugGameSkin>(desc.GameSkin.Get()); skin && desc.GameSkinFolder)
+            skin->ApplyToFolderObject(look, desc.GameSkinFolder.Get());
         const CSystemFidParameters::CPush dressed(look);
         View.ShowInCard(desc.SceneFid.Get(), nullptr);
     }
@@ -245,8 +246,8 @@ static void HideBackground(CControlContainer& container)
                                     CMwId("BgTitle2"),   CMwId("BgTitle3"),   CMwId("BgTitle3_1"), CMwId("BgTitle3_2"),
                                     CMwId("BgTitle3_3"), CMwId("BgTitle3_4"), CMwId("BgTitle3_5") };
     for (const auto& child : container.GetChilds())
-        if (child->IsKindOf(ClassIdOf<CControlQuad>) &&
-            std::ranges::count(kNames, static_cast<const CControlQuad&>(*child).IconId) != 0)
+        if (const auto* const quad = NodAs<CControlQuad>(child.Get());
+            quad && std::ranges::count(kNames, quad->IconId) != 0)
             return child->SetIsVisible(false);
 }
 

@@ -25,7 +25,7 @@ public:
     bool IsPageCurrent() const;
     void FillBoxCases();
     void FillStations();
-    void ShowStations(); // or the titles, if those were seen last
+    void ShowStations(); // shows the stations, or the titles if those were seen last
 
     CGameMenuSceneDrovaSphere View;
 

@@ -142,7 +142,7 @@ CMwRoutineOf<bool> CPlayerProfileDialog::SendAway(CMwNodRef<CGamePlayerInfo> pla
     co_return true;
 }
 
-// The card.
+// The card of the selected player.
 
 void CPlayerProfileDialog::SelectPlayer(const CGamePlayerInfo& player)
 {
@@ -159,10 +159,10 @@ void CPlayerProfileDialog::ShowPlayer(s32 index, s32 step)
     const s32 count = s32(players.size());
     for (s32 tried = 0; tried < count; ++tried, index += step) {
         index = index < 0 ? count - 1 : index >= count ? 0 : index;
-        const CMwNodRef<CGameNetPlayerInfo>& player = players[u32(index)];
-        if (!player->IsPerson() || !player->IsKindOf(ClassIdOf<CGamePlayerInfo>)) continue;
+        auto* const player = NodAs<CGamePlayerInfo>(players[u32(index)].Get());
+        if (!player || !player->IsPerson()) continue;
         m_Index = index;
-        m_Shown = static_cast<CGamePlayerInfo*>(player.Get());
+        m_Shown = player;
         return FillCard(*m_Shown);
     }
     for (const char* button : { "ButtonBuddy", "ButtonKick", "ButtonBan", "ButtonAbuse" })

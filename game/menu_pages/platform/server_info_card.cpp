@@ -45,10 +45,8 @@ static void FillMapRows(CControlListCard* list, const FMaps& maps)
 
 static CGameDrovaTitle::List GetTitles(const CGameCtnMenus& menus)
 {
-    SGameMenusPlatform* const platform = menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>)
-                                             ? static_cast<const CGameCtnMenusDrovaSphere&>(menus).Platform
-                                             : nullptr;
-    const auto* const titles = platform ? platform->GetTitles() : nullptr;
+    const auto* const ours = NodAs<CGameCtnMenusDrovaSphere>(&menus);
+    const auto* const titles = ours && ours->Platform ? ours->Platform->GetTitles() : nullptr;
     return titles ? CGameDrovaTitle::List(*titles) : CGameDrovaTitle::List();
 }
 

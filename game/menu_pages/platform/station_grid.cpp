@@ -48,7 +48,7 @@ public:
 
 private:
     static u32 GetRows(const SStationPlace& place) { return ((1u << place.Size) - 1) << place.Y; }
-    std::vector<u32> m_Taken; // a bit for each row of a column
+    std::vector<u32> m_Taken; // the taken rows of each column, as bits
 };
 } // namespace
 

@@ -70,8 +70,8 @@ void CCampaignLists::MenuCampaigns_Show()
     Menus.ShowPageFrame(frame);
 }
 
-// Opens the campaign that was picked. For the player's own one, pages that know several kinds of games show these
-// first.
+// Opens the campaign that was picked. If it is the player's own one, and the page has a choice of game modes, shows
+// that choice first.
 void CCampaignLists::MenuSolo_OnItemSelected()
 {
     CGameControlGridCard* const grid = FindGrid(kSoloList);
@@ -148,8 +148,8 @@ void CCampaignLists::MenuGroupCampaigns_Show()
 
 void CCampaignLists::OnGroupCardCreated(CControlBase* card)
 {
-    if (card && card->IsKindOf(ClassIdOf<CGameControlCardLeague>))
-        static_cast<CGameControlCardLeague*>(card)->UnsubscribeCallback = { *this, &CCampaignLists::OnGroupPicked };
+    if (auto* const group = NodAs<CGameControlCardLeague>(card))
+        group->UnsubscribeCallback = { *this, &CCampaignLists::OnGroupPicked };
 }
 
 void CCampaignLists::OnGroupPicked(CGameLeague* group)
@@ -160,11 +160,10 @@ void CCampaignLists::OnGroupPicked(CGameLeague* group)
 
 void CCampaignLists::MenuGroupCampaigns_OpenGroup()
 {
-    const CMwNod* const picked = GetPicked(FindGrid(kGroupList));
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameLeague>) || !Menus.App) return;
-    const auto& group = static_cast<const CGameLeague&>(*picked);
+    const auto* const group = NodAs<CGameLeague>(GetPicked(FindGrid(kGroupList)));
+    if (!group || !Menus.App) return;
     const CMwNodRef<CGameCtnCampaign> campaign =
-        &Menus.App->Scores->GetOrCreateExtraCampaign(group.Name, CMwId(group.Login));
+        &Menus.App->Scores->GetOrCreateExtraCampaign(group->Name, CMwId(group->Login));
     Clean();
     Menus.Part<CCampaignPage>().OpenCampaign(campaign.Get(), CCampaignPage::EForm::Group);
 }

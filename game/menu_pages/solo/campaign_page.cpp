@@ -105,7 +105,8 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
     const CFastStringInt title =
         form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play");
     Menus.SetupCardHeader(frame, title, {}, {});
-    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title); // else the header keeps the former title
+    // SetupCardHeader leaves the former title if it gets an empty one.
+    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title);
     if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? EMenuPage::Campaign : EMenuPage::GroupCampaign;
     BindMenuControls(
         Menus, frame,
@@ -131,8 +132,9 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
 
 static CFastString NameMapPicture(CMwNod* nod)
 {
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return "ChallengeInfoPictureEmpty";
-    return static_cast<CGameCtnChallengeInfo*>(nod)->Unlocked ? "ChallengeInfoPicture" : "ChallengeInfoPictureLocked";
+    const auto* const map = NodAs<CGameCtnChallengeInfo>(nod);
+    if (!map) return "ChallengeInfoPictureEmpty";
+    return map->Unlocked ? "ChallengeInfoPicture" : "ChallengeInfoPictureLocked";
 }
 
 void CCampaignPage::MenuCampaign_Init()
@@ -186,10 +188,10 @@ void CCampaignPage::ShowGroups()
     for (u32 i = 0; groups && i < groups->GetChilds().size(); ++i) {
         CControlBase* const card = groups->GetChilds()[i].Get();
         SetControlSelected(card, i == m_Group);
-        if (!card->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) continue;
+        auto* const generic = NodAs<CGameControlCardGeneric>(card);
+        if (!generic) continue;
         const CGameCtnChallengeGroup* const group = campaign ? campaign->GetGroup(i) : nullptr;
-        static_cast<CGameControlCardGeneric*>(card)->GetOwnData().Nat1 =
-            group && group->Unlocked ? kFirstPicture + i : kNoPicture;
+        generic->GetOwnData().Nat1 = group && group->Unlocked ? kFirstPicture + i : kNoPicture;
         card->Draw();
     }
 }
@@ -199,7 +201,7 @@ void CCampaignPage::MenuSolo_SetMode(u32 group)
     MenuCampaign_SavePage();
     m_Group = group;
     MenuCampaign_LoadPage();
-    // The position belongs to the former group.
+    // The scroll position belongs to the former group.
     if (CControlFrameAnimated* const slide = FindSlide(Menus)) slide->ResetScroll();
     MenuCampaign_Update();
 }
@@ -278,13 +280,13 @@ void CCampaignPage::ShapeCards()
         CGameControlCard* const card = grid->GetCard(cell);
         if (!card) continue;
         card->SetReadOnly(!window.IsSeen(cell));
-        if (!card->IsKindOf(ClassIdOf<CGameControlCardCtnChallengeInfo>)) continue;
-        auto& mapCard = static_cast<CGameControlCardCtnChallengeInfo&>(*card);
-        mapCard.ShowInfo = clickCount <= kMostTold;
-        mapCard.RemoveAllowed = isOwn;
-        mapCard.RemoveHook = {};
-        if (isOwn) mapCard.RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
-        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(mapCard); // the records may have come just now
+        auto* const mapCard = NodAs<CGameControlCardCtnChallengeInfo>(card);
+        if (!mapCard) continue;
+        mapCard->ShowInfo = clickCount <= kMostTold;
+        mapCard->RemoveAllowed = isOwn;
+        mapCard->RemoveHook = {};
+        if (isOwn) mapCard->RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
+        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(*mapCard); // the records may have come just now
     }
 }
 
@@ -304,7 +306,7 @@ void CCampaignPage::PlacePage(s32 from)
     CControlFrameAnimated* const slide = FindSlide(Menus);
     CGameControlGridCard* const grid = FindGrid();
     if (!slide || !grid) return;
-    if (from == 0 && slide->IsScrolling()) return; // the maps were shown again while the page slides
+    if (from == 0 && slide->IsScrolling()) return; // the maps are only shown anew, so the page goes on sliding
     const SMapWindow window(grid->GetItemsPerPage(), u32(GetMaps().size()), m_Page);
     slide->ResetScroll();
     const CGameControlCard *const first = grid->GetCard(0), *const next = grid->GetCard(window.MapsPerPage);
@@ -320,17 +322,16 @@ void CCampaignPage::PlacePage(s32 from)
 
 void CCampaignPage::MenuCampaign_OnMapClicked()
 {
-    CMwNod* const picked = GetPicked(FindGrid());
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return;
-    auto& map = static_cast<CGameCtnChallengeInfo&>(*picked);
+    auto* const map = NodAs<CGameCtnChallengeInfo>(GetPicked(FindGrid()));
+    if (!map) return;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (!map.Unlocked) {
+    if (!map->Unlocked) {
         if (profile) ++profile->GetGameSettings().UnlockClickCount;
         ShapeCards();
-    } else if (m_Marked.Get() == &map)
-        Play(map);
+    } else if (m_Marked.Get() == map)
+        Play(*map);
     else
-        Mark(&map);
+        Mark(map);
 }
 
 void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
@@ -340,7 +341,7 @@ void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
         Menus.Part<CMapRankings>().Clean();
     }
     m_Marked = map;
-    if (map) map->Selected = true; // so that its card shows it
+    if (map) map->Selected = true; // so that the map's card looks selected
     ShapeCards();
     CControlBase* const rankings = Find("FrameChallengeRankings");
     const bool hasRankings = map && m_Form != EForm::Group && AreSkillsRanked();
@@ -365,9 +366,9 @@ void CCampaignPage::Play(CGameCtnChallengeInfo& map)
 
 void CCampaignPage::OnMapRemoved()
 {
-    CMwNod* const picked = GetPicked(FindGrid());
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return;
-    m_Removed = static_cast<CGameCtnChallengeInfo*>(picked);
+    auto* const picked = NodAs<CGameCtnChallengeInfo>(GetPicked(FindGrid()));
+    if (!picked) return;
+    m_Removed = picked;
     DoAskConsent(*Menus.BasicDialogs,
                  { .Message = Translated(u"Warning, the map will be removed from the campaign.\nContinue?"),
                    .OnYes = { *this, &CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed } });

@@ -13,7 +13,7 @@ class CCampaignPage : public CGameMenusPart {
     void OnScoresChanged() override { MenuCampaign_Update(); }
 
     enum class EForm : u32 { Solo, Coop, Group }; // says where the way back leads
-    // `isFromList`: for Solo, the way back leads to the list of campaigns, else to the main page.
+    // For EForm::Solo, the way back leads to the list of campaigns if `isFromList` is set, and else to the main page.
     void OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList = false);
     void MenuCampaign_Show(EForm form);
     void MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map);

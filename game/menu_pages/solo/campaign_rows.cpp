@@ -29,11 +29,10 @@ FCampaignRows ListCampaigns(const CGameCtnApp* app, bool areCoop)
 
 static CFastString NameCampaignCard(const CControlListItem* row) { return row ? "Campaign" : ""; }
 
-// Makes the card show its row, not data of its own.
+// Makes a card of the list show the campaign of its row. It does not need data of its own.
 static void ShapeCampaignCard(CControlBase* card)
 {
-    if (card && card->IsKindOf(ClassIdOf<CGameControlCardGeneric>))
-        static_cast<CGameControlCardGeneric*>(card)->SetUseOwnData(false);
+    if (auto* const generic = NodAs<CGameControlCardGeneric>(card)) generic->SetUseOwnData(false);
 }
 
 void ShowCampaigns(CGameControlGridCard* grid, const FCampaignRows& rows, const CMwNodCall<>& onSelect)

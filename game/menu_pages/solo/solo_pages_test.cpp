@@ -223,7 +223,7 @@ TEST_F(SoloPages, CampaignsAreListedAndLeftAgain)
     Press(Menus->Menus, "CardBack");
     Press(Menus->Menus, "CardBack");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
-    Open(); // the campaign of a title
+    Open(); // opens the campaign without the list of campaigns, so the way back leads past that list
     Press(Menus->Menus, "CardBack");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
 }

@@ -197,7 +197,7 @@ SSkillLadder BuildSkillLadder(std::span<const CMwNodRef<CGameHighScore>> best, c
     for (const auto& score : best.first(std::min(best.size(), room)))
         ShowSkillRow(*rows.emplace_back(new CControlListItem), *score, score->GetName(), score->Login);
     const auto* const account = GetOwnAccount();
-    if (!own || own->Time == kNoScore || !account || room == 0) return ladder; // no row for the player
+    if (!own || own->Time == kNoScore || !account || room == 0) return ladder; // the ladder gets no row for the player
     const auto isOwn = [&](const CMwNodRef<CControlListItem>& row) { return row->Str1 == account->OnlineLogin; };
     auto found = std::ranges::find_if(rows, isOwn);
     if (found == rows.end()) {
@@ -295,9 +295,9 @@ static u32 FindRecord(const CGameCtnChallengeInfo& map, std::string_view login)
 
 void CSoloScores::MenuSolo_OnAchievementSelected()
 {
-    const CMwNod* const picked = GetPicked(FindAchievements());
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameLadderRanking>) || !Menus.App) return;
-    const CFastStringInt& name = static_cast<const CGameLadderRanking*>(picked)->Name;
+    const auto* const picked = NodAs<CGameLadderRanking>(GetPicked(FindAchievements()));
+    if (!picked || !Menus.App) return;
+    const CFastStringInt& name = picked->Name;
     const auto campaigns = Menus.App->Scores->CollectCampaigns();
     const CMwNodRef<CGameCtnChallengeInfo> map = CGameCtnCampaign::FindMapByName(campaigns, name);
     if (!map || !map->Unlocked) return;

@@ -13,12 +13,12 @@ class CSoloScores : public CGameMenusPart {
     void OnScoresChanged() override;
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
-    void MenuSolo_UpdateScoreFrames(bool showsLadders); // the ladders take the place of the maps
+    void MenuSolo_UpdateScoreFrames(bool showsLadders); // `showsLadders`: also shows the ladder
     void ToggleLadder(bool showsLadders);               // switches between medals and skill points
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SAchievement {
-        CMwNodRef<CGameCtnCampaign> Campaign = {}; // the campaign of that map; null: no record was chosen
+        CMwNodRef<CGameCtnCampaign> Campaign = {}; // the campaign that has this map; null: no record was chosen
         CGameFlow::SOpponent Best = {};
     };
     SAchievement TakeAchievement() { return std::exchange(m_Achievement, {}); }
@@ -46,7 +46,7 @@ private:
     CFastString m_AchieverLogin; // the player whose achievements are listed
     CFastStringInt m_AchieverName;
     SAchievement m_Achievement;
-    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // another grid than that of the map rankings
+    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // not Part<CZoneGrid>(), which the map rankings use
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
 };
 

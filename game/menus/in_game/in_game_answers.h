@@ -7,7 +7,7 @@ enum EInGameAnswer : u32 {
     kInGameBecomeReferee = 70,
     kInGameCancelReferee = 71,
     kInGameAdvanced = 72,       // the second page
-    kInGameCancelAdvanced = 73, // back to the first one
+    kInGameCancelAdvanced = 73, // back to the first page
     kInGameResume = 75,
     kInGameRestart = 76,
     kInGameNextMap = 77,

@@ -170,11 +170,11 @@ void CGameMenuSceneDrovaSphere::EndZoom()
 
 void CGameMenuSceneDrovaSphere::SetBackground(float opacity, bool isVisible) const
 {
-    CControlBase* const control = m_Background.Get();
-    if (!control || !control->IsKindOf(ClassIdOf<CControlQuad>)) return;
-    static_cast<CControlQuad*>(control)->IconVertexColors.w = opacity;
-    control->SetIsVisible(isVisible);
-    control->Draw();
+    auto* const quad = NodAs<CControlQuad>(m_Background.Get());
+    if (!quad) return;
+    quad->IconVertexColors.w = opacity;
+    quad->SetIsVisible(isVisible);
+    quad->Draw();
 }
 
 SMenuSceneEvent CGameMenuSceneDrovaSphere::PopEvent()

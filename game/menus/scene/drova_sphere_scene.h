@@ -17,7 +17,7 @@ struct SMenuSceneItem {
     bool HasContent = false; // the player may move it, and change its size
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
-    CMwNodLink<CControlBase> Control = {}; // the item is seen as long as this one is
+    CMwNodLink<CControlBase> Control = {}; // the item is hidden while this control is
     CMwNodRef<CMwNod> Node = {};           // what it stands for
 };
 
@@ -109,7 +109,7 @@ public:
     std::vector<SAnchor> Anchors;
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
-    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false); // the camera jumps there
+    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false); // the camera jumps to it
     void FocusGroup(CMenuSceneGroup* group, s32 index = -1);                                // the camera flies there
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
@@ -156,7 +156,7 @@ private:
     const CMwNodLink<CControlBase> m_Background;
     std::vector<std::unique_ptr<CMenuSceneGroup>> m_Groups;
     std::vector<SMenuSceneEvent> m_Events;                     // the oldest first
-    CMenuSceneGroup *m_Current = nullptr, *m_Former = nullptr; // the camera comes from the former one
+    CMenuSceneGroup *m_Current = nullptr, *m_Former = nullptr; // the camera moves from m_Former to m_Current
     float m_Transition = 0;                                    // how far the camera has come, from 0 to 1
     SView m_View;
     float m_CameraDistance = 0;
@@ -170,7 +170,7 @@ private:
     } m_Zoom;
     u32 m_Now = 0;
 
-    bool m_EditsWhileHeld = false; // until the left Control key is released
+    bool m_EditsWhileHeld = false; // IsEditing is set until the left Control key is released
     GmVec2 m_DragOffset;           // how far the edited item was moved, in cells
     bool m_IsScrolling = false;
     GmVec2 m_PressPosition;

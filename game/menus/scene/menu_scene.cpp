@@ -24,7 +24,7 @@ void CGameMenuScene::LoadScene(CSystemFid* file)
     CGameMenuScene::UnloadScene();
     m_IsInUse = true;
     if (m_Context.HideBackground) m_Context.HideBackground(true);
-    if (m_Context.Viewport) ConfigureMenuShadowGroups(*m_Context.Viewport); // the last map had others
+    if (m_Context.Viewport) ConfigureMenuShadowGroups(*m_Context.Viewport); // a map may have left other groups
 
     m_Scene = FidNodRef<CScene3d>(file).GetOrLoad();
     if (!m_Scene) m_Scene = CreateLitScene();
@@ -75,10 +75,10 @@ void CGameMenuScene::SetupCamera(const GmRect& rect)
 
     m_Views.clear();
     for (const auto& location : m_Scene->Locations) {
-        if (m_Views.size() == kMaxViews || !location->IsKindOf(ClassIdOf<CSceneLocationCamera>)) continue;
-        const auto& place = static_cast<const CSceneLocationCamera&>(*location);
-        m_Views.push_back({ place.GetCameraDesc(),
-                            { place.FovRectMin.x, place.FovRectMin.y, place.FovRectMax.x, place.FovRectMax.y } });
+        const auto* const place = NodAs<CSceneLocationCamera>(location.Get());
+        if (!place || m_Views.size() == kMaxViews) continue;
+        m_Views.push_back({ place->GetCameraDesc(),
+                            { place->FovRectMin.x, place->FovRectMin.y, place->FovRectMax.x, place->FovRectMax.y } });
     }
     if (m_Views.empty()) {
         SHmsCameraDesc desc = m_Camera->GetCameraDesc(true, true);

@@ -66,7 +66,7 @@ TEST_F(CMenuScenes, HaveTheirOwnShadowsAfterAMap)
     CRecordingViewport viewport;
     ConfigureMenuShadowGroups(viewport);
     CHmsShadowGroup& moving = *viewport.Config->ShadowGroups[0];
-    moving.GroupFlags.Enable = false; // as a map has left it
+    moving.GroupFlags.Enable = false; // the scene of a map has switched this group off
     CGameMenuScene scene({ .Viewport = &viewport });
     scene.LoadScene(nullptr);
     EXPECT_TRUE(moving.GroupFlags.Enable);

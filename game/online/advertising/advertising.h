@@ -28,8 +28,8 @@ class CGameAdvertising : public CGameNod {
     bool IsInitialised() const { return bool(m_FlushCmd); }
     static bool IsAllowed();
 
-    // Environments and vehicles have advertising of their own. Where the place has no name, or "none" for a suffix,
-    // nothing is shown or counted.
+    // The place where advertising is shown. Environments and vehicles have advertising of their own. If the place has
+    // no Name, or if the Suffix is "none", nothing is shown or counted.
     struct SPlace {
         CFastString Name = {}, Author = {}, VehicleName = {}, VehicleAuthor = {};
         CFastString Host = {}, Login = {}, Suffix = {};
@@ -39,7 +39,7 @@ class CGameAdvertising : public CGameNod {
     void RegisterDynamicAdvertLabels(CControlContainer& frame);
     void UpdatePacks();
     void Flush(); // reports all that was seen
-    // Returns what the skins of a folder, such as "Vehicles\CarCommon\", may take in the place of advertising images.
+    // Returns a pack for each advertising image that belongs to a folder of skins, such as "Vehicles\CarCommon\".
     std::vector<CSystemPackDesc*> GetSkinPackDescs(std::u16string_view skinFolder);
 
     // Applies what the ad server wants of the game and its service, up to the first thing that is damaged.
@@ -51,7 +51,7 @@ class CGameAdvertising : public CGameNod {
 private:
     struct SAdFile { // the parts of a file name such as "Vehicles+CarCommon+RaceAd2x1A.dds"
         CFastString Folder, Name, Extension;
-        CMwNodLink<CGameAdvertisingElement> Element = {}; // its element in this scene; null: none
+        CMwNodLink<CGameAdvertisingElement> Element = {}; // the file's element in the scene; null: none
     };
     struct SInstance {
         u32 Id = 0;
@@ -66,7 +66,7 @@ private:
     CSystemFid* OnFidResolved(const CSystemPackDesc& desc, CMwNod* owner, CSystemFid* found);
 
     void IndexFiles();
-    CSystemFid* FindAdFile(CSystemFid& shown) const; // null for any other image
+    CSystemFid* FindAdFile(CSystemFid& shown) const; // returns null if `shown` is no advertisement
     CGameAdvertisingElement& GetElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner);
     void ForgetScene();
     void TellZone();
@@ -105,7 +105,7 @@ private:
         GmIso4 Location;
         bool IsSeen;
     };
-    std::vector<SHelper> m_Helpers; // since the last update
+    std::vector<SHelper> m_Helpers; // the surfaces that were measured since the last update
     CMwNodLink<CHmsZone> m_HelperZone;
     CMwNodRef<CHmsItem> ImpressionHelpers_Mobil;
 };

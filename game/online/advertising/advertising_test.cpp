@@ -209,7 +209,7 @@ TEST(AdSurface, ShareOfTheWindow)
         { { { 0, 0, 10 }, { 1, 1, 0 } }, 0.0533f, 1 },
         { { { 10, 0, 10 }, { 1, 1, 0 } }, 0.0267f, 0.5f }, // half beyond the edge
         { { { 20, 0, 10 }, { 1, 1, 0 } }, 0, 0 },
-        { { { 0, 0, 1 }, { 1, 1, 0.95f } }, 0, 0 }, // too near
+        { { { 0, 0, 1 }, { 1, 1, 0.95f } }, 0, 0 }, // reaches beyond the near plane
     };
     for (const auto& [box, size, inside] : cases) {
         const SScreenCoverage coverage = ComputeScreenCoverage(box, view);

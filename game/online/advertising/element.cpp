@@ -55,7 +55,7 @@ void CImpressionCollector::Update(u32 frameMs)
 
 void CImpressionCollector::EndRuns()
 {
-    Update(0); // the first call counts the frame under way, the second ends the runs
+    Update(0); // counts the present frame; the next call finds nothing measured, and ends the runs
     Update(0);
 }
 
@@ -103,10 +103,10 @@ void CGameAdvertisingElement::AddOwner(CMwNod* owner)
 static void ShowFile(CMwNod& owner, CPlugFileImg& image, CSystemFid& old, CSystemFid& file)
 {
     if (auto* const listener = dynamic_cast<CSystemFidListener*>(&owner)) listener->OnFidReplaced(old, file);
-    if (!owner.IsKindOf(ClassIdOf<CPlugBitmap>)) return;
-    auto& bitmap = static_cast<CPlugBitmap&>(owner);
-    bitmap.SetImage(&image);
-    bitmap.SetChanged();
+    auto* const bitmap = NodAs<CPlugBitmap>(&owner);
+    if (!bitmap) return;
+    bitmap->SetImage(&image);
+    bitmap->SetChanged();
 }
 
 // Does nothing if the file cannot be read, because a content that is not shown must not count as seen.

@@ -26,7 +26,7 @@ public:
     };
 
     void AddMeasure(u32 instance, float size, float cosine);
-    void Update(u32 frameMs); // after each frame
+    void Update(u32 frameMs); // to be called after each frame
     void EndRuns();
     std::optional<SRun> PopFinished(); // the latest one first
     void Clear();

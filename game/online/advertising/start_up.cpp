@@ -17,7 +17,7 @@ class CAnswerReader {
 public:
     explicit CAnswerReader(CFastString text) : m_Text(std::move(text)) {}
 
-    // Each returns false, and leaves the value as it was, if it cannot be read.
+    // The functions Read return false, and leave the value as it was, if it cannot be read.
     bool Read(CFastString* text)
     {
         if (m_Position > m_Text.size()) return false;

@@ -18,8 +18,8 @@ GmVec3 GetNormal(const FTriangle& triangle)
 std::vector<GmVec3> GetPositions(const CPlugVisual& visual)
 {
     std::vector<GmVec3> positions;
-    if (visual.IsKindOf(ClassIdOf<CPlugVisual2D>))
-        for (const SPlugVertex2D& vertex : static_cast<const CPlugVisual2D&>(visual).GetVertexArray())
+    if (const auto* const flat = NodAs<CPlugVisual2D>(&visual))
+        for (const SPlugVertex2D& vertex : flat->GetVertexArray())
             positions.push_back({ vertex.Pos.x, vertex.Pos.y, 0 });
     for (const GmVec3& position : visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position))
         positions.push_back(position);

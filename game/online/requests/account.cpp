@@ -64,7 +64,8 @@ CGameMasterServer::FRequest CGameMasterServer::MoveFromLeague(const CFastStringI
     return new CGameMasterServerRequest("MoveFromLeague", { { "cp", CurrentPath }, { "np", path }, { "cm", 1 } },
                                         [path](const CGameMasterAnswer& answer) {
                                             answer.Server.CurrentPath = answer.Server.OnlineProfile.Zone = path;
-                                            // These zones were told at the sign-in, for the former zone of the player.
+                                            // The master server has told these zones at the sign-in, for the former
+                                            // zone of the player.
                                             answer.Server.LadderZonePath.clear();
                                             answer.Server.BrowseZoneKey.clear();
                                         });

@@ -205,11 +205,9 @@ static CFastString FrameOf(const CGamePlayerProfileChunk& chunk)
 
 static void MarkSent(CGamePlayerProfileChunk& chunk)
 {
-    if (chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesStats>))
-        static_cast<CGamePlayerProfileChunk_ChallengesStats&>(chunk).MarkSent();
-    if (chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesScores>))
-        for (auto& record : static_cast<CGamePlayerProfileChunk_ChallengesScores&>(chunk).Records)
-            record.IsPending = false;
+    if (auto* const stats = NodAs<CGamePlayerProfileChunk_ChallengesStats>(&chunk)) stats->MarkSent();
+    if (auto* const scores = NodAs<CGamePlayerProfileChunk_ChallengesScores>(&chunk))
+        for (auto& record : scores->Records) record.IsPending = false;
 }
 
 // Marks what was sent of a chunk that has changed since. Only statistics need that: scores may be sent twice, but times
@@ -217,11 +215,12 @@ static void MarkSent(CGamePlayerProfileChunk& chunk)
 static void MarkPartSent(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent)
 {
     using FStats = CGamePlayerProfileChunk_ChallengesStats;
-    if (!chunk.IsKindOf(ClassIdOf<FStats>)) return;
+    auto* const stats = NodAs<FStats>(&chunk);
+    if (!stats) return;
     const CMwNodRef<FStats> former(new FStats);
     former->Buffer = sent;
     former->IsOnlineSave = true;
-    if (former->LoadFromBuffer(false)) static_cast<FStats&>(chunk).MarkSent(*former);
+    if (former->LoadFromBuffer(false)) stats->MarkSent(*former);
 }
 
 void ConfirmChunk(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent, const CFastString& sentChecksum,

@@ -64,12 +64,13 @@ static void DoField(CClassicArchive& archive, CGamePlayerProfileChunk_AccountSet
 
 void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& archive)
 {
-    // For secrets that open the account, and for what concerns this machine alone: the online form has neither.
+    // Does fields that only this machine's file holds, not the copy on the master server: secrets that open the
+    // account, and what concerns this machine alone.
     const auto doOwn = [&](auto&... fields) {
         if (!IsOnline()) DoFields(archive, fields...);
     };
-    // For what the online form tells, but does not change where it is read: each computer goes on signing in as it
-    // does.
+    // Does a field that the copy on the master server holds, too. Reading that copy does not change the field, because
+    // each computer goes on signing in as it does.
     const auto doTold = [&](auto& field) {
         auto value = field;
         DoFields(archive, value);
@@ -188,14 +189,15 @@ std::vector<CFastString> CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
 {
     NoteLogins();
     std::vector<CFastString> logins = Logins->Own;
-    // The player may have brought old works, but not the old profile.
+    // Older programs made the login from the nickname. The player may still have works with that login, but not the
+    // profile that knows it.
     if (!HasOnlineAccount()) logins.push_back(MakeLoginFromName(NickName));
     return logins;
 }
 
 bool CGamePlayerProfileChunk_AccountSettings::IsOwnLogin(std::string_view login)
 {
-    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // the former end of logins without an account
+    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // how logins without an account once ended
     if (login.ends_with(kFormerEnd)) login.remove_suffix(kFormerEnd.size());
     const std::vector<CFastString> logins = GetOwnLogins();
     return std::ranges::any_of(logins, [&](const CFastString& own) { return EqualsNoCase(own, login); });
@@ -222,7 +224,8 @@ void CGamePlayerProfileChunk_AccountSettings::NoteSent(const SPackedDateTime& ac
     PackedTimeUtcToLocal(LastProfileUpdate);
 }
 
-// Clocks are compared only where the account was changed elsewhere since: then the later change counts.
+// Returns true if the player's changes are to be sent to an account that was last changed at `accountDate`. If that
+// change was made elsewhere since, the later one of both counts.
 bool CGamePlayerProfileChunk_AccountSettings::IsUnsent(const SPackedDateTime& accountDate) const
 {
     if (!Logins->Unsent.NickName && !Logins->Unsent.ReceiveNews) return false;

@@ -36,17 +36,18 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     // `isKept` false, every start of the program makes the same login.
     void MakeLogin(bool isKept);
     bool IsOwnLogin(std::string_view login);
-    std::vector<CFastString> GetOwnLogins();                      // includes former logins and those of other computers
-    void NoteLogins();                                            // called before the logins are saved
-    void TakeLoginsOfOlderPrograms(const CFastString& firstName); // adds the logins that they made from nicknames
-    void SetAccount(const CFastString& login);                    // the account with which the player has signed in
+    std::vector<CFastString> GetOwnLogins(); // includes former logins and those of other computers
+    void NoteLogins();                       // adds the present logins to `Logins`
+    // adds the logins that older programs made from nicknames
+    void TakeLoginsOfOlderPrograms(const CFastString& firstName);
+    void SetAccount(const CFastString& login); // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);
-    void SetUnsent(bool hasNickName, bool hasNews);          // the player has changed these offline
-    void NoteSent(const SPackedDateTime& accountDate);       // the master server has all changes
-    bool IsUnsent(const SPackedDateTime& accountDate) const; // something is to be sent to an account of that date
+    void SetUnsent(bool hasNickName, bool hasNews);          // the player has changed the nickname or the news
+    void NoteSent(const SPackedDateTime& accountDate);       // called when the master server has all changes
+    bool IsUnsent(const SPackedDateTime& accountDate) const; // whether changes that were made here are to be sent
     void SetLeague(CGameLeague* league);
-    void AddQuenzars(s64 amount); // up to what the number holds
+    void AddQuenzars(s64 amount); // the sum stays between 0 and 0xFFFFFFFF
     bool HasOnlineAccount() const { return !OnlineLogin.empty(); }
 
     struct SAuthorIdentity {
@@ -62,7 +63,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void DeleteUnusedBuddies();
     const std::vector<CMwNodRef<CGameBuddy>>& GetBuddies() const { return m_Buddies; }
 
-    CMwNodRef<CGamePlayerProfileChunk_Logins> Logins = new CGamePlayerProfileChunk_Logins; // stored beside this one
+    // stored as a chunk of its own
+    CMwNodRef<CGamePlayerProfileChunk_Logins> Logins = new CGamePlayerProfileChunk_Logins;
 
     CFastString OnlineLogin;
     CFastStringInt NickName, Description;

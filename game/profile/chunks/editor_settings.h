@@ -8,7 +8,7 @@ class CGamePlayerProfileChunk_EditorSettings : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_EditorSettings, CGamePlayerProfileChunk)
 
     struct SPlugin {
-        CFastStringInt Name; // the name of its file
+        CFastStringInt Name; // the name of the plug-in's file
         bool WasLoaded = false;
         GmVec3 WindowPosition;
         void Archive(CClassicArchive& archive);

@@ -26,7 +26,7 @@ private:
 class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
 
-    void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // they count with the next refresh
+    void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // the next `Refresh` counts them
     void Refresh();
     void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result of the map
 
@@ -39,7 +39,8 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
 
     void WantCampaignPlayerRecords(CMwId campaign);
     void OnCampaignPlayerRecords(CMwId campaign, bool hasSucceeded);
-    bool NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const; // `delay`: seconds after a failure
+    // `delay`: how many seconds to wait after a failure
+    bool NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const;
 
     CMwNodRef<CGamePlayerOfficialScores> SoloRecord, LadderRecord; // null: none yet
     CMapRecords<CGamePlayerProfileChunk_ChallengesScores> Maps;

@@ -40,8 +40,9 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
 
     using SRecord = SGamePlayerMapStats;
     void OnArchiveRead() override { ++ReadCount; }
-    void MarkSent(); // after an upload of what these records hold now
-    void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former); // after an upload of `former`
+    void MarkSent(); // called if the records were uploaded as they are now
+    // called if the records have changed since `former` was uploaded
+    void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former);
     std::vector<SRecord> Records;
     u32 ReadCount = 0;
 
@@ -57,7 +58,7 @@ private:
 class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameStats, CGamePlayerProfileChunk)
 
-    void Add(const SGamePlayerMapStats& played); // counts with the next refresh
+    void Add(const SGamePlayerMapStats& played); // the next `Refresh` counts it
     // Called before an online copy takes the place of `maps`. What only this machine knows is added to that copy with
     // the next refresh.
     void TakeUnsent(CGamePlayerProfileChunk_ChallengesStats& maps);

@@ -27,7 +27,7 @@ void CGamePlayerProfileChunk_GlobalInterfaceSettings::ArchiveEntries(CClassicArc
 {
     DoList(archive, Entries, 16);
     if (archive.IsWriting) return;
-    for (size_t i = 0; i < Entries.size();) { // the last entries fill the gaps of those without a name
+    for (size_t i = 0; i < Entries.size();) { // removes entries without a name: the last entry takes their place
         if (!Entries[i].Name.empty()) {
             ++i;
             continue;

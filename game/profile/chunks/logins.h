@@ -4,8 +4,8 @@
 #include "system/crypto/digest.h"
 #include "system/packed_date_time.h"
 
-// The logins by which others know the player, and the player's choices that the account does not know yet. This is no
-// part of the account settings, because older programs leave it unread in the file and go on with those.
+// The logins by which others know the player, and choices of the player that the account does not have yet. They are no
+// part of the account settings, because older programs read and rewrite those, but keep this chunk as it is.
 class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_Logins, CGamePlayerProfileChunk)
 
@@ -23,8 +23,8 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
         bool NickName = true, ReceiveNews = false;
         std::vector<s32> Stations; // the ids of the stations that were changed
     } Unsent;
-    // Dates in UTC: that of the last change of the account that is known here, and that of a change that was sent from
-    // here without an answer. If the account has another date, it was changed elsewhere since.
+    // Dates in UTC. AccountDate: the last change of the account that is known here. SentDate: a change that was sent
+    // from here, but not answered. If the account has another date, it was changed elsewhere since.
     SPackedDateTime AccountDate, SentDate;
 };
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Logins> = 0x031FF000;

@@ -56,7 +56,7 @@ public:
     CFastBuffer<CMwNodRef<Chunk>> Chunks;
 
 private:
-    u64 ComputeStamp() const // changes when records come or are read anew
+    u64 ComputeStamp() const // returns a number that changes when records come or are read anew
     {
         u64 stamp = 1;
         for (const CMwNodRef<Chunk>& chunk : Chunks)

@@ -7,7 +7,7 @@
 // A title as the player's start page shows it.
 struct SGameStationDesc {
     s32 StationId = 0;
-    u32 State = 0; // 1: the platform's own
+    u32 State = 0; // 1: the title belongs to the platform; 2: players begin anew in its latest version
     CMwId TitleId;
     SSha256 TitleChecksum = {}; // the checksum of the pack that the station expects
     u32 Value = 0;

@@ -21,8 +21,8 @@ class CGamePlayerProfileChunk_VehiclesSettings : public CGamePlayerProfileChunk 
         void Archive(CClassicArchive& archive);
     };
 
-    SVehicle* FindVehicle(const SGameCtnIdentifier& model); // the author does not count
-    SVehicle& GetVehicle(const SGameCtnIdentifier& model);  // adds a missing one
+    SVehicle* FindVehicle(const SGameCtnIdentifier& model); // ignores the author in `model`
+    SVehicle& GetVehicle(const SGameCtnIdentifier& model);  // adds the vehicle if it is missing
     void ResetVehicle(const SGameCtnIdentifier& model);
 
     std::vector<SVehicle> Vehicles;

@@ -11,7 +11,8 @@
 
 static CMwNodRef<CPlugSolid> MakeSolid(const CGameCtnObjectInfo& info, const CPlugSolid2Model& model)
 {
-    constexpr float kSwitchDistance = 24; // replaces a single distance, because importers write 1, which means none
+    // used if the model has only one distance: importers write 1 there, which means none
+    constexpr float kSwitchDistance = 24;
     std::vector<CMwNodRef<CPlugMaterial>> materials(model.Materials.begin(), model.Materials.end());
     if (materials.empty()) materials = LoadNamedMaterials(info, model.MaterialIds);
     std::vector<float> distances(model.LodDistances.begin(), model.LodDistances.end());
@@ -22,12 +23,13 @@ static CMwNodRef<CPlugSolid> MakeSolid(const CGameCtnObjectInfo& info, const CPl
 static CPlugSolid* GetSolid(const CGameCtnObjectInfo& info)
 {
     CMwNod* const model = GetStaticModel(info);
-    if (model && model->IsKindOf(ClassIdOf<CPlugSolid>)) return static_cast<CPlugSolid*>(model);
-    if (!model || !model->IsKindOf(ClassIdOf<CPlugSolid2Model>)) return nullptr;
+    if (auto* const solid = NodAs<CPlugSolid>(model)) return solid;
+    const auto* const meshes = NodAs<CPlugSolid2Model>(model);
+    if (!meshes) return nullptr;
     const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
     const bool isKnown =
         info.Look.Model.Nod() == model && info.Look.Parameters.IsEquivalentTo(current, ClassIdOf<CPlugMaterial>);
-    if (!isKnown) info.Look = { model, current, MakeSolid(info, static_cast<const CPlugSolid2Model&>(*model)) };
+    if (!isKnown) info.Look = { model, current, MakeSolid(info, *meshes) };
     return info.Look.Solid.Get();
 }
 

@@ -50,7 +50,7 @@ struct ItemLook : testing::Test {
         copy(Rock.Folder.Host / "home/DrovaSphere/Blocks", Files.Disk.Host / "user/Blocks",
              std::filesystem::copy_options::recursive);
         Files.Restart();
-        // The template of such materials, with the picture that artists replace.
+        // The template for the materials of imported meshes. The artist's picture replaces its white one.
         const CMwNodRef<CPlugBlockShadingResource> shading = new CPlugBlockShadingResource;
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
         const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
@@ -108,10 +108,10 @@ TEST_F(ItemLook, IsThatOfItsMaker)
 
     const CPlugTree* const root = mobils.back()->GetTree();
     ASSERT_EQ(root->GetChilds().size(), 1u);
-    ASSERT_TRUE(root->GetChilds()[0]->IsKindOf(ClassIdOf<CPlugTreeVisualMip>));
-    const auto& levels = static_cast<const CPlugTreeVisualMip&>(*root->GetChilds()[0]);
+    const auto* const levels = NodAs<CPlugTreeVisualMip>(root->GetChilds()[0].Get());
+    ASSERT_TRUE(levels);
     for (const auto& [distance, halfSize] : { std::pair(2.f, 1.f), { 23, 1 }, { 25, 0.9f } }) {
-        const CPlugTree* const level = levels.SelectLevel(distance);
+        const CPlugTree* const level = levels->SelectLevel(distance);
         ASSERT_TRUE(level && level->GetChilds().size() == 1);
         const CPlugTree& part = *level->GetChilds()[0];
         EXPECT_FLOAT_EQ(part.Visual->GetBBox().HalfDiag.x, halfSize) << distance;
@@ -119,7 +119,7 @@ TEST_F(ItemLook, IsThatOfItsMaker)
     }
 }
 
-// Moods exchange the pictures of their environment.
+// Moods replace pictures of their environment, also those that items show.
 TEST_F(ItemLook, IsThatOfTheMood)
 {
     std::filesystem::remove(Files.Disk.Host / "user/Blocks/Kyrel/Texture/Rock_D.dds");

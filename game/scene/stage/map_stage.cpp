@@ -52,11 +52,12 @@ CMapStage::~CMapStage()
     for (const auto& [object, item] : m_Items) RemoveMobilFromScene(item.Shown);
     if (m_Map->Grid)
         while (const CMwNodRef<CGameCtnBlock> block = m_Map->Grid->Scene.PopBlockToRemove()) RemoveBlockMobils(*block);
-    std::vector<CMwNodRef<CGameCtnBlock>> blocks; // none if the map has been cleared since
+    // the shown blocks that the map still has: none if it has been cleared
+    std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     for (const SBlock& shown : m_Blocks)
         if (shown.Block->SceneIndex >= 0) blocks.push_back(shown.Block);
     for (; !m_Blocks.empty(); m_Blocks.pop_back()) Hide(m_Blocks.back());
-    if (m_Map->Grid) // so that the next stage shows them again
+    if (m_Map->Grid) // queues the blocks, so that the next stage of the map shows them again
         for (const CMwNodRef<CGameCtnBlock>& block : blocks) m_Map->Grid->Scene.QueueBlockToAdd(block.Get());
 }
 
@@ -183,7 +184,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
     const float size = m_Map->Grid->GetCells().SquareSize;
     for (u32 dir = 0; !block.Mobil && dir < 4; ++dir)
         add(block.ExtraMobils[dir], BlockOffsetLocation(location, { size, 0, size }, dir));
-    // The helper has no collision, and its vertices do not count.
+    // HelperMobil has no collision, and does not count for the number of vertices of the map.
     if (const auto& helper = block.HelperMobil; helper && helper->GetTree()) {
         m_Game.GetScene()->AddObject(*helper, { location });
         shown.Mobils.push_back({ helper });
@@ -196,7 +197,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
 void CMapStage::AddTriggers(SBlock& shown, const GmIso4& location)
 {
     constexpr u32 kWayPoint = 10, kTriggerGroup = 1;
-    constexpr u32 kPhysicsMod[] = { 16, 14, 12, 17, 15, 13 }; // by EPhysicsModTrigger
+    constexpr u32 kPhysicsMod[] = { 16, 14, 12, 17, 15, 13 }; // the kinds of trigger surfaces, by EPhysicsModTrigger
     CGameCtnBlock& block = *shown.Block;
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
     if (!variant) return;
@@ -226,10 +227,8 @@ void CMapStage::AddSounds(SBlock& shown, const GmIso4& location)
     if (const CPlugSolid* const solid = block.Mobil ? block.Mobil->GetSolid() : nullptr) {
         const CPlugSolid::SPlacements& sounds = solid->Model ? solid->Model->Sounds : solid->Sounds;
         for (size_t i = 0; i < std::min(sounds.ModelIndexs.size(), sounds.Locations.size()); ++i)
-            if (CMwNod* const model =
-                    sounds.ModelIndexs[i] < sounds.Models.size() ? sounds.Models[sounds.ModelIndexs[i]].Get() : nullptr;
-                model && model->IsKindOf(ClassIdOf<CPlugSound>))
-                add(static_cast<CPlugSound*>(model), sounds.Locations[i]);
+            if (sounds.ModelIndexs[i] < sounds.Models.size())
+                add(NodAs<CPlugSound>(sounds.Models[sounds.ModelIndexs[i]].Get()), sounds.Locations[i]);
     }
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
     if (!variant || !variant->VariantFlags.DontPlaySound1)
@@ -268,8 +267,9 @@ static u32 CountVerticesOf(const CPlugTree& tree)
 {
     u32 count = tree.Visual ? tree.Visual->GetVertexCount() : 0;
     for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) count += CountVerticesOf(*child);
-    if (!tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>)) return count;
-    const auto& levels = static_cast<const CPlugTreeVisualMip&>(tree).GetLevels();
+    const auto* const mip = NodAs<CPlugTreeVisualMip>(&tree);
+    if (!mip) return count;
+    const auto& levels = mip->GetLevels();
     return levels.empty() ? count : count + CountVerticesOf(*levels.front());
 }
 
@@ -357,12 +357,11 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
     }
 
     CMwNod* model = info.PhyModel.Get();
-    if (model && model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>)) {
-        const auto& animated = static_cast<const CPlugMapObjectPhyModel&>(*model);
-        model = animated.Surface.Get();
-        const STakenAnimations* const taken = animated.AnimFile ? &TakeAnimations(animated.AnimFile) : nullptr;
+    if (const auto* const animated = NodAs<CPlugMapObjectPhyModel>(model)) {
+        model = animated->Surface.Get();
+        const STakenAnimations* const taken = animated->AnimFile ? &TakeAnimations(animated->AnimFile) : nullptr;
         const float yaw = GmQuat().SetFromMat3(location).GetEuler().x;
-        const std::span placements(animated.AnimPlacements);
+        const std::span placements(animated->AnimPlacements);
         for (SPlugAnimPhasedClipRef part : placements.first(hasRoom ? placements.size() : 0)) {
             part.Position.MultIso4(location);
             part.Angle = std::remainder(part.Angle + yaw, 2 * kPi);
@@ -370,9 +369,8 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
             shown.AnimatedParts.push_back(part);
         }
     }
-    if (model && model->IsKindOf(ClassIdOf<CPlugSurface>))
-        shown.Shown.CollItem = AddCollItem(static_cast<const CPlugSurface&>(*model).ShareGmSurf(), kItem, nullptr,
-                                           kSceneryGroup, location);
+    if (const auto* const surface = NodAs<CPlugSurface>(model))
+        shown.Shown.CollItem = AddCollItem(surface->ShareGmSurf(), kItem, nullptr, kSceneryGroup, location);
     shown.PartCount += s64(shown.AnimatedParts.size());
     m_PartsLeft -= shown.PartCount;
     m_Items.emplace(&item, std::move(shown));

@@ -31,7 +31,8 @@ public:
     void AddAnchoredObjects(); // adds the map's ornaments
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
-    const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const; // null for what cannot be seen
+    // returns null if the item cannot be seen
+    const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const;
     // Returns where characters stand and play their clips, in the order of the map's items. CSceneMgrBody needs it.
     CFastBuffer<SPlugAnimPhasedClipRef> GetAnimatedParts() const;
 
@@ -42,9 +43,9 @@ public:
     size_t GetBlockCount() const { return m_Blocks.size(); }
     size_t GetItemCount() const { return m_Items.size(); }
 
-    std::unique_ptr<SDecalLayer> Decals;           // of the map; null for none
+    std::unique_ptr<SDecalLayer> Decals;           // the decals of the map; null: it has none
     std::shared_ptr<const GmSurf> OffZoneMesh;     // null if players may go anywhere
-    CMwNodRef<CHmsMgrVisDynaDecal2d> MovingDecals; // that cars and shots leave
+    CMwNodRef<CHmsMgrVisDynaDecal2d> MovingDecals; // the marks that cars and shots leave
 
 private:
     struct SShown {
@@ -57,7 +58,7 @@ private:
         std::vector<SShown> Mobils = {};
         std::vector<SHmsCollItem*> Triggers = {};
         std::vector<CMwNodLink<CSceneSoundSource>> Sounds = {};
-        s64 PartCount = 0; // for blocks that players have made: the parts beyond the usual number
+        s64 PartCount = 0; // parts beyond the usual number; 0 for blocks that players have not made
     };
     struct SItem {
         SShown Shown;
@@ -81,7 +82,8 @@ private:
     void CountVertices(s64 change);
     struct STakenAnimations {
         CMwNodRef<CPlugAnimFile> File;
-        std::map<u32, CMwId> NewNames = {}; // for phased clips whose own name was taken in the scene
+        // Phased clips whose names were taken in the scene: the names that they have there, by their own names.
+        std::map<u32, CMwId> NewNames = {};
         CMwId GetName(const CMwId& clip) const;
     };
     const STakenAnimations& TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations);
@@ -93,6 +95,6 @@ private:
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
     s64 m_PartsLeft = 500'000; // how many more may be shown; 2,000 large items have some 50,000
     bool m_IsFull = false;
-    std::unordered_map<const CPlugAnimFile*, STakenAnimations> m_Animations; // those that the scene has
+    std::unordered_map<const CPlugAnimFile*, STakenAnimations> m_Animations; // the files whose clips the scene has
     bool m_HasNewSurfaces = false, m_HaveColoursChanged = false, m_HasColours = false;
 };

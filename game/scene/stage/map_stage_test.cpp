@@ -59,7 +59,7 @@ struct MapStage : testing::Test, SStagedEnvironment {
         return *lamp;
     }
 
-    // What the scene holds of the map.
+    // How many things of the map the scene holds, and where they are animated.
     struct SFigures {
         size_t Blocks, Items, Mobils, Sounds, Surfaces;
         u32 VertexCount, CopperPrice;
@@ -113,7 +113,7 @@ TEST_F(MapStage, FollowsTheMap)
             case 3:
                 if (CGameCtnBlock* const block = Map->Grid->GetBlockAt(at)) Map->Grid->Scene.QueueBlockToRebuild(block);
                 break;
-            case 4: // sometimes two at one place
+            case 4: // two lamps may get the same place
                 lamps.push_back(&AddLamp({ float(random() % 3), 0, 0 }, 1));
                 break;
             default:
@@ -171,7 +171,7 @@ TEST_F(MapStage, OutlivesItsMap)
 {
     const CLogCapture quiet;
     AddLamp({ 10, 0, 0 }, 0);
-    Map->ClearBlocks(false); // between two rounds
+    Map->ClearBlocks(false); // as happens between two rounds
     Game->Stage->UpdateChallengeBlockMobils();
     Game->Stage = nullptr;
     EXPECT_TRUE(Scene->Mobils.empty() && Scene->Sounds.empty());
@@ -225,7 +225,7 @@ TEST_F(MapStage, CharactersTurnWithTheirItem)
     EXPECT_NEAR(parts[0].Angle, 3.5f - 2 * kPi, 1e-4f);
 }
 
-// Two artists have a "Chair" with a clip "Sit"; one of them has nothing to edit.
+// Two artists have a "Chair" with a clip "Sit". One clip lasts 1 s, the other one 3 s.
 TEST_F(MapStage, CharactersMoveAsTheirOwnItemHasIt)
 {
     const auto makeChair = [&](u32 frameCount) {
@@ -267,7 +267,8 @@ TEST_F(MapStage, UnseenItemsAreTouched)
     EXPECT_EQ(Game->Stage->GetAnimatedParts().size(), 1u);
 }
 
-// A small file may hold many characters, and a map may have the item at any number of places.
+// An item may have thousands of characters, and stand on the map many times. Beyond a limit, the last items are not
+// shown.
 TEST_F(MapStage, HoldsSoManyPartsOfItems)
 {
     const CLogCapture log;

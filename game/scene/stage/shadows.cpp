@@ -12,7 +12,7 @@
 #include "scene/characters/toy_character.h"
 #include "system/machine/graphics_adapter.h"
 
-// The groups have their own uses: what moves, scenery, and what is seen in mirrors.
+// Returns the renderer's groups of shadows: 0 for what moves, 1 for scenery, 2 for what is seen in mirrors.
 static std::span<const CMwNodRef<CHmsShadowGroup>> GetShadowGroups(const CHmsViewport* viewport)
 {
     if (!viewport || !viewport->Config) return {};
@@ -25,7 +25,7 @@ static void SetTexelCount(CHmsShadowGroup& group, u32 count)
     group.TexelCountX = group.TexelCountY = count;
 }
 
-static bool s_HasSimpleShadows = true; // whether what moves has them, on the map that was set up last
+static bool s_HasSimpleShadows = true; // whether moving objects have simple shadows on the map that was set up last
 
 void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const CHmsLightMap* lightMap,
                      SMapShadows::EMode mode)

@@ -15,4 +15,4 @@ void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const
 // gone.
 void RenewSceneryShadows(const CHmsViewport* viewport);
 void ConfigureMenuShadowGroups(CHmsViewport& viewport);
-void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& object, u32 quality); // 0 to 2
+void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& object, u32 quality); // `quality`: 0 to 2, the best

@@ -5,7 +5,7 @@
 // Makes a square picture of what the camera sees. It is drawn anew with each frame.
 CMwNodRef<CPlugBitmap> NewCameraBitmap(CSceneCamera& camera, CHmsViewport& viewport, u32 size);
 CMwNodRef<CPlugFileImg> RenderPicture(CSceneCamera& camera, CHmsViewport& viewport,
-                                      u32 size); // null without a renderer
+                                      u32 size); // returns null if there is no renderer
 // Gives the map a new picture, taken from where its thumbnail camera stands. Returns false, and the map keeps the
 // picture that it has, if there is no renderer or if the picture cannot be encoded.
 bool RenderChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport);

@@ -42,8 +42,7 @@ static CMwNodRef<CMwNod> BuildVisModel(const CGameCtnObjectInfo& owner, const SG
     if (owner.Skin) worn.emplace(*owner.Skin, sources);
     CMwNod* const model = owner.VisModel.Get();
     if (!model) return {};
-    if (model->IsKindOf(ClassIdOf<CPlugCharVisModel>))
-        return static_cast<CPlugCharVisModel*>(model)->Instantiate(folders).Get();
+    if (auto* const character = NodAs<CPlugCharVisModel>(model)) return character->Instantiate(folders).Get();
     if (IsVehicle(owner))
         return static_cast<CPlugVehicleVisModel*>(model)->CreateInstance(folders, EVehicleQuality(key.Quality)).Get();
     return model->IsKindOf(ClassIdOf<CPlugSolid>) ? model : nullptr;
@@ -91,12 +90,12 @@ static void SetUpVehicle(CSceneVehicle& vehicle, const SGameMobilSkinDesc& desc)
 // Calls `use` with the member that holds an object's look. Does nothing for objects that have no such member.
 template <class F> static void WithHandleOf(CSceneMobil& object, const F& use)
 {
-    if (object.IsKindOf(ClassIdOf<CSceneToyCharacter>))
-        use(static_cast<CSceneToyCharacter&>(object).CharVisModelHandle);
-    else if (object.IsKindOf(ClassIdOf<CSceneVehicle>))
-        use(static_cast<CSceneVehicle&>(object).VehicleVisModelhandle);
-    else if (object.IsKindOf(ClassIdOf<CSceneMobilSolid>))
-        use(static_cast<CSceneMobilSolid&>(object).Handle);
+    if (auto* const character = NodAs<CSceneToyCharacter>(&object))
+        use(character->CharVisModelHandle);
+    else if (auto* const vehicle = NodAs<CSceneVehicle>(&object))
+        use(vehicle->VehicleVisModelhandle);
+    else if (auto* const solid = NodAs<CSceneMobilSolid>(&object))
+        use(solid->Handle);
 }
 
 bool AttachVisModel(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner, const SGameMobilSkinDesc& desc,
@@ -108,14 +107,14 @@ bool AttachVisModel(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner,
     if (!handle) return false;
     bool isAttached = false;
     WithHandleOf(object, [&]<class T>(CMwNodRef<T>& worn) {
-        isAttached = handle->IsKindOf(ClassIdOf<T>);
-        if (isAttached) worn = static_cast<T*>(handle);
+        worn = NodAs<T>(handle);
+        isAttached = bool(worn);
     });
     if (!isAttached) {
         cache.ReleaseUse(*handle);
         return false;
     }
-    if (object.IsKindOf(ClassIdOf<CSceneVehicle>)) SetUpVehicle(static_cast<CSceneVehicle&>(object), desc);
+    if (auto* const vehicle = NodAs<CSceneVehicle>(&object)) SetUpVehicle(*vehicle, desc);
     SetupItemShadows(viewport, object, desc.DetailLevel);
     return true;
 }

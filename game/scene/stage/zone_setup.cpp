@@ -123,7 +123,7 @@ void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map)
     for (const u32 manager : { ClassIdOf<CSceneMgrVehicleVis>, ClassIdOf<CSceneMgrAnim>, ClassIdOf<CSceneMgrCharVis>,
                                ClassIdOf<CSceneMgrBulletVis> })
         scene.CreateManager(manager);
-    scene.GetManager<CSceneMgrCharVis>()->SetCinematicLibrary(physics.AnimFile.Get()); // clips of the map's items
+    scene.GetManager<CSceneMgrCharVis>()->SetCinematicLibrary(physics.AnimFile.Get()); // animations of the map's items
     CHmsCollZone& zone = *physics.MgrCollision;
     const float size = map.Grid->GetCells().SquareSize;
     GmBoxAligned box;

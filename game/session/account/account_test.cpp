@@ -114,7 +114,7 @@ TEST_F(GoingOnline, WaitsForABusyServer)
         Frame();
         attempts += Server.TakeNames().size();
     }
-    EXPECT_GE(frames, 500u); // frames of 10 ms
+    EXPECT_GE(frames, 500u); // 5 seconds, in frames of 10 ms
     FramesUntil([&] { return connecting.Resume() && Client->LastError == 20; });
     Press("ButtonAbort");
     FramesUntil([&] { return !connecting.Resume(); });

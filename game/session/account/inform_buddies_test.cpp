@@ -80,7 +80,7 @@ TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
     EXPECT_EQ(GetChatHistoryLines(*bob), shown);
     EXPECT_TRUE(host->Chat.Lines.empty()); // only the friend is told
 
-    for (const char* login : { "ada", "max" }) { // the same friend again, and somebody whom Bob does not know
+    for (const char* login : { "ada", "max" }) { // "ada" is the same friend again, and Bob does not know "max"
         CMwRoutine another = ada.Do([&] {
             return InformBuddies(&*ada, login, u"The host", { { host->Server->Info->LocalTcp, { "bob" } } });
         });

@@ -50,13 +50,12 @@ std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkIn
 // place.
 void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
 {
-    if (chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesStats>))
-        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)
-            ->TakeUnsent(static_cast<CGamePlayerProfileChunk_ChallengesStats&>(chunk));
-    if (!chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesScores>)) return;
+    if (auto* const stats = NodAs<CGamePlayerProfileChunk_ChallengesStats>(&chunk))
+        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)->TakeUnsent(*stats);
+    const auto* const scores = NodAs<CGamePlayerProfileChunk_ChallengesScores>(&chunk);
+    if (!scores) return;
     std::vector<SGamePlayerMapScore> pending;
-    std::ranges::copy_if(static_cast<CGamePlayerProfileChunk_ChallengesScores&>(chunk).Records,
-                         std::back_inserter(pending), &SGamePlayerMapScore::IsPending);
+    std::ranges::copy_if(scores->Records, std::back_inserter(pending), &SGamePlayerMapScore::IsPending);
     profile.Get<CGamePlayerProfileChunk_GameScores>({}, chunk.GameName)->MergeScoreRecords(pending);
 }
 
@@ -103,7 +102,7 @@ CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SPro
     const bool hasCome = running.Download && running.Download->Finished && running.Download->ErrorCode == 0;
     const std::optional<FBytes> bytes = hasCome ? TakeContent(running.Download->Data, info) : std::nullopt;
     const bool isDone = bytes && ReplaceContent(*profile, *chunk, info, *bytes);
-    if (!isDone) chunk->IsSynchronizedFromMS = false; // the online copy is tried again next time
+    if (!isDone) chunk->IsSynchronizedFromMS = false; // the online copy is downloaded again next time
     co_return isDone ? EFetched::Yes : EFetched::No;
 }
 
@@ -113,9 +112,11 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
     if (!chunk.IsSynchronizedFromMS) return true;
     if (chunk.TimeStamp < info.TimeStamp) {
         chunk.Load();
-        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent(); // older programs have not noted it
+        // older programs did not note what they had sent
+        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent();
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
-        if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp); // the answer to the upload was lost
+        // the online copy came from here, but the answer to the upload was lost
+        if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp);
         return !isOwn;
     }
     chunk.IsModified = chunk.TimeStamp > info.TimeStamp || !EqualsNoCase(chunk.Checksum, info.Checksum);
@@ -143,17 +144,17 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         }
         const FChunk chunk(profile->GetChunk(info.ClassId, info.ChunkName, info.GameName));
         if (!chunk) continue;
-        if (!known) chunk->IsSynchronizedFromMS = false; // there is nothing in it yet
+        if (!known) chunk->IsSynchronizedFromMS = false; // a new chunk is still empty
         if (!IsOnlineCopyWanted(*chunk, info)) continue;
         EFetched fetched = EFetched::GivenUp;
         if (isGivenUp)
-            chunk->IsSynchronizedFromMS = false; // it is downloaded next time
+            chunk->IsSynchronizedFromMS = false; // the online copy is downloaded next time
         else
             fetched = co_await DownloadProfileChunk(profile, chunk, info, isCancelled);
         isGivenUp |= fetched == EFetched::GivenUp;
         isComplete &= fetched == EFetched::Yes;
     }
-    // These have no online copy that an upload could replace.
+    // These chunks have no online copy that an upload could replace.
     for (const FChunk& chunk : onlyHere) chunk->IsSynchronizedFromMS = chunk->IsModified = true;
     // The title's parts may have been replaced, added or removed.
     if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName);
@@ -175,7 +176,7 @@ void CleanTitleProfileChunks(CGamePlayerProfile& profile)
     const auto isGone = [&](CGamePlayerProfileChunk& chunk) {
         if (IsSameGame(chunk.GameName, {})) return false;
         const s32 place = stations->FindStationByTitle(CMwId(chunk.GameName));
-        if (place == -1) return false; // the title's pack may come again
+        if (place == -1) return false; // the title has no station, but its pack may come again
         const SGameStationDesc& station = *stations->GetStations()[u32(place)];
         if (station.State != kReplaced) return false;
         if (chunk.TitleStamp == 0) chunk.TitleStamp = station.Value;

@@ -13,7 +13,7 @@ class CNetMasterServerUptoDateCheck;
 struct SGameWebFile {
     CFastString Url;
     SSha256 Checksum = {};  // zeros: any content will do
-    SWebLimits Limits = {}; // depend on who has named the address
+    SWebLimits Limits = {}; // stricter if strangers have named the address
     u32 MaxSize = 0xFFFFFFFF;
 };
 
@@ -34,21 +34,21 @@ class CGameNetDataDownload : public CMwNod {
     void Resume();
     void Cancel();
     void GiveUpAfter(s32 ms);            // ends the download if it has run for so long: servers may send for ever
-    bool SetUrl(const CFastString& url); // the rest comes from `url`, once the download is resumed
+    bool SetUrl(const CFastString& url); // after `Resume`, the rest comes from `url`
 
     const CFastString& GetUrl() const;
-    CSystemFid* GetFile() const; // for content, null until it is here
+    CSystemFid* GetFile() const; // if `PackDesc` is set, null until the file is here
     void GetProgress(u32* done, u32* total) const;
     bool CanResume() const; // if not, a resumed download begins anew
-    bool IsShared() const;  // more than one caller wants it
+    bool IsShared() const;  // more than one caller wants the download
 
     CMwNodRef<CSystemPackDesc> PackDesc;
     CMwNodRef<CSystemFid> FidFile;
     u32 Tag = 0; // the priority: smaller ones come first. Also tells which part of the game wants it
     std::vector<FObserver> Observers;
-    FObserver List; // the list of all downloads, which is told first
+    FObserver List; // told before the Observers: CGameDownloads, which lists all downloads
 
-    enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // beside those of the master server
+    enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // errors besides those of the master server
     s32 ReturnedError = 0;
     bool CheckUpToDate = true, PauseOnError = false;
     bool IsPaused = false, IsFinished = false;

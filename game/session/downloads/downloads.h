@@ -16,7 +16,7 @@ class CShownDialog;
 struct SGameDownloadEnd {
     bool IsOk = false, IsCancelled = false;
     bool IsStuck = false;          // nothing came any more
-    bool IsSourceUnusable = false; // another address may have the file
+    bool IsSourceUnusable = false; // the file may be at another address
     s32 Error = 0;
 };
 
@@ -30,7 +30,7 @@ public:
         u32 Tag = 0;
         bool CheckUpToDate = false, PauseOnError = false;
         CGameNetDataDownload::FObserver Observer = {};
-        u32 MaxSize = 0xFFFFFFFF; // for content, the cache may set a lower limit
+        u32 MaxSize = 0xFFFFFFFF; // in bytes; for a CSystemPackDesc, the limit of the pack manager counts, too
     };
     using FDownload = CMwNodRef<CGameNetDataDownload>;
     // These return the download of the file that is running already, or start a new one. It may have ended when it is
@@ -46,7 +46,7 @@ public:
 
     // These wait for a download, with a progress dialog that the player can cancel, and with a message if it fails.
     struct SManner {
-        bool IsUpdate = false;  // the file is here already
+        bool IsUpdate = false;  // messages speak of an update, because the file is here already
         bool IsQuiet = false;   // without progress dialog and error messages
         bool IsAwaited = false; // a quiet download still shows a message by which the player can cancel it
         bool TellsErrors = true;

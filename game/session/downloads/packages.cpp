@@ -120,7 +120,8 @@ private:
     const CMwNodRef<CGameDownloads> m_Downloads;
     const CMwNodRef<CGameDialogs> m_Dialogs;
     const SUpdaterFileStatus& m_File;
-    const CMwNodRef<CSystemFid> m_Installed, m_RefFile; // m_RefFile is the download, which waits beside the old file
+    // m_RefFile: the downloaded file, which lies beside the old one until it is installed
+    const CMwNodRef<CSystemFid> m_Installed, m_RefFile;
     CPackagesProgress& m_Progress;
     const bool m_IsQuiet;
 };
@@ -235,7 +236,7 @@ bool CPackage::TryToInstall(bool* needsRestart)
     if (!InstallRefFile(target.GetFullFileName(), false, {}, true)) return false;
     const auto* const mounted = dynamic_cast<const CPlugFilePack*>(target.Nod);
     if (mounted && mounted->GetRootFolder())
-        *needsRestart = true; // the mounted pack shows its old content until then
+        *needsRestart = true; // a mounted pack shows its old content until the program starts again
     else if (m_Downloads->MountPack && StringIntEndsWithNoCase(target.FileName, ".Pack.Kvz"))
         m_Downloads->MountPack(target);
     return true;

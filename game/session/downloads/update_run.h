@@ -21,7 +21,7 @@ inline CGameUpdatePage* s_UpdatePage = nullptr;
 // Files that the master server has. Each is known by its checksum, which also serves as the name of a file without one.
 struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
-    CMwNodRef<CSystemFids> Folder; // none: the packs cache
+    CMwNodRef<CSystemFids> Folder; // null: the files go to the packs cache
     bool IsQuiet = false;          // nobody is asked, errors go to the log
     CFastStringInt PageUrl = {};
 };
@@ -43,7 +43,8 @@ struct SGameUpdate {
     std::vector<CFastString> Groups;
     CFastString Version; // the version of the program
     EMode Mode = Full;
-    bool IsOfProgram = false; // the list is for the program itself: if it was received, it is kept after the update
+    // the list is for the program itself; if the master server has sent it, it is kept after the update
+    bool IsOfProgram = false;
 };
 struct SGameUpdateEnd {
     bool CanContinue = false; // the game can go on

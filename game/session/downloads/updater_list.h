@@ -19,12 +19,12 @@ struct SUpdaterFileStatus {
     CFastStringInt DisplayName;
     EQuality Quality = OnlyOne;
     ELevel Level = Default;
-    CFastStringInt UnzipTo; // the folder into which it is also unpacked
+    CFastStringInt UnzipTo; // the folder into which the file is also unpacked
     bool ForceNoRestart = false, DontInstall = false;
     bool Optional = false; // the game goes on without it
     bool UserData = false; // the file lies in the user's folder
 
-    CMwNodRef<CSystemFids> Folder; // where it belongs; a download waits there to be installed
+    CMwNodRef<CSystemFids> Folder; // where the file belongs; a download waits there to be installed
     bool UpToDate = false;         // no download is needed
 };
 

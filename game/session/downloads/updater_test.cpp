@@ -84,7 +84,7 @@ TEST_F(Updater, ComparesAsEachLevelSays)
                    { "newer", "rock", -kSecond },     { "other size", "rocks", 0 },    { "other bytes", "rick", 0 },
                    { "0.1 s", "rock", kSecond / 10 }, { "0.2 s", "rock", kSecond / 5 } };
     const struct {
-        const char *Level, *IsCurrent; // a character for each copy: + if it is current
+        const char *Level, *IsCurrent; // IsCurrent has a character for each of the `copies`: + if the copy is current
         const char* Group = "name='Cars'";
     } cases[] = {
         { "DontUpdate", "++++++++" },
@@ -173,7 +173,7 @@ TEST_F(Updater, TriesAllAddresses)
 {
     SetList({ { "Rock.zip", "rock" } });
     Offer(Address("/a", 2) + Address("/b", 2));
-    Server.Files["/c"] = "rick"; // not what the list says
+    Server.Files["/c"] = "rick"; // not the content whose checksum is in the list
     Server.Files["/d"] = "rock";
     CScriptedWebServer broken([](const std::string&) { return WebAnswer("500 Broken", ""); });
     Offer("<i><u>" + broken.GetUrl() + "/a</u><n>2</n></i><i><u>" + broken.GetUrl() + "/b</u><n>2</n></i>");

@@ -17,14 +17,14 @@ struct SGameWebRequest {
 struct SGameWebDocument {
     s32 Error = 0;
     CFastString Content;
-    u64 Time = 0;                 // when it was last changed, as a file time
-    bool IsFromOtherHost = false; // the server has led the request there
+    u64 Time = 0;                 // when the document was last changed, as a file time
+    bool IsFromOtherHost = false; // the server has redirected the request to another host
 };
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request);
 
 struct SGameWebDate {
     s32 Error = 0;
-    bool IsUpToDate = true; // unless the server says otherwise
+    bool IsUpToDate = true; // true unless the server has said that it is not
     u64 Time = 0;
 };
 CMwRoutineOf<SGameWebDate> CheckDate(CMwNodLink<CNetMasterServer> server, SGameWebRequest request, u64 localTime);

@@ -9,7 +9,7 @@ class CGameNetFormAdmin : public CNetNod {
 
     enum EKind : u8 {
         ServerInfo,
-        PlayerInfos, // kNoMore follows the last one
+        PlayerInfos, // the records of players; kNoMore follows the last one
         PlayerLeft,
         Message, // why a player is sent away
         Play,

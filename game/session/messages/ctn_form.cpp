@@ -4,7 +4,8 @@ MW_CLASS_TABLE(CGameCtnNetForm) = {
     .ClassId = 0x030CB000,
 };
 
-// Most kinds only come from the server, because players may change nothing there but what is their own.
+// Returns the ways that the message may go. Most kinds only come from the server, because players may only change there
+// what is their own.
 u32 CGameCtnNetForm::GetWays() const
 {
     if (Kind == DecorationChecksum) return kFromServer | kToServer;

@@ -8,12 +8,12 @@ class CGameNetFormPlayground : public CGameNetForm {
     MW_CLASS(CGameNetFormPlayground, CGameNetForm)
 
     enum EKind : u8 {
-        Interface = 1, // has a `Difference`
+        Interface = 1, // its content is in `Difference`
         Notice,
         PageAnswer,
         Page,
         LadderResults,
-        ScriptVariables = 8, // has a `Difference`
+        ScriptVariables = 8, // its content is in `Difference`
         Buddy,               // a friend has come online
         PlayerValue = 11,
     };
@@ -53,5 +53,5 @@ class CGameNetFormPlayground : public CGameNetForm {
         CFastString Login;
         CFastStringInt NickName, Text;
     } Friend;
-    u32 Value = 0; // for messages about results, friends and players
+    u32 Value = 0; // for LadderResults, Buddy and PlayerValue
 };

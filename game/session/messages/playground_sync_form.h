@@ -6,8 +6,9 @@
 class CGameNetFormPlaygroundSync : public CNetNod {
     MW_CLASS(CGameNetFormPlaygroundSync, CNetNod)
 
-    static constexpr u32 kMaxSize = 1369, kRecordHeader = 3; // the player and the time of a record
-    static inline u32 s_RecordSize = 0;                      // the size of a record in the game that is played
+    // kRecordHeader: the player and the time, which stand before each record
+    static constexpr u32 kMaxSize = 1369, kRecordHeader = 3;
+    static inline u32 s_RecordSize = 0; // the size of a record in the game that is played
 
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return false; }

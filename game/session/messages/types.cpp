@@ -19,7 +19,8 @@ std::span<const SNetFormType> GetGameFormTypes()
     static const std::vector<SNetFormType> s_Types = [] {
         std::vector<SNetFormType> types(kNetFormTypes.begin(), kNetFormTypes.end());
         types.push_back(kNetFileTransferType);
-        // class, maker, number, then whether it is signed, sequenced, splittable and packed
+        // columns: class, function that makes a message, number, then whether it is signed, sequenced, splittable and
+        // packed
         types.insert(
             types.end(),
             {

@@ -9,7 +9,7 @@
 
 using ENext = CGameNetwork::ENext;
 
-// Returns nothing if the round goes on.
+// Runs the rules once. Returns nothing if the round goes on, or else what comes next.
 static std::optional<ENext> GoOnByRules(CGameCtnNetwork& session, CModeRules& rules)
 {
     const CModeRules::ENext next = rules.Run();
@@ -46,7 +46,8 @@ CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules
     CMwRoutineOf<bool> start = NetLoop_Synchronize(*session);
     for (; start.Resume(); co_await NextFrame()) {
         if (!menu.Resume()) co_return ENext::Leave;
-        if (rules && session->RoundMustEnd) co_return ENext::GoOn; // asked for while this map was loaded
+        // the end of the round was asked for while this map was being loaded
+        if (rules && session->RoundMustEnd) co_return ENext::GoOn;
     }
     if (!co_await std::move(start)) co_return ENext::Leave;
     if (rules) rules->BeginMap();

@@ -42,7 +42,7 @@ void CModeRules::TakeServerSettings(const CFastStringInt& mode)
 CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
 {
     if (m_Session) {
-        m_Session->FailedMode = nullptr; // its author may have mended the file
+        m_Session->FailedMode = nullptr; // the author of the mode may have mended the script since it failed
         if (m_Session->ServerInfo) TakeServerSettings(name);
     }
     const auto file = LoadScriptFile(m_App, u"Modes", name);
@@ -87,7 +87,7 @@ void CModeRules::RenewTime()
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     if (core.GetGameTime() < kLongest) return;
     core.InitSimulationSchedule(1);
-    m_HasEnded = true; // the script may have kept times, so it starts anew
+    m_HasEnded = true; // the next map starts the script anew, because it may have kept old times
     m_WantsMap = false;
 }
 

@@ -30,13 +30,13 @@ public:
     void EndMatch(); // the next BeginMap starts the script anew
     enum class ENext : u32 {
         GoOn,
-        NextMap, // the script wants it
+        NextMap, // the script wants the next map
         Over,    // the script has ended
         NoRules, // the script has ended without asking for a map: the game has its own rules
     };
     ENext Run();
-    bool IsMapOver() const { return m_IsMapOver; } // the script has let go of the map
-    bool EndMap(); // when players want another map. Returns false while the script may still end the match by itself
+    bool IsMapOver() const { return m_IsMapOver; } // the script has unloaded the map
+    bool EndMap(); // call it when players want another map; false while the script may still end the match by itself
 
 private:
     void TakeServerSettings(const CFastStringInt& mode);

@@ -154,7 +154,8 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     XmlRpc->ForgetVariables();
     UpdateLists();
     for (const auto& player : Users) player->GetScriptTraits()->Local.Clear();
-    if (m_Session) m_Session->ForgetModeVariables(); // also those of players who may come back
+    // Also forgets the variables of players who have left, because they may come back.
+    if (m_Session) m_Session->ForgetModeVariables();
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
     NameInServerInfo(m_Session.Get(), m_ModeName, m_Compiled);
@@ -185,7 +186,8 @@ void CGamePlaygroundScript::StartScript()
     m_Context = engine.CreateContext(*m_Compiled, this);
     m_Context->Name = m_ModeName.empty() ? u"Mode" : u"Mode:" + m_ModeName;
     m_IsRunning = true;
-    if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest(); // the match of a script that has failed
+    // cancels the ladder match of a former script that has failed
+    if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest();
     Xml = new CXmlScriptManager;
     Http = new CNetScriptHttpManager;
     Http->Pace = m_Requests;
@@ -215,7 +217,7 @@ static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, co
 // whatever their seats are called and whatever login they use.
 static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
-    constexpr const char* kFormerEnd = "_127.0.0.1"; // how logins ended before players had their own
+    constexpr const char* kFormerEnd = "_127.0.0.1"; // how logins without an account once ended
     const CMwNodRef<CGamePlayerProfile> local = FindLocalProfile(app, player);
     const CMwNodRef<CScriptTraitsPersistent> variables =
         GetPlayerVariables(local ? local.Get() : CurrentGame().Profile.Get());
@@ -258,7 +260,8 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
         for (const auto& player : Users)
             player->GetScriptTraits()->Persistent = FindVariables(m_Session ? m_Session->App.Get() : nullptr, *player);
     engine->ExecuteContext(*m_Context, nowMs);
-    for (const auto& player : Users) player->GetScriptTraits()->Persistent = nullptr; // only the script may use it
+    // only the running script may use the persistent variables
+    for (const auto& player : Users) player->GetScriptTraits()->Persistent = nullptr;
     AfterRun(nowMs, periodMs);
     XmlRpc->EndRun();
     Http->Update();
@@ -399,7 +402,7 @@ EMwParamResult CGamePlaygroundScript::Solo_SetNewRecord(CGamePlaygroundScore* sc
     if (medal > EMedal::Author) return Refuse("Medal invalid.");
     if (!score) return Refuse("score invalid.");
     SoloRecord = { score, medal };
-    if (Request == ERequest::None) Request = ERequest::SoloRecord; // an earlier request still counts
+    if (Request == ERequest::None) Request = ERequest::SoloRecord; // does not replace an earlier request
     return kParamDone;
 }
 

@@ -48,7 +48,7 @@ class CGamePlaygroundScript : public CMwNod {
     explicit CGamePlaygroundScript(CGameCtnNetwork* session); // null: nobody else plays
     ~CGamePlaygroundScript() override;
 
-    enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // as scripts call it
+    enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // scripts use these names
 
     // Replaces the script; without a text there is none any more. Returns false if the new script has errors. The
     // former one then stays, if the caller takes the `errors`.
@@ -77,12 +77,12 @@ class CGamePlaygroundScript : public CMwNod {
         u32 Index = 0; // in the list of maps
         bool IsChosen = false;
     } NextMap;                    // not used while this machine hosts a game: servers have a list of their own
-    bool HasCompileError = false; // until the editor has been opened for it
+    bool HasCompileError = false; // the file has errors; reset when the editor is opened for it
     CFastStringInt GetRuntimeError() const; // the error that has ended the script; empty if there is none
 
     CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;
     void OnLadderAnswer(); // called when a request to open or close the match is over
-    void AddReplayGhosts(const CGameCtnReplayRecord& replay); // does nothing if they were driven on another map
+    void AddReplayGhosts(const CGameCtnReplayRecord& replay); // does nothing if the ghosts were driven on another map
     const std::vector<CMwNodRef<CGameCtnGhost>>& GetGhosts()
     {
         if (LoadGhosts) std::exchange(LoadGhosts, {})();
@@ -112,7 +112,7 @@ private:
     SGameModeServices* GetServices() const;
     bool IsLadderRequestInProgress() const;
     bool IsTeamMode() const;
-    void SetTeamMode(const bool& isTeamMode); // holds as long as the script runs
+    void SetTeamMode(const bool& isTeamMode); // holds until the script ends
 
     EMwParamResult RequestLoadMap() { return RequestMap(true); }
     EMwParamResult RequestUnloadMap() { return RequestMap(false); }

@@ -33,7 +33,7 @@ class CGamePlaygroundScriptXmlRpc : public CMwNod {
 
     bool PushEvent(CFastStringInt param1, CFastStringInt param2); // for the script's next run; false if too many wait
     void EndRun() { PendingEvents.clear(); }
-    void ForgetVariables() { m_Variables.Local.Clear(); } // the next script has its own
+    void ForgetVariables() { m_Variables.Local.Clear(); } // called for a new script, which declares its own
 
     // The caller releases the values that `GetSettings` returns. If one value does not fit, `SetSettings` reports a
     // fault and sets none.

@@ -45,7 +45,8 @@ bool IsFor(const SLine& line, const CGameNetPlayerInfo* sender, const CGameNetPl
 {
     constexpr u8 kNobody = SNetPlayerIdPool::kNone;
     if (line.Kind == SLine::Team) return sender && TeamOf(player) != 0 && TeamOf(player) == TeamOf(*sender);
-    if (line.Target == SLine::kEverybody) return IsWatching(player); // for spectators, whomever they watch
+    // the line is for all spectators, whomever they watch
+    if (line.Target == SLine::kEverybody) return IsWatching(player);
     const u8 watched = player.SpectatorTargetId;
     if (IsWatching(player) && line.Kind == SLine::Spectators) return watched == kNobody || watched == line.Target;
     return player.GetPlayerId() == line.Target ||

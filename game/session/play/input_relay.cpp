@@ -76,7 +76,7 @@ void CGameInputRelay::Start()
     if (m_Command) return;
     m_ServerClock = m_ClientClock = { .Last = GameTime() };
     m_NextReceiver = 0;
-    CGameNetFormPlaygroundSync::s_RecordSize = GetRecordSize(); // as records may come before the first update
+    CGameNetFormPlaygroundSync::s_RecordSize = GetRecordSize(); // records may arrive before the first `Update`
     m_Command = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentInputRouting)
                      .AddFastCall(MwBind<&CGameInputRelay::Update>(*this));
     ApplyNetRates(m_Session);

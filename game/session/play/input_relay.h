@@ -29,11 +29,11 @@ public:
     void ForgetPlayer(u8 id);
     void Receive(const CGameNetFormPlaygroundSync& form, u8 sender);
 
-    // A player whose record a receiver gets next.
+    // An entry of the list for one receiver: a player whose record the receiver gets next.
     struct SEntry {
         u8 Player;
-        u32 Priority; // the largest first
-        u32 Band;     // the band of distance in which the player is
+        u32 Priority; // players with the largest one come first
+        u32 Band;     // how far away the player is: a band of `g_NetUpdateRates`
     };
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
 
@@ -55,9 +55,10 @@ private:
         SRecord& GetRecord(u32 time); // the record for this time, new if there was none
         void Trim(u32 past, u32 future, size_t kept);
 
-        std::deque<SRecord> Records; // by time
+        std::deque<SRecord> Records; // sorted by time
         u32 LastApplied = 0;
-        u32 LastSend = 0, LastBytes = 0; // sent to this player; for the local player: sent by this machine
+        // what this player was last sent; for the local player: what this machine has last sent
+        u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
             u32 Time = 0, Carry = 0; // ms
         };
@@ -79,5 +80,5 @@ private:
         u32 Add(u32 now) { return Elapsed += now - std::exchange(Last, now); }
     } m_ServerClock, m_ClientClock;
     u32 m_NextReceiver = 0;
-    std::array<std::unique_ptr<SPlayer>, 256> m_Players; // by id
+    std::array<std::unique_ptr<SPlayer>, 256> m_Players; // by player id
 };

@@ -165,7 +165,7 @@ TEST(InputRelay, BringsInputsToEverybody)
             SCOPED_TRACE(testing::Message() << (*machine)->LocalPlayer->GetLogin() << " " << int(id));
             EXPECT_EQ(player.Written > 0, isLocal);
             EXPECT_EQ(player.Applied >= 2 && player.Replayed >= 2, !isLocal);
-            EXPECT_LE(player.Applied, 7u); // one a second
+            EXPECT_LE(player.Applied, 7u); // about one record a second was applied
         }
 
     const u8 idOfAda = ids[1], idOfBob = ids[2];

@@ -185,7 +185,8 @@ void CGameShownPages::ReadArrived()
 
 void CGameShownPages::Read(const SArrived& arrived)
 {
-    std::deque<CMwNodRef<CGameDrovalinkPage>> unnamed; // stay on the screen until others take their place
+    // pages without a name stay on the screen until others take their place
+    std::deque<CMwNodRef<CGameDrovalinkPage>> unnamed;
     std::erase_if(m_Pages, [&](const auto& page) {
         if (page->Id.empty()) unnamed.push_back(page->Shown ? page->Shown : page->Former);
         return page->Id.empty();
@@ -247,7 +248,8 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     const auto isClicked = [&](const auto& page) { return page && page->IsSeenAs(*action.Page); };
     const auto found = std::ranges::find_if(
         m_Pages, [&](const auto& page) { return isClicked(page->Shown) || isClicked(page->Former); });
-    const auto& layers = m_Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers(); // the pages of the game mode
+    // the player may also have clicked a page of the game mode
+    const auto& layers = m_Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers();
     const auto layer = std::ranges::find_if(layers, [&](const auto& each) { return isClicked(each->LocalPage); });
     if (found == m_Pages.end() && layer == layers.end()) return;
     const CMwNodRef<CGameNetDrovalinkPage> page(found == m_Pages.end() ? nullptr : found->Get());
@@ -257,7 +259,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
         if (!entry->Name.empty() && entry->Name.size() <= kLongestName &&
             form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
             form.Answered.Entries.push_back({ entry->Name, entry->Value });
-    if (page && page->HidesOnClick) { // but not its next version, which the player has not seen
+    if (page && page->HidesOnClick) { // a newer version of the page stays, because the player has not seen it yet
         if (page->Shown.Get() == action.Page)
             m_Pages.erase(found);
         else

@@ -40,8 +40,8 @@ public:
     u32 EndTime = 0; // ms, by the clock of this machine; 0: none
     bool HidesOnClick = false;
     std::shared_ptr<const CXmlTree> Document;
-    const TiXmlElement* Element = nullptr; // in the document
-    CMwNodRef<CGameDrovalinkPage> Shown;   // null again whenever there is another element
+    const TiXmlElement* Element = nullptr; // the part of `Document` that holds this page
+    CMwNodRef<CGameDrovalinkPage> Shown;   // the page that was made from `Element`; null until it is made
     CMwNodRef<CGameDrovalinkPage> Former;  // stays on the screen until the new one is shown
 };
 
@@ -51,8 +51,8 @@ public:
 
     void Take(const CGameNetFormPlayground& form);
     void Hide();
-    void Update();                               // each frame
-    void Answer(const SDrovalinkAction& action); // the player has clicked
+    void Update();                               // called each frame
+    void Answer(const SDrovalinkAction& action); // called when the player has clicked
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
     bool MayBegin() const; // whether the next page may be read or shown: pages take turns
 

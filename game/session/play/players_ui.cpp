@@ -62,7 +62,8 @@ std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
 void CGamePlayersUI::Update(u32 now)
 {
     Variables.Update(now);
-    PageShare->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting; // local modes need their pages at once
+    // only pages from a server of somebody else are limited: local modes need theirs at once
+    PageShare->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting;
     Pages.Update();
 }
 
@@ -107,7 +108,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
-        if (form.Difference.Former == 0) ui.Variables.ForgetPages(); // a new mode has begun
+        if (form.Difference.Former == 0) ui.Variables.ForgetPages(); // the server has begun a new mode
         session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
         break;
     case CGameNetFormPlayground::Notice:
@@ -122,7 +123,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         if (isFromServer) ui.AnnounceFriend(form.Friend.Login);
         break;
     case CGameNetFormPlayground::LadderResults: // CGameCtnNetwork takes them itself
-    case CGameNetFormPlayground::PlayerValue:   // nothing asks for it
+    case CGameNetFormPlayground::PlayerValue:   // nothing in the game uses this value
         break;
     }
 }

@@ -9,7 +9,8 @@
 class CGameNetFormPlayground;
 class CGameNetwork;
 
-// The session's part in what players see. It takes the interface that the server of a game has made to the players.
+// What the players of this session see: pages, notices and what scripts show. It sends the interface that the server
+// has made to the players.
 class CGamePlayersUI final : public SGameUISession {
 public:
     explicit CGamePlayersUI(CGameNetwork& session) : Variables(session), Pages(session), m_Session(session) {}
@@ -26,8 +27,9 @@ public:
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
-    const std::shared_ptr<CPageShare> PageShare = std::make_shared<CPageShare>(true); // also for the mode's pages
-    u8 PageCount = 0; // the number of the pages that were sent last, 1 to 255
+    // shared by `Pages` and the pages of the mode
+    const std::shared_ptr<CPageShare> PageShare = std::make_shared<CPageShare>(true);
+    u8 PageCount = 0; // the serial number of the pages that were sent last, from 1 to 255
 
 private:
     CGameNetwork& m_Session;

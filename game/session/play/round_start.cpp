@@ -50,9 +50,9 @@ SArrivals FindArrivals(const CGameCtnNetwork& session)
     for (const auto& each : session.PlayerInfos) {
         const auto& player = static_cast<const CGamePlayerInfo&>(*each);
         if (player.WishSpectator) continue;
-        if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum)
-            arrivals.IsAnybodyHere = true;
-        else if (!player.ForcedSpectator && IsSyncState(player.State) && // those who have arrived watch until it starts
+        if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum) arrivals.IsAnybodyHere = true;
+        // ForcedSpectator: the player has arrived, and watches until the round starts
+        else if (!player.ForcedSpectator && IsSyncState(player.State) &&
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
             arrivals.IsAnybodyMissing = true;
     }

@@ -20,14 +20,14 @@ static constexpr u32 kMostOfServer = 0x9FFFFF, kMostOfPlayer = 0x100000, kMostPa
 static bool AreHarmless(const CScriptTraitStorage& ofPlayer)
 try {
     constexpr u64 kMostWeight = 2000, kLine = 32;
-    u64 weight = 0; // each value counts, and each line of text
+    u64 weight = 0; // counts each value, and each line of a text
     const auto weigh = [&](const SScriptType& type, const SScriptSlot& value) {
         CheckScriptValue(type.Kind, value);
         weight += 1 + (type.Kind == EScriptType::Text ? TextOf(value).size() / kLine : 0);
     };
     for (const auto& variable : ofPlayer.GetVariables()) ForEachScriptValue(*variable.Type, variable.Value, weigh);
     return weight <= kMostWeight;
-} catch (const SScriptFailure&) { // a value that is no number
+} catch (const SScriptFailure&) { // thrown if a value is no number
     return false;
 }
 
@@ -80,7 +80,7 @@ void CGameNetScriptVarSync::Send(SChannel& channel, u8 target)
     CClassicBufferMemory state;
     CClassicArchive archive(state, CClassicArchive::Writes);
     channel.Variables->Write.Archive(archive);
-    u32 sharedCount = 0; // the number of variables for all players: none are sent
+    u32 sharedCount = 0; // the number of variables that are the same for all players: none are sent
     if (isFromServer) archive.DoNat32(&sharedCount);
     if (state.Bytes == channel.Sent) return;
 
@@ -112,7 +112,8 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
         throw CClassicBufferException{ 0, u"The script variables of a player are damaged" };
     }
     CClassicArchive archive(state, CClassicArchive::Reads);
-    channel.Variables->Read.Archive(archive, !isFromServer); // what players type into pages comes this way
+    // texts from players are made harmless, because they may have typed them into pages
+    channel.Variables->Read.Archive(archive, !isFromServer);
     if (!isFromServer && !AreHarmless(channel.Variables->Read)) channel.Variables->Read.Clear();
     channel.Received = std::move(state.Bytes);
 }

@@ -14,10 +14,10 @@ public:
     explicit CGameNetScriptVarSync(CGameNetwork& session) : m_Session(session) {}
 
     using FVariables = std::shared_ptr<SGameUIVariables>;
-    const FVariables& GetPlayerVariables(u8 id) { return m_Players[id].Variables; } // on the server
-    const FVariables& GetServerVariables() const { return m_Server.Variables; }     // on the player's machine
+    const FVariables& GetPlayerVariables(u8 id) { return m_Players[id].Variables; } // called on the server
+    const FVariables& GetServerVariables() const { return m_Server.Variables; }     // called on the player's machine
 
-    void Update(u32 now); // ms; each frame
+    void Update(u32 now); // `now`: in ms; called each frame
     void Receive(const CGameNetFormPlayground& form);
     void ForgetPlayer(u8 id) { m_Players.erase(id); }
     void Reset();       // called for every connection, and when it ends
@@ -27,9 +27,9 @@ public:
 private:
     struct SChannel {
         FVariables Variables = std::make_shared<SGameUIVariables>();
-        std::vector<u8> Sent, Received; // the latest state of each direction
+        std::vector<u8> Sent, Received; // the latest variables that were sent, and received
         std::optional<u32> LastSend;
-        u32 Refused = 0; // the checksum of what was too large
+        u32 Refused = 0; // the checksum of variables that were too many for a message
     };
     void Send(SChannel& channel, u8 target);
 

@@ -18,10 +18,9 @@ struct CRecordingVariables : CGameCtnNetwork {
     {
         const bool isFromHere =
             form.Sender == LocalPlayer->GetPlayerId() || (IsHosting && form.Sender == CGameNetForm::kServer);
-        if (!isFromHere && form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) {
-            const auto& message = static_cast<CGameNetFormPlayground&>(form);
-            if (message.Kind == CGameNetFormPlayground::ScriptVariables) Forms.push_back(message.Difference.Packed);
-        }
+        const auto* const message = NodAs<CGameNetFormPlayground>(&form);
+        if (!isFromHere && message && message->Kind == CGameNetFormPlayground::ScriptVariables)
+            Forms.push_back(message->Difference.Packed);
         return CGameCtnNetwork::OnGameFormReceived(form);
     }
     std::vector<std::vector<u8>> Forms;
@@ -114,7 +113,7 @@ TEST_F(ScriptVariables, OfPlayersFitIntoPages)
     EXPECT_EQ(TextOf(OfAnn().Read.Find("Text")->Value), u"<a b='\"'>&{\\}\n");
 }
 
-// Scripts declare these variables for the configurations of interfaces.
+// Variables that scripts declare for a player's interface get from the server to the player, and back.
 TEST_F(ScriptVariables, BelongToTheInterfaces)
 {
     Join(Host);

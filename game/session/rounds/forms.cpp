@@ -58,7 +58,7 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
         archiveFields(archive, overrides);
         SendGameForm(session, form, player, true);
     };
-    // a change is also sent if no mods or music are forced any more
+    // A change goes to all players, even if no mods or music are forced any more.
     const bool isChange = player == CGameNetForm::kToAll;
     if (isChange || !overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveForcedMods);
     if (isChange || overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveForcedMusic);

@@ -50,7 +50,7 @@ TEST_F(InGameDialogs, AnAbuseIsReportedWithTheChat)
 
     Run(AskReasonAndSendAbuse(Network.Get(), "eve"), { "ButtonCancel" });
     Core->SetFixedStep(true, 1000);
-    Run(AskReasonAndSendAbuse(Network.Get(), "eve"), {}); // the player has gone away
+    Run(AskReasonAndSendAbuse(Network.Get(), "eve"), {}); // nobody answers the question
     EXPECT_FALSE(Dialogs->IsDialogShown());
     EXPECT_TRUE(Server.TakeAsked().empty());
 }
@@ -79,7 +79,7 @@ TEST_F(InGameDialogs, MapsAreKeptOnce)
     play("SecondMapOfEve0000000000002");
     const CMwNodRef<CSystemFid> first =
         MapInfoCache().FindByUid(CMwId::FromUniqueName("FirstMapOfEve00000000000001"))->GetFid();
-    ASSERT_TRUE(first->DeleteOnDisk(true)); // it stays in the list for a while, as the maps of a title do
+    ASSERT_TRUE(first->DeleteOnDisk(true)); // the map stays in the list for a while, although its file is gone
     play("FirstMapOfEve00000000000001");
     Network->GetCtnServerInfo().AllowDownload = false;
     play("ThirdMapOfEve00000000000003");

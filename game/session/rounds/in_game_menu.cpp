@@ -182,7 +182,7 @@ FAction JumpToMap(FSession session)
     const char* const command = isOnlyNext ? "SetNextMapIndex" : "JumpToMapIndex";
     if (!session->IsHosting)
         co_await CallVoteAndTell(session, command, choice.Map);
-    else if (!session->RunVotedCommand(command, { std::to_string(choice.Map) })) // the list was changed meanwhile
+    else if (!session->RunVotedCommand(command, { std::to_string(choice.Map) })) // the map has left the list meanwhile
         co_await TellInGame(Translated(u"Map not found."));
     co_return EInGameAction::None;
 }

@@ -53,7 +53,7 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
         }
         if (server->Address.Ip != kHiddenAddress && server->Address.Ip != 0) co_return true;
         password->clear();
-        if (CurrentGame().IsServer) co_return false; // nobody would type another one
+        if (CurrentGame().IsServer) co_return false; // a dedicated server has nobody who could type another password
         const CFastStringInt reason = end.Text.empty() ? Translated(u"Incorrect password.") : end.Text;
         const CFastStringInt question = FormatArgs(Translated(u"An error occurred:\n%1"), { reason });
         if (!co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Retry", .No = u"Give up" })) co_return false;

@@ -16,7 +16,7 @@ struct SGameJoining {
     CFastString Password = {};
     bool IsQuiet = false;  // the player has answered all questions before
     bool IsOfTool = false; // there may be no player here who could cancel
-    // Returns whether something else is to be done, so that joining ends. Null: there is nothing else.
+    // Returns true if a link or a tool leads the player elsewhere: then joining ends. Null: nothing does.
     std::function<bool()> IsWantedElsewhere = nullptr;
 };
 // Contacts a server, measures the way there, and asks in which role the player wants to join. Returns nothing if the

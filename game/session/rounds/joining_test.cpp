@@ -76,7 +76,7 @@ TEST_F(NetJoining, SilentServersAreGivenUp)
     u16 port = 0;
     ASSERT_TRUE(silent.Open(true, &port, { kLoopbackAddress }));
     silent.Listen(0);
-    std::array<CNetTcpConnectedSocket, 2> others; // they wait there already, so the server takes nobody else
+    std::array<CNetTcpConnectedSocket, 2> others; // they fill the server's queue, so that it accepts nobody else
     for (CNetTcpConnectedSocket& other : others) {
         CNetTcpUnconnectedClientSocket socket;
         u16 any = 0;
@@ -129,7 +129,8 @@ TEST_F(NetJoining, HangingServersHoldUpNobody)
     App->PendingDrovaCodeActions.clear();
     contact();
     ASSERT_TRUE(run());
-    App->PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::PlayDownloadedMap }); // from the desktop
+    // as if the player had opened a map on the desktop
+    App->PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::PlayDownloadedMap });
     EXPECT_FALSE(run());
     App->PendingDrovaCodeActions.clear();
 }

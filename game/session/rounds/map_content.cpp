@@ -104,7 +104,7 @@ static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& se
         const bool isOfGame = file->IsInContainer() && !CSystemEngine::s_Instance->IsUserContent(*file);
         if (content)
             all.Packs.emplace_back(content);
-        else if (session.PackManager && !isOfGame) // the game's own files are everywhere
+        else if (session.PackManager && !isOfGame) // all players have the game's own files
             all.Packs.emplace_back(&session.PackManager->GetPackDescForFid(*file));
     }
     return std::move(all.Packs);
@@ -188,7 +188,8 @@ void CGameMapContent::SendTo(u8 player)
 static constexpr u32 kMaxContentForm = 0xFFFF, kRestOfFiles = 8192;
 
 template <class Count, class T, class F>
-static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u32 end, F write) // returns how many
+// returns how many elements it has written
+static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u32 end, F write)
 {
     CClassicBufferMemory all;
     Count count = 0;
@@ -205,8 +206,8 @@ static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u3
     return count;
 }
 
-// Large maps need several messages. The list only counts once the last one is there, because a guest may be waiting for
-// the files just now.
+// The marks of a message with files. Large maps need several messages. The list only counts once the last one is there,
+// because a guest may be waiting for the files just now.
 static constexpr u8 kIsOnlyNext = 1, kGoesOn = 2, kIsNotAll = 4;
 
 void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
@@ -224,7 +225,7 @@ void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
             const size_t count = WriteWhatFits<u16>(form.Payload, *files, kMaxContentForm - kRestOfFiles, write);
             *files = files->subspan(count);
         }
-        if (current.size() + next.size() == before) // one that no message can hold is left out
+        if (current.size() + next.size() == before) // leaves out a file that fits into no message
             if (auto& files = current.empty() ? next : current; !files.empty()) files = files.subspan(1);
         form.Payload.Bytes[0] =
             mark | (isOnlyNext ? kIsOnlyNext : 0) | (current.empty() && next.empty() ? 0 : kIsNotAll);
@@ -334,7 +335,7 @@ void CGameMapContent::ReadFiles(CClassicArchive& archive, u32 round)
     if (!(marks & kGoesOn))
         m_Arriving = {};
     else if (!m_IsListArriving)
-        return; // this guest has come in the middle of a list
+        return; // this guest has missed the beginning of the list
     m_IsListArriving = marks & kIsNotAll;
     for (std::vector<FPack>* files : { &m_Arriving.Current, &m_Arriving.Next }) {
         u16 count = 0;
@@ -426,7 +427,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     // Older hosts tell the map's name before its files.
     const auto areFilesKnown = [&] { return m_FilesRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
     if (!co_await WaitForServer(m_Session, [&] { return areFilesKnown() || isOver(); })) co_return false;
-    if (!co_await WaitUntil(isDone, kQuietTime)) { // the player waits as long as something comes, or cancels
+    if (!co_await WaitUntil(isDone, kQuietTime)) { // from now on a message lets the player cancel
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
@@ -472,7 +473,7 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
         for (const SGameCtnMapOverrides::SMod& mod : overrides->Mods) add(mod.Pack.Get(), kNeededNext);
         add(overrides->Music.Get(), kNeededNext);
     }
-    if (m_Session.IsServer) { // what its tools force upon the players who will come
+    if (m_Session.IsServer) { // skins that tools force upon players, some of whom may come later
         for (const auto& remap : PlayerServices.SkinRemaps) add(remap.Skin.Get(), kNeededNext);
         for (const auto& skin : PlayerServices.OtherSkins) add(skin.Get(), kNeededNext);
     }
@@ -513,7 +514,7 @@ void CGameMapContent::UpdateDownloads()
     }
     for (const auto& [key, need] : m_Needs)
         if (need.Pack->IsReady())
-            need.Pack->MarkUsed(); // otherwise it may have to make room for new files
+            need.Pack->MarkUsed(); // otherwise the cache may delete it to make room for new files
         else
             transfer.RequestDownload(*need.Pack, need.Priority);
 }

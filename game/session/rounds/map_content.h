@@ -34,14 +34,15 @@ public:
     // Called with the messages of a host.
     void OnFiles(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
-    void OnDecoration(CClassicArchive& archive); // only from older hosts, which have learned the checksum from a guest
+    // Only older hosts send this message. It has the checksum of the decoration, which a guest has told them.
+    void OnDecoration(CClassicArchive& archive);
 
     // For guests, before the map is played: fetches the map's own blocks and items. They stand in for the guest's own
     // until the map ends.
     CMwRoutineOf<bool> FetchItems(); // false if the player does not want to wait
     void ReleaseItems() { m_Told.reset(); }
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetTold() const { return m_Told ? &*m_Told : nullptr; }
-    SGameMapFile ReadMap(std::vector<u8> bytes) const; // the map names files as the host has them
+    SGameMapFile ReadMap(std::vector<u8> bytes) const; // the files that the map names are those of the host
 
     // Returns how urgent content is that other machines ask for: 0 if the current map needs it, 1 if the next one does,
     // else 2.
@@ -53,7 +54,7 @@ public:
     using FPack = CMwNodRef<CSystemPackDesc>;
     struct SNeed {
         FPack Pack;
-        u32 Priority; // for the file transfer
+        u32 Priority; // the priority of the download
     };
     using FNeeds = std::unordered_map<const CSystemPackDesc*, SNeed>;
     FNeeds FindNeeds() const;
@@ -86,7 +87,7 @@ private:
 
     CGameCtnNetwork& m_Session;
     std::optional<std::vector<FPack>> m_Told; // the files of the map that is played
-    std::optional<u32> m_FilesRound;          // the number of the map whose files the host has told
+    std::optional<u32> m_FilesRound;          // the number of the map for which the host has sent the list of files
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SLists {
@@ -97,14 +98,14 @@ private:
         std::vector<u8> Bytes;
         u32 Round; // the round in which the bytes came
     };
-    std::deque<SUnread> m_Unread;   // parts of the host's last list
-    std::optional<u32> m_FirstName; // how many names the pack manager had known when the game began
-    u32 m_LastName = 0;             // how many it knew when names were last removed
+    std::deque<SUnread> m_Unread;   // parts of the host's last list that are still to be read
+    std::optional<u32> m_FirstName; // how many names the pack manager had created when the game began: these stay
+    u32 m_LastName = 0;             // how many it had created when names were last removed
     struct SReadMap {
         CMwNodRef<CSystemFid> File;
         u64 Time = 0;
         SNextMap Needs;
-    } m_LastRead; // kept, because maps take long to load
+    } m_LastRead; // what the map needs that was read last; kept, because maps take long to load
     bool m_AreNeedsKnown = true;
     u32 m_UpdateTime = 0; // ms
     FNeeds m_Needs;       // the needs for which files were last requested

@@ -40,9 +40,10 @@ SGameMapFile ReadMapFile(std::vector<u8> bytes)
 {
     CClassicBufferMemory buffer(std::move(bytes));
     buffer.IsFromPeer = true;
-    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(buffer);
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnChallenge>)) return { .Error = u"File corrupted?" };
-    return { .Bytes = std::move(buffer.Bytes), .Map = static_cast<CGameCtnChallenge*>(nod.Get()) };
+    const CMwNodRef<CGameCtnChallenge> map =
+        NodAs<CGameCtnChallenge>(CSystemArchiveNod::LoadNodFromBuffer(buffer).Get());
+    if (!map) return { .Error = u"File corrupted?" };
+    return { .Bytes = std::move(buffer.Bytes), .Map = map };
 }
 
 u32 ComputeMapCheck(std::span<const u8> file, std::string_view uid)
@@ -103,14 +104,15 @@ bool CGameMapExchange::SaveInCache()
 CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
 {
     if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return ESave::Failed;
-    const auto isHere = [&](const auto& entry) { // maps of a title stay in the list when their files are gone
+    // maps without a file do not count: those of a title stay in the list when their files are gone
+    const auto isHere = [&](const auto& entry) {
         const auto& map = static_cast<const CGameCtnChallengeInfo&>(*entry);
         return map.MapIdent.Id == Uid && map.GetFid() && !map.IsFileGone();
     };
     const CGameFid::List& infos = MapInfoCache().GetInfos();
     if (const auto known = std::ranges::find_if(infos, isHere); known != infos.end()) {
-        // From now on the map looks as it does here, also when the player plays alone. Only the player's own maps keep
-        // to the player's own files.
+        // Remembers what the map was made with, so that it looks the same when the player plays it alone. The player's
+        // own maps use the player's own files instead.
         const bool isOwn = m_Session.App && IsOwnLogin(*m_Session.App, Map->Author.Login);
         if (m_Session.PackManager && !isOwn)
             m_Session.PackManager->KeepContentsOfFile(*(*known)->GetFid(), Map->MadeWith);
@@ -130,7 +132,7 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
     if (!WriteMapFile(file.Get(), Bytes)) return ESave::Failed;
     if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfFile(*file, Map->MadeWith);
     const bool isListed = MapInfoCache().GetOrCreateForFid(*file);
-    MapInfoCache().SortAndRefreshCache(); // its folder may be new
+    MapInfoCache().SortAndRefreshCache(); // the map may lie in a new folder
     return isListed ? ESave::Saved : ESave::Failed;
 }
 
@@ -183,9 +185,11 @@ void CGameMapExchange::OnAnswer(CClassicArchive& archive)
 {
     CMwId uid;
     DoFields(archive, uid);
-    if (!m_Requested.IsAssigned() || Answer != EAnswer::None) return; // nobody waits for it any more
+    // the player has an answer already, or has stopped waiting
+    if (!m_Requested.IsAssigned() || Answer != EAnswer::None) return;
     if (uid != m_Requested) {
-        if (!uid.IsAssigned()) Answer = EAnswer::Refused; // else it is a map that was asked for before
+        // without a uid, the answer is a refusal; another uid belongs to an earlier request
+        if (!uid.IsAssigned()) Answer = EAnswer::Refused;
         return;
     }
     u32 size = 0;

@@ -43,12 +43,12 @@ public:
 
     // On a server
     void OnRequest(CClassicArchive& archive, u8 player);
-    void AnswerRequests(); // each frame
+    void AnswerRequests(); // called each frame
 
-    CMwId Uid; // unassigned: there is none yet
+    CMwId Uid; // not assigned while there is no map
     std::vector<u8> Bytes;
     CMwNodRef<CSystemFid> File;       // the file from which the host has read the bytes
-    CMwNodRef<CGameCtnChallenge> Map; // until the next one
+    CMwNodRef<CGameCtnChallenge> Map; // kept until the next map is taken
     u32 Check = 0;
     SSha256 Checksum = {};
 

@@ -52,7 +52,8 @@ static bool ReadAnew(CGameCtnChallengeInfo& map)
 {
     CSystemFid* const file = map.GetFid();
     if (!file || map.IsAsInFile() || map.IsFileGone()) return false;
-    MapInfoCache().GetOrCreateForFid(*file); // most maps of the list are from this cache
+    // reads the map again if it is from this cache, as most maps of the list are
+    MapInfoCache().GetOrCreateForFid(*file);
     if (!map.IsAsInFile()) map.ReadFromFid(*file);
     return true;
 }

@@ -31,7 +31,7 @@ struct SMenusResult {
     FServer Server = {};
 };
 
-// Servers that were asked for beforehand
+// Servers that links or tools ask for
 
 FServer FindServerByAddress(CGameCtnNetwork& session, const SSockAddr& address)
 {
@@ -75,8 +75,7 @@ CMwRoutineOf<FServer> SearchServer(FSession session, SGameServerRequest command)
         if (reader.Request(0)) co_await WaitUntil([&] { return !list->IsRangePending(0, 0); }, kPatience);
         reader.GetItem(0, &found);
     }
-    if (found && found->IsKindOf(ClassIdOf<CGameNetServerInfo>))
-        co_return static_cast<CGameNetServerInfo*>(found.Get());
+    if (auto* const server = NodAs<CGameNetServerInfo>(found.Get())) co_return server;
 
     CFastStringInt text = Translated(isForBest ? u"No server available..." : u"Cannot join server...");
     if (reader.ErrorCode != 0) {
@@ -84,7 +83,7 @@ CMwRoutineOf<FServer> SearchServer(FSession session, SGameServerRequest command)
             reader.ErrorText.empty() ? session->MasterServer->GetErrorText(reader.ErrorCode) : reader.ErrorText;
         text = FormatArgs(Translated(isForBest ? u"No server available:\n%1" : u"Cannot join server:\n%1"), { reason });
     }
-    GetDialogs()->DoMessage(text, u"Cancel"); // nothing waits for the answer
+    GetDialogs()->DoMessage(text, u"Cancel"); // does not wait until the player has closed the message
     co_return FServer();
 }
 
@@ -106,7 +105,7 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
 
 // What the player chooses
 
-// Returns whether the player has to sign in again.
+// Returns whether the player has played online, but is not signed in any more.
 bool IsSignedOut(const CGameCtnNetwork& session)
 {
     const CGameMasterServer* const server = session.MasterServer.Get();
@@ -120,8 +119,8 @@ bool IsWantedElsewhere(const CGameCtnNetwork& session)
     return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
 }
 
-// Returns the same while the player waits for a server. Then requests that do not lead away from the game do not count,
-// nor does the same `command` again, because tools may repeat it.
+// Returns whether something leads a player away who waits for a server, such as a link. Requests that do not lead away
+// from the game do not count, nor does the same `command` again, because tools may repeat it.
 bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
 {
     if (IsSignedOut(session) || !session.App) return IsSignedOut(session);
@@ -154,7 +153,8 @@ CMwRoutine WarnOfAvatars(FSession session)
         GetDialogs(), { .Message = Translated(u"|Juridic|Warning: This game allows players to represent\nthemselves in "
                                               u"the game using pictures.\n\nDo you want to allow these images to be "
                                               u"displayed ?") });
-    profile->GetGameSettings().EnableAvatars = isAllowed; // the title may have gone meanwhile
+    // looked up only now, because the title may have gone during the question
+    profile->GetGameSettings().EnableAvatars = isAllowed;
     profile->GetInterfaceSettings().WarnUserForAvatars = false;
 }
 
@@ -205,7 +205,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    bool searchesAnew = true; // only at first: a player who has not joined goes on in the same list
+    // only the first search is a new one: a player who has not joined a server goes on in the same list
+    bool searchesAnew = true;
     while (Command || !CurrentGame().IsServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});
         const bool isOfTool = command && command->IsOfTool;
@@ -230,8 +231,9 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         }
         const std::optional<SGameJoining> accepted = co_await ContactServer(held, joining);
         if (accepted) {
-            if (App && command == App->ServerRequest) App->ServerRequest = {}; // a tool has asked twice
-            // What only the list of servers knows
+            // a tool has sent the same request again meanwhile
+            if (App && command == App->ServerRequest) App->ServerRequest = {};
+            // Only the list of servers knows whether a server is a favourite.
             GetCtnServerInfo().IsFavourite = static_cast<const CGameCtnNetServerInfo&>(*accepted->Server).IsFavourite;
             co_return SMenuChoice{ EMenuAction::Join, accepted->Server, accepted->Role, accepted->Password, isOfTool };
         }

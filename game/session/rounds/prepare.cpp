@@ -77,7 +77,8 @@ static void AnnounceMap(CGameCtnNetwork& session)
     server.MapUid = session.MapFile->Uid;
     server.MapCheck = session.MapFile->Check;
     server.MapChecksum = session.MapFile->Checksum;
-    server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1; // equal again when the round begins
+    // PlaygroundRoundNum gets this value when the round begins
+    server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1;
     session.MapContent->Prepare(false);
     session.IsRoundRunning = true;
     server.UpgradeInfoLevel(EServerInfoUpdate::State);
@@ -105,7 +106,7 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
     for (size_t failures = 0; failures < std::max<size_t>(session.Maps->Get().size(), 1); ++failures) {
         if (failures != 0) co_await NextFrame();
         const CMwNodRef<CGameCtnChallengeInfo> map = session.Maps->TakeNext();
-        session.RoundMustEnd = false; // a request for another map is fulfilled by this one
+        session.RoundMustEnd = false; // whoever has asked to end the round for another map gets this map
         if (!map) {
             session.ErrorText = Translated(u"No maps in the playlist match the server settings.");
             LogOfServer(session, u"...ERROR: No maps in the playlist match the server settings.");
@@ -263,7 +264,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     if (!App) CurrentGame().Map = MapFile->Map.Get();
     co_await StartRoundPlayground();
     if (!ErrorText.empty()) co_return ENext::Leave;
-    const bool isWriting = !Chat.Draft.empty(); // the player's keys then belong to the chat line
+    const bool isWriting = !Chat.Draft.empty(); // while the player writes a chat line, the keys belong to that
     if (App && !CurrentGame().IsServer && !isWriting) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
     co_return ENext::GoOn;
 }

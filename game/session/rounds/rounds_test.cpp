@@ -213,7 +213,7 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
                   { "secret", "The match was interrupted", 8 } };
     for (const auto& [password, reason, players] : cases) {
         SCOPED_TRACE(reason);
-        Host.Frame(1000); // the next password may be tried after a second
+        Host.Frame(1000); // after a wrong password, the next one only counts after a second
         Host.Machine->ServerInfo->SetPlayerPassword("secret");
         Host.Do([&] { EXPECT_EQ(ApplyNextMaxPlayers(*Host.Machine, players), ""); });
         ASSERT_TRUE(StepUntil([&] { return Host.Machine->GetCtnServerInfo().Places.MaxPlayers == players; }));
@@ -222,7 +222,7 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
                       .Password = password,
                       .IsQuiet = true });
         StepUntil([&] { return !Guest.IsPlaying || !Guest.Machine->Played.empty(); });
-        if (!Guest.Machine->Played.empty()) Host.Stop(); // in the middle of a round
+        if (!Guest.Machine->Played.empty()) Host.Stop(); // ends the game in the middle of a round
         for (int i = 0; i < 2000 && Guest.IsPlaying; ++i) {
             Host.Frame();
             Guest.Step();
@@ -273,7 +273,7 @@ TEST_F(NetRounds, DamagedMapsAreLeftOut)
         return count;
     };
     Host.StartHosting({ bad("A"), bad("B"), bad("C") });
-    std::vector<int> attempts; // how many there were after each frame with an attempt
+    std::vector<int> attempts; // the number of attempts, noted after each frame that had one
     for (int i = 0; i < 1000 && Host.IsPlaying; ++i) {
         const int before = countAttempts();
         Host.Step();
@@ -316,7 +316,7 @@ TEST_F(NetRounds, LongMapsStayAtHome)
 {
     for (const u32 size : { CGameCtnNetForm::kMaxMapFile, CGameCtnNetForm::kMaxMapFile + 1 }) {
         std::vector<u8> file = SaveFile(*Host.MakeMap("LongMapOfThisServer00000001", u"Long"));
-        file.resize(size); // bytes after the map do not matter
+        file.resize(size); // adds bytes behind the map, which do not matter
         const auto map = Host.AddMap("LongMapOfThisServer00000001", u"Long", file);
         Host.Do([&] {
             Host.Machine->Maps->Set({ map });
@@ -400,7 +400,7 @@ TEST(NetContent, IsFetchedInTheOrderOfNeed)
                 session.MapContent->Prepare(false);
             }
             session.MapContent->UpdateDownloads();
-            std::map<u32, u32> needed; // the priority of each skin
+            std::map<u32, u32> needed; // the priority that each skin should have
             for (const auto& player : players)
                 for (const u32 place : { 1u, 0u }) {
                     const s32 index = player->FindSkinIndex(identify(vehicles[place]));
@@ -505,7 +505,7 @@ TEST(NetContent, TagsShowOnceTheyAreHere)
         ada->SetLogin("ada");
         host.Machine.Enable();
         host.Do([&] {
-            if (isForged) { // there is a key by which they should have been signed
+            if (isForged) { // the host knows the key by which the tags should have been signed
                 CRsaKey key;
                 ASSERT_TRUE(key.Generate(1024));
                 host.Machine->MasterServer = new CGameMasterServer;
@@ -560,7 +560,7 @@ TEST(NetContent, MessagesCarryWhatFits)
     guest.Do([&] {
         EXPECT_EQ(guest.Machine->MapContent->GetVehicles(), std::vector{ car });
         const auto hasSigns = [&] { return guest.Machine->MapContent->FindNeeds().size() >= kSigns; };
-        for (const u8 mark : { 4, 2 }) { // the next list is empty: that counts once all of it has come
+        for (const u8 mark : { 4, 2 }) { // sends an empty list in two messages: it only counts once both are there
             EXPECT_TRUE(hasSigns());
             CClassicBufferMemory list;
             CClassicArchive archive(list, CClassicArchive::Writes);

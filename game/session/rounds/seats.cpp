@@ -62,9 +62,9 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
         if (result == CNetGuesses::Wrong) return ESeatRefusal::WrongPassword;
     }
     player.HasSeat = true;
-    player.WishSpectator = false; // the player's own machine will say the same
+    player.WishSpectator = false; // what the player's own machine will report, too
     SetRole(session, player, EGameRole::Player);
-    AssignTeam(session, player.GetPlayerId()); // a player without a seat has counted for no team
+    AssignTeam(session, player.GetPlayerId()); // the player had no seat, and so no team
     session.UpdatePlayerCounts();
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
     return ESeatRefusal::None;
@@ -151,14 +151,14 @@ void AssignTeam(CGameCtnNetwork& session, u8 player)
     };
     const u32 team = former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1;
     SetTeam(session, player, team);
-    if (info) info->PlaygroundTeamRequested = team; // the player's own machine will say the same
+    if (info) info->PlaygroundTeamRequested = team; // the player's own machine will report the same
 }
 
 void BalanceTeams(CGameCtnNetwork& session)
 {
     SendChatMessage(session, { .Text = u"Notice: Balancing teams.", .Style = SGameChatLine::OfServer });
     std::vector<CMwNodRef<CGameNetPlayerInfo>> players = ListTeamPlayers(session);
-    std::ranges::stable_sort(players, {}, [](const auto& each) { // those without a rank first
+    std::ranges::stable_sort(players, {}, [](const auto& each) { // players without a rank come first
         const u32 rank = static_cast<const CGamePlayerInfo&>(*each).Ladder.LadderRank;
         return rank == 0 ? -1 : s32(rank);
     });

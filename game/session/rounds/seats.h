@@ -33,5 +33,6 @@ void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 pla
 void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
 void SetTeam(CGameCtnNetwork& session, u8 player, u32 team); // 1 or 2
-void AssignTeam(CGameCtnNetwork& session, u8 player);        // the smaller team, or the player's former one
-void BalanceTeams(CGameCtnNetwork& session);                 // spreads the players by ladder rank
+// a player who has left in this round gets the former team, any other the smaller one
+void AssignTeam(CGameCtnNetwork& session, u8 player);
+void BalanceTeams(CGameCtnNetwork& session); // spreads the players by ladder rank

@@ -94,7 +94,7 @@ TEST_F(NetSeats, TeamsAreBalancedByRank)
         player->Do([&] { static_cast<CGamePlayerInfo&>(*(*player)->LocalPlayer).PlaygroundTeamRequested = 1; });
     Host.Do([&] { BalanceTeams(*Host); });
     Run(5);
-    std::vector<u32> teams; // the last one has the best rank
+    std::vector<u32> teams; // from the last player, who has the best rank, to the first one
     for (const auto& player : Players) teams.insert(teams.begin(), TeamOf(*player));
     EXPECT_EQ(teams, (std::vector<u32>{ 1, 2, 2, 1, 1 }));
 }
@@ -362,7 +362,7 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     server.LadderServerLimitMin = 100;
     EXPECT_EQ(change("secret"), failed + "You do not have enough ladder points to switch to player mode.");
     server.LadderServerLimitMin = 0;
-    Host->IsHosting = false; // the host is a relay now
+    Host->IsHosting = false; // makes the host a relay
     EXPECT_EQ(change("secret"), failed + "You are not permitted to switch to player mode.");
     Host->IsHosting = true;
     EXPECT_TRUE(ada->LocalPlayer->WishSpectator);

@@ -15,9 +15,9 @@ class SGameNetMenus {
 public:
     virtual void ShowInternetPage(bool searchesAnew) = 0;
     virtual void ShowLanPage() = 0;
-    virtual void SetSearching(bool isSearching) = 0; // in the local network
+    virtual void SetSearching(bool isSearching) = 0; // tells whether a search in the local network is running
     virtual void OnServersChanged() = 0;             // also when the players of this server change
-    virtual EMenuResult TakeResult() = 0;            // the player's choice; none: not yet
+    virtual EMenuResult TakeResult() = 0;            // what the player has chosen; None if it is nothing yet
 
     virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null: none
     virtual CMwRoutineOf<EMenuResult> ShowServerInfoCard() = 0;
@@ -34,11 +34,11 @@ protected:
 // What is on the screen while a round runs.
 class SGameNetPlayground {
 public:
-    virtual void ShowLine(const CFastStringInt& text) = 0;              // such as: a player has come
+    virtual void ShowLine(const CFastStringInt& text) = 0; // shows a message, such as that a player has come
     virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0; // an empty line: there is no vote
     virtual void FollowPlayer(u8 id, u16 camera) = 0;                   // 255: nobody
     virtual u8 GetFollowedPlayer() const = 0;
-    virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null: there is none
+    virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null if there is no such replay
     // Returns true once after the player has asked for the menu.
     virtual bool TakeMenuRequest() { return false; }
 

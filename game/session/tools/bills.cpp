@@ -88,7 +88,7 @@ void CGameBills::Update()
     const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_RefusalTime;
     if (sinceRefusal >= kGrudge) m_RefusalCount = 0; // the player may have ordered something since
     const bool isPause = m_RefusalCount != 0 && sinceRefusal < kPause;
-    while (m_RefusalCount >= kMostRefusals && !m_Incoming.empty()) { // refused without asking the player
+    while (m_RefusalCount >= kMostRefusals && !m_Incoming.empty()) { // refuses these bills without asking the player
         Answer(m_Incoming.front(), false);
         m_Incoming.pop_front();
     }
@@ -141,7 +141,7 @@ void CGameBills::TakeAnswer(CClassicArchive& archive, const CFastString& payer)
     if (!Find(id) || !EqualsNoCase(m_Bills[id - 1].Payer, payer)) return;
     SGameNetBill& bill = m_Bills[id - 1];
     const bool isAsked = bill.TransactionId != 0 && !bill.Request && bill.State <= SGameNetBill::Issued;
-    if (!isAsked) return; // the payer is not asked, or has answered
+    if (!isAsked) return; // the payer was not asked, or has already answered
     isPaid ? CheckPayment(bill) : SetState(bill, SGameNetBill::Refused);
 }
 
@@ -204,7 +204,7 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
     const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
     const CMwNodRef<CRefusal> refusal = new CRefusal;
     bool isAccepted = false;
-    while (!isAccepted && !refusal->IsSet) { // a new map closes the question, which is no answer
+    while (!isAccepted && !refusal->IsSet) { // if a new map closes the question, it is asked again
         while (dialogs->IsDialogShown()) co_await NextFrame();
         isAccepted = co_await AskConsent(dialogs, { .Message = question, .OnNo = { *refusal, &CRefusal::Set } });
     }

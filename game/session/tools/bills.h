@@ -16,7 +16,7 @@ struct SGameNetBill {
     enum EState : u32 { New, CreatingTransaction, Issued, ValidatingPayment, Payed, Refused, Error };
     using CRequest = CGameMasterServerRequestFor<u32>;
 
-    u32 Id = 0; // from 1
+    u32 Id = 0; // counted from 1
     CFastString Payer, Payee;
     CFastStringInt Label;
     s32 Cost = 0;
@@ -34,11 +34,11 @@ public:
     // Returns why the bill could not be created. Empty if the master server is being asked to.
     CFastString Create(SGameNetBill bill, u32* id);
     const SGameNetBill* Find(u32 id) const { return 0 < id && id <= m_Bills.size() ? &m_Bills[id - 1] : nullptr; }
-    void Update(); // each frame
+    void Update(); // called each frame
 
     void OnPayerLeft(const CGameNetPlayerInfo& player);
     void OnServerLost();
-    void Clear(); // call it while the master server can still be told
+    void Clear(); // call it before the master server is shut down, because it cancels requests to it
 
     // The server sends bills to the payers' machines, which send back answers.
     void TakeBill(CClassicArchive& archive);
@@ -54,8 +54,9 @@ private:
     void Answer(const SGameNetBill& bill, bool isAccepted);
 
     CGameNetwork& m_Session;
-    std::deque<SGameNetBill> m_Bills, m_Incoming; // deques: more may come while the listener is told of one
-    CMwRoutine m_Question;                        // asks the local player to pay a bill
+    // deques, because more bills may come while the listener is told of one
+    std::deque<SGameNetBill> m_Bills, m_Incoming;
+    CMwRoutine m_Question; // asks the local player to pay a bill
     // Bills that the local player has refused in a row on this server, and when the last one was refused, in ms.
     u32 m_RefusalCount = 0, m_RefusalTime = 0;
 };

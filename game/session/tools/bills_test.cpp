@@ -166,7 +166,7 @@ TEST_F(GameBills, AskWhoPays)
                 PerformWebTransfers(1);
                 Run(1);
             }
-            if (isMapChanged) Host->Do([&] { dialogs->EndDialogs(); }); // the question comes again
+            if (isMapChanged) Host->Do([&] { dialogs->EndDialogs(); }); // closes the question, which then comes again
         }
         CControlBase* const found = FindControlByName(dialogs->Dialogs->GetCurrentFrame(), button);
         ASSERT_TRUE(found);

@@ -29,7 +29,7 @@ struct SGameCallVote {
 struct SGameVoteRules {
     struct SRatio {
         CFastString Method;
-        float Ratio; // the part of the players who have to agree; below 0: no votes on it
+        float Ratio; // the part of the players who have to agree; below 0: nobody can ask for a vote on this method
     };
     std::vector<SRatio> Ratios;
     float DefaultRatio = 0.5f;

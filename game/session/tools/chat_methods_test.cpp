@@ -42,7 +42,7 @@ TEST_F(GameToolChat, ReadsTheLastLines)
     write(u"hi");
     EXPECT_TRUE(Has(Call("ChatSendServerMessage", { "hi" }), kAnswersTrue));
     write(u"/versionx");
-    write(u"/version x"); // the answer comes first: it is written while the question is
+    write(u"/version x"); // a question that the server answers in the chat
     const std::vector<CFastString> lines = GetChatHistoryLines(**Host);
     ASSERT_EQ(lines.size(), 40u);
     EXPECT_EQ(lines[0], "[$<Bob$>] 3");
@@ -183,7 +183,7 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
     // Answers
     const auto answer = [&](const CFastString& id, u8 number) {
         CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
-        const CFastStringInt value = u"value" + CFastStringInt(2000, u'!'); // longer than messages take
+        const CFastStringInt value = u"value" + CFastStringInt(2000, u'!'); // longer than a message can hold
         form.Answered = { .PageId = id, .Answer = "yes", .Instance = number, .Entries = { { "name", value } } };
         ada.Do([&] { SendGameFormToServer(*ada, form); });
     };
@@ -207,7 +207,7 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
     }
     EXPECT_EQ(FindPlayerInfoByLogin(**Host, "ada")->PageAnswers.Pages.size(), 64u);
     EXPECT_EQ(CMwId("after the answers").Value, lastName + 1);
-    SetUIServer(**Host, true); // a mode has its own pages
+    SetUIServer(**Host, true); // begins a mode, which has pages of its own
     CGamePlaygroundUILayer* layer = nullptr;
     ASSERT_EQ((*Host)->UIConfigMgr->UILayerCreate(layer), kParamDone);
     (*Host)->UIConfigMgr->GetUIAll().AddLayer(layer);

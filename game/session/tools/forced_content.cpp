@@ -43,7 +43,7 @@ CFastString SetOverrides(CGameCtnNetwork& session, SGameCtnMapOverrides override
 {
     if (!session.App) return "Internal server error.";
     session.ForcedContent = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
-    if (!session.IsHosting) return {}; // the next game that is hosted uses them
+    if (!session.IsHosting) return {}; // they count for the next game that is hosted
     session.MapContent->OnNeedsChanged();
     SendMapOverrides(session, CGameNetForm::kToAll);
     return {};
@@ -177,7 +177,7 @@ xmlrpc_value* SetForcedSkins(CGameCtnNetwork& session, const SToolCall& call, xm
     if (!isRead) return nullptr;
     PlayerServices.SkinRemaps = std::move(skins.Remaps);
     PlayerServices.OtherSkins = std::move(skins.Others);
-    session.MapContent->OnNeedsChanged(); // fetches the skins
+    session.MapContent->OnNeedsChanged(); // the server fetches the skins
     return AnswerTool(call, {});
 }
 

@@ -43,7 +43,7 @@ template <class F> std::vector<u8> WriteValue(F archiveValue)
     archiveValue(archive);
     return std::move(bytes.Bytes);
 }
-template <class F> bool ReadValue(const std::vector<u8>& value, F archiveValue) // false: the value is damaged
+template <class F> bool ReadValue(const std::vector<u8>& value, F archiveValue) // returns false if the value is damaged
 {
     CClassicBufferMemory bytes(value);
     CClassicArchive archive(bytes, CClassicArchive::Reads);
@@ -60,7 +60,7 @@ SModeSettings ReadModeSettings(const std::vector<u8>& value)
     return settings;
 }
 
-// The settings of each mode have a name of their own.
+// The settings of a mode are kept under this name, followed by the name of the mode.
 constexpr const char* kModeSettings = "SetModeScriptSettings";
 CFastString NameModeSettings(const CFastStringInt& mode)
 {
@@ -169,7 +169,8 @@ FValues CollectSettings(CGameCtnNetwork& session)
     for (const SServerOption& option : ListServerOptions()) all[option.Method] = WriteServerOption(option, options);
     for (const auto& other : kOtherSettings)
         all[other.Method] = WriteValue([&](CClassicArchive& archive) { other.Archive(archive, session); });
-    const bool playsAlone = session.ModeScript && !session.IsInNetworkGame; // then the settings are not the server's
+    // the mode's settings are then those of the game that is played alone, not those of the server
+    const bool playsAlone = session.ModeScript && !session.IsInNetworkGame;
     if (!playsAlone) {
         SModeSettings settings{ session.SettingsMode, session.GetCtnServerInfo().ScriptSettings };
         all[NameModeSettings(settings.Mode)] = WriteValue([&](CClassicArchive& archive) { settings.Archive(archive); });
@@ -187,7 +188,8 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
         SModeSettings settings;
         if (!ReadValue(value, [&](CClassicArchive& archive) { settings.Archive(archive); })) return kUnreadable;
         if (settings.Mode == session.SettingsMode)
-            session.GetCtnServerInfo().ScriptSettings = std::move(settings.List); // others get theirs when they begin
+            // settings of other modes are applied when these modes begin
+            session.GetCtnServerInfo().ScriptSettings = std::move(settings.List);
         return {};
     }
     for (const auto& other : kOtherSettings)
@@ -196,7 +198,7 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
                                                                                                         : kUnreadable;
     const auto options = ListServerOptions();
     const auto option = std::ranges::find(options, method, &SServerOption::Method);
-    if (option == options.end()) return {}; // a setting of another version
+    if (option == options.end()) return {}; // a setting that this version does not know
     SServerOptions all = CollectOptions(session);
     if (!ReadValue(value, [&](CClassicArchive& archive) { option->Archive(archive, all); })) return kUnreadable;
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
@@ -296,7 +298,7 @@ void EndPassingSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : std::exchange(session.Kept->Lasting, {}))
         if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
             ApplySetting(session, method, value);
-    const auto teams = ofOwner.find(kTeams); // the last server may have had others
+    const auto teams = ofOwner.find(kTeams); // the last server may have had other teams
     if (teams != ofOwner.end()) ApplySetting(session, kTeams, teams->second);
 }
 
@@ -307,7 +309,7 @@ void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
     CScriptSettings& settings = session.GetCtnServerInfo().ScriptSettings;
     settings.clear();
     const FValues& ofOwner = session.Kept->OfOwner;
-    for (const CFastStringInt& name : { ofTitle, mode }) // older versions did not write the title
+    for (const CFastStringInt& name : { ofTitle, mode }) // older versions saved the settings of a mode without title
         if (const auto kept = ofOwner.find(NameModeSettings(name)); kept != ofOwner.end()) {
             settings = ReadModeSettings(kept->second).List;
             return;
@@ -329,12 +331,13 @@ void LoadServerSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : ReadSettingsFile()) {
         constexpr const char* kOfLine[] = { "EnableP2PUpload", "EnableP2PDownload", "SetConnectionRates" };
         const bool isOfLine = std::ranges::find(kOfLine, method) != std::end(kOfLine);
-        if (!CurrentGame().IsServer && isOfLine) continue; // players have their own settings for the connection
+        // a server on a player's machine uses the player's own settings for the connection
+        if (!CurrentGame().IsServer && isOfLine) continue;
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (!refusal.empty()) {
             Log("A saved setting of the server could not be applied: " + method + ": " + refusal);
             if (std::ranges::find(kClosingSettings, method) != kClosingSettings.end()) ProtectServer(session, method);
-        } else if (method == kModeSettings) // older versions did not write the mode into the name
+        } else if (method == kModeSettings) // older versions saved this setting without the mode in its name
             session.Kept->OfOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;
         else
             session.Kept->OfOwner[method] = *value;

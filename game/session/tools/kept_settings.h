@@ -32,7 +32,7 @@ public:
     CServerSettingsKeeper(const CServerSettingsKeeper&) = delete;
     ~CServerSettingsKeeper();
 
-    // The method that was called. Its setting counts as set even if the value is the same as before.
+    // The method that a tool has called. Its setting counts as set even if the value is the same as before.
     const char* Said = nullptr;
 
 private:

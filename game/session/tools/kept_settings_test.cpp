@@ -56,7 +56,7 @@ TEST_F(KeptSettings, AreAllThatToolsHaveSet)
     EXPECT_TRUE(Has(Call("SetServerPassword", { "secret" }), kAnswersTrue));
     EXPECT_TRUE(Has(Call("SetCallVoteRatios", { ratios }), kAnswersTrue));
     EXPECT_TRUE(Has(Call("DisableHorns", { Bool(true) }), kAnswersTrue));
-    (*Host)->FileTransfer->SetDownloadEnabled(false); // as a full disk does
+    (*Host)->FileTransfer->SetDownloadEnabled(false); // as happens when the disk is full
     EXPECT_TRUE(Has(Call("SetServerComment", { "Welcome" }), kAnswersTrue));
     const CFastString file = Files.Disk.Read(kFile);
     EXPECT_EQ(file.find("secret"), CFastString::npos);
@@ -133,7 +133,8 @@ TEST_F(KeptSettings, AreAllOptions)
     ASSERT_EQ(set.size(), before.size());
     for (size_t i = 1; i < set.size(); ++i) {
         const bool isOfGame = Has(set[i], ">CurrentMax") || Has(set[i], ">CurrentVehicle") ||
-                              Has(set[i], ">CurrentUse") || Has(set[i], "Ladder"); // the ladder needs a master server
+                              // settings of the ladder do not change without a master server
+                              Has(set[i], ">CurrentUse") || Has(set[i], "Ladder");
         EXPECT_EQ(set[i] == before[i], isOfGame) << set[i] << kHowToAdd;
     }
     Restart(true);
@@ -276,7 +277,7 @@ TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
     });
     const auto getComment = [&] { return (*Host)->GetCtnServerInfo().Comment; };
     EXPECT_EQ(getComment(), u"Party");
-    Call("SetServerPassword", { "secret" }); // also writes the file
+    Call("SetServerPassword", { "secret" }); // this call also writes the settings file
     Host->Do([&] { (*Host)->ResetForMenus(); });
     EXPECT_EQ(getComment(), u"Welcome") << "the server has stopped";
     Restart();
@@ -289,7 +290,8 @@ TEST_F(KeptSettings, OfTheLineCountForServersAlone)
     Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
     Call("SetConnectionRates", { Int(1000), Int(2000) }, kRpcSuperAdmin);
     const u32 rate = (*Host)->Settings.UploadRate;
-    for (const bool isDedicated : { false, true }) { // players have their own settings for the connection
+    // Only a dedicated server keeps these settings, because players have their own for the connection.
+    for (const bool isDedicated : { false, true }) {
         Restart(isDedicated);
         EXPECT_EQ((*Host)->Settings.AllowsUpload, !isDedicated);
         EXPECT_EQ((*Host)->Settings.UploadRate == rate, isDedicated);

@@ -73,7 +73,7 @@ std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::
         return std::pair(score->LadderRankSortValue == 0, score->LadderRankSortValue);
     });
     std::vector<CGameMasterServer::SMatchResult> results;
-    s32 former = 0; // no ranked player has this value
+    s32 former = 0; // the value of the player before; no ranked player has 0
     for (u32 rank = 0; const auto& score : scores) {
         const CGamePlayerInfo* const player = score->User.Get();
         if (!player) continue; // the player has left
@@ -115,7 +115,7 @@ void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& f
         if (!profile) continue;
         CGamePlayerProfileChunk_AccountSettings::SLadderResult result{ {}, points, counts[0], counts[1], counts[2] };
         SetPackedTimeLocalNow(result.Date);
-        constexpr size_t kMostKept = 100; // a server sends as many as it likes
+        constexpr size_t kMostKept = 100; // a server may send any number of results
         auto& results = profile->EnsureAccountSettings().LadderResults;
         if (results.size() >= kMostKept) results.erase(results.begin(), results.end() - (kMostKept - 1));
         results.push_back(result);

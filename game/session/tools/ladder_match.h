@@ -19,7 +19,7 @@ public:
     // SendResults.
     CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
-    void Remove(const CGamePlayerInfo& player); // for good, because the player was sent away
+    void Remove(const CGamePlayerInfo& player); // the player was sent away, and cannot be added again
     CMwRoutine SendResults();
     void Close();
 

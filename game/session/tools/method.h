@@ -153,7 +153,8 @@ template <class... T> bool ReadToolParameters(xmlrpc_env* fault, xmlrpc_value* v
         const auto places = std::apply([](T&... each) { return std::tuple_cat(each.Places()...); }, parameters);
         const auto decompose = [&](auto*... each) {
             xmlrpc_decompose_value(fault, values, format.c_str(), each...);
-            if (fault->fault_occurred) ((*each = {}), ...); // the library has released what it had read
+            // the library has already released the values that it had read
+            if (fault->fault_occurred) ((*each = {}), ...);
         };
         std::apply(decompose, places);
     }
@@ -184,7 +185,8 @@ template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* valu
         const auto places = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.Places())...);
         std::apply([&](auto... place) { xmlrpc_decompose_value(fault, values, format.c_str(), place...); }, places);
         if (!fault->fault_occurred) return ((*members.Value = each.Get()), ..., true);
-        (std::apply([](auto*... place) { ((*place = {}), ...); }, each.Places()), ...); // the library has released it
+        // the library has already released the values that it had read
+        (std::apply([](auto*... place) { ((*place = {}), ...); }, each.Places()), ...);
         return false;
     };
     return std::apply(decompose, read);

@@ -68,6 +68,6 @@ void OpenToTools(CGameNetwork& session)
             return CallMethod(*method, { fault, caller }, values);
         };
         if (!RpcRegisterMethod(method->Name, call, method->Versions, method->Signature, method->Help))
-            return; // a former session has registered them
+            return; // a former session has registered the methods already
     }
 }

@@ -25,7 +25,7 @@ CFastString SetModeScriptText(CGameCtnNetwork& session, const CFastString& text)
 {
     if (!session.ModeScript) return kNoMode;
     if (session.App && session.App->IsModeScriptAvailable())
-        return "The script cannot be modified."; // the script belongs to the local game
+        return "The script cannot be modified."; // the local game keeps its own mode script
     const CMwNodRef<CPlugFileTextScript> script(new CPlugFileTextScript);
     script->Text = text;
     CFastString errors;
@@ -47,7 +47,7 @@ xmlrpc_value* GetModeScriptInfo(CGameCtnNetwork& session, const SToolCall& call)
     for (const CFastStringInt& type : info.MapTypes) types += (types.empty() ? u"" : u",") + type;
     const CRpcValue settings(ScriptSettingsDescToXmlRpc(call, info.Settings));
     if (!settings) return nullptr;
-    const CFastString noName; // servers do not tell it
+    const CFastString noName; // servers do not tell the name of their mode
     return BuildRpcValue(call, "{s:s,s:s,s:s,s:s,s:V}", "Name", noName, "CompatibleMapTypes", types, "Description",
                          info.Description, "Version", info.Version, "ParamDescs", settings.get());
 }

@@ -14,7 +14,7 @@ public:
     void CloseLadderMatch() override { Run(Ladder.SendResults()); }
     void CancelLadderMatch() override;
     void BalanceTeams() override;
-    void EditModeScript() override; // lets the player edit it while the game goes on
+    void EditModeScript() override; // lets the player edit the mode's script while the game goes on
 
     CGameLadderMatch Ladder;
 

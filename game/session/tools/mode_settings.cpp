@@ -62,7 +62,8 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     SModeScriptAnswer answer{ DescribeModeScript(script) };
     engine.DestroyScript(script);
 
-    const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle; // maps name types like this
+    // maps name a type together with this folder
+    const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle;
     std::vector<CFastStringInt> types;
     for (const CFastStringInt& type : answer.Info.MapTypes) {
         types.push_back(type);

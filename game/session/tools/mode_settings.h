@@ -9,7 +9,7 @@ class CScript;
 
 // Settings of the script that rules a game, which players and tools may change while it runs.
 CScriptSettings CollectModeScriptSettings(const CGameCtnNetwork& session);               // as they are now
-void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settings); // changes only these settings
+void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settings); // all other settings stay
 // Asks the players of the server to vote on other settings. Returns why there is no vote; empty: it is open.
 CMwRoutineOf<CFastString> CallVoteApplyScriptSettings(CMwNodRef<CGameCtnNetwork> session, CScriptSettings settings);
 
@@ -19,7 +19,7 @@ struct SModeScriptInfo {
     CFastStringInt Description, Version;
     CScriptSettings Settings;
 };
-SModeScriptInfo DescribeModeScript(const CScript* script); // null: an empty description
+SModeScriptInfo DescribeModeScript(const CScript* script); // returns an empty description if `script` is null
 // LoadModeScriptInfo compiles the mode `name` without running it. It lists each type of maps twice: as the mode names
 // it, and with the folder of the title, as maps name it. Without a name it does nothing.
 struct SModeScriptAnswer {

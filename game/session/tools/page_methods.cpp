@@ -12,7 +12,7 @@ namespace {
 
 struct SNoticeToSend {
     const CFastStringInt& Text;
-    const CGameNetPlayerInfo* Avatar; // null: none
+    const CGameNetPlayerInfo* Avatar; // the player whose picture the notice shows; null: no picture
     s32 Variant;
 };
 void SendNoticeTo(CGameNetwork& session, const std::vector<u8>& targets, const SNoticeToSend& notice)

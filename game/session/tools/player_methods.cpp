@@ -90,7 +90,8 @@ struct SLoginList {
     CGameLoginList& (*Get)(SGameServerLists& lists);
     const char *NotServer, *IsListed, *IsNotListed;
     bool MustBeHere = false;
-    CGameLoginFile SGameServerLists::*File = nullptr; // every change is saved in it, however the program ends
+    // the list in its file: each change is saved at once, in case the program ends suddenly
+    CGameLoginFile SGameServerLists::*File = nullptr;
 };
 constexpr SLoginList kBlack{ [](SGameServerLists& lists) -> CGameLoginList& { return lists.Black; },
                              "Can't black list server.",

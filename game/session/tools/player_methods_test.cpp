@@ -46,7 +46,7 @@ TEST_F(GameToolPlayers, AreNamedByLoginOrId)
         EXPECT_TRUE(Has(Call(method, { player }), answer)) << method << player << Call(method, { player });
 }
 
-// Lists are often made before the game is hosted.
+// Tools cannot kick, blacklist or ignore the server itself, not even before it hosts a game.
 TEST_F(GameToolPlayers, NeverIncludeTheServer)
 {
     Host.emplace("host");

@@ -58,9 +58,8 @@ CFastString TextOf(const xmlrpc_value* value)
 // Returns null if the game has no list of maps.
 const CGameServerMaps* FindMaps(const CGameNetwork& session)
 {
-    const CGameNetServerInfo* const server = session.ServerInfo.Get();
-    const bool hasMaps = server && server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>);
-    return hasMaps ? static_cast<const CGameCtnNetServerInfo&>(*server).Maps : nullptr;
+    const auto* const server = NodAs<CGameCtnNetServerInfo>(session.ServerInfo.Get());
+    return server ? server->Maps : nullptr;
 }
 
 std::optional<CFastString> FindMapName(const CGameServerMaps& maps, const CFastString& index)

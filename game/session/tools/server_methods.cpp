@@ -71,7 +71,7 @@ xmlrpc_value* GetWarmUp(CGameCtnNetwork& session, const SToolCall& call)
     return xmlrpc_bool_new(call, session.GetCtnServerInfo().IsWarmUp);
 }
 
-// A player only knows the present seed of another server, not its settings.
+// A player's machine only knows the seed that the server uses now, not the server's settings.
 xmlrpc_value* GetUseChangingValidationSeed(CGameCtnNetwork& session, const SToolCall& call)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();

@@ -33,14 +33,15 @@ protected:
         (*Host)->App = App.Get();
         App->OnlineGame = &**Host;
         (*Host)->PackManager = &Packs;
-        OpenToTools(**Host); // the application has begun its remote control anew
+        OpenToTools(**Host); // called again, because the new application has begun the remote control anew
     }
     ~ServerTools() override
     {
         PlayerServices.SkinRemaps.clear();
         PlayerServices.OtherSkins.clear();
     }
-    CFastString CallAll(const char* method, std::initializer_list<CFastString> values = {}) // with all rights
+    // calls a method with all rights
+    CFastString CallAll(const char* method, std::initializer_list<CFastString> values = {})
     {
         return Call(method, values, kRpcSuperAdmin, 2);
     }
@@ -65,7 +66,7 @@ TEST_F(ServerTools, KeepWithinTheLimits)
     const struct {
         const char* Method;
         CFastString Value;
-        const char* Refusal; // null: the value is taken
+        const char* Refusal; // null: the value is accepted
     } cases[] = {
         { "SetMaxPlayers", Int(0), "There must be at least one player." },
         { "SetMaxPlayers", Int(300), nullptr },
@@ -432,7 +433,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     EXPECT_EQ(Tell(play()), "");
 }
 
-// A server may send any number of results.
+// A server may send any number of ladder results. The profile keeps the last 100.
 TEST_F(LadderServer, KeepsItsPlayersLastResults)
 {
     const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);

@@ -50,7 +50,7 @@ SServerOptions FillServerOptions(const CGameCtnNetwork& session);
 // place in FillServerOptions, two methods in server_methods.cpp, and its part in GetServerOptions and SetServerOptions:
 // server_options.cpp.
 struct SServerOption {
-    const char* Method; // sets this option alone, and names it in files
+    const char* Method; // the method that sets this option alone; files name the option by it
     CFastString (*Apply)(CGameCtnNetwork& session, const SServerOptions& options);
     void (*Archive)(CClassicArchive& archive, SServerOptions& options);
     // Null if every admin may change the option. Otherwise only the SuperAdmin may, and others are refused with this

@@ -21,7 +21,7 @@ CFastString NameLine(const CFastString& method)
 
 struct SStoredSettings {
     CFastString Text;
-    std::map<CFastString, CFastString> Lines; // enciphered
+    std::map<CFastString, CFastString> Lines; // the enciphered values, by the names of the settings
 };
 
 CSystemFid* FindFile()
@@ -56,7 +56,7 @@ SStoredSettings ReadLines()
         else
             isWhole &= line.empty();
     }
-    if (!isWhole) // lines may be lost: a missing password then counts as damaged
+    if (!isWhole) // the password lines may be lost: then they count as damaged
         for (const char* const method : kClosingSettings) stored.Lines.try_emplace(method);
     return stored;
 }

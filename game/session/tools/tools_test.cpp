@@ -69,7 +69,7 @@ TEST_F(GameTools, EachLevelHasItsMethods)
           "GetModeScriptInfo GetModeScriptSettings GetModeScriptVariables GetClientInputsMaxLatency" },
     };
     OpenToTools(**Host);
-    std::map<CFastString, u32> unnamed; // the last version that has the method
+    std::map<CFastString, u32> unnamed; // the methods that `levels` does not name, with the last version that has them
     for (const u32 version : { 0, 2 })
         for (const CFastString& method : ListMethods(version)) unnamed[method] = version;
     // Methods to log in, and the one by which players ask for votes.
@@ -233,10 +233,10 @@ struct CRecordingSession : CGameCtnNetwork {
     using CGameCtnNetwork::CGameCtnNetwork;
     bool OnGameFormReceived(CGameNetForm& form) override
     {
-        if (!form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) return false;
-        const auto& message = static_cast<CGameNetFormPlayground&>(form);
-        if (message.Kind == CGameNetFormPlayground::ScriptVariables) return false;
-        Received += std::to_string(message.Kind) + message.Friend.Login + ' ';
+        const auto* const message = NodAs<CGameNetFormPlayground>(&form);
+        if (!message) return false;
+        if (message->Kind == CGameNetFormPlayground::ScriptVariables) return false;
+        Received += std::to_string(message->Kind) + message->Friend.Login + ' ';
         return false;
     }
     CFastString Received;

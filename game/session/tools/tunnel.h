@@ -27,8 +27,9 @@ class CGameTunnel {
 public:
     explicit CGameTunnel(CGameNetwork& session);
 
-    void Reset();                                             // when the session gets another role
-    CFastString Send(const std::vector<u8>& data, u8 target); // returns why not; empty: it is on its way
+    void Reset(); // called when the session gets another role
+    // returns why the data cannot be sent; empty: it is on its way
+    CFastString Send(const std::vector<u8>& data, u8 target);
     void Receive(const std::vector<u8>& data, u8 sender);
 
     CGameMessagePipe* Pipe = nullptr;
@@ -45,5 +46,5 @@ private:
     CGameNetwork& m_Session;
     std::deque<std::vector<u8>> m_Waiting; // messages that wait for room in the pipe
     u32 m_NextRefill = 0;
-    u32 m_Budget = kOfPlayer.Most; // messages that can still be sent
+    u32 m_Budget = kOfPlayer.Most; // how many messages can still be sent
 };

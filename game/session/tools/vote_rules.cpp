@@ -14,7 +14,7 @@ struct SVotedCall {
     const char* Method;
     const char16_t* Text;
     enum { Nothing, Player, Map } Names = Nothing;
-    const char* Parameter = nullptr; // null: any
+    const char* Parameter = nullptr; // null: the method may have any parameter
 };
 constexpr SVotedCall kVotedCalls[] = {
     { "Kick", u"Kick $<%1$>", SVotedCall::Player },
@@ -61,7 +61,7 @@ std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, cons
 {
     const SVotedCall* const call = FindVotedCall(method, parameter);
     if (!call) return FromUtf8(method + (parameter.starts_with('<') ? "" : ' ' + parameter));
-    const CFastString login = parameter.substr(0, parameter.find(',')); // a reason may follow
+    const CFastString login = parameter.substr(0, parameter.find(',')); // a reason may follow the login
     const bool namesPlayer = call->Names == SVotedCall::Player;
     const CGameNetPlayerInfo* const player = namesPlayer ? FindNamedPlayer(session, login) : nullptr;
     if (namesPlayer && !player) return {};

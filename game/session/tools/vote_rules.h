@@ -10,7 +10,7 @@
 // Describes a vote as players read it. Returns nothing if the vote names a player who is not there.
 std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, const CFastString& method,
                                                const CFastString& parameter);
-bool IsVoteOnMap(const CFastString& method); // whether its parameter is the index of a map
+bool IsVoteOnMap(const CFastString& method); // whether the method's parameter is the index of a map
 // Only players are limited: tools may ask for a vote on anything.
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter);
 

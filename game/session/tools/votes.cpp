@@ -21,7 +21,8 @@
 
 #include <algorithm>
 
-static u32 Now() { return CMwCmdBufferCore::s_Instance->GetGameTime(); } // the same on all machines
+// the game time, which is the same on all machines
+static u32 Now() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
 
 static void ReportVote(const CGameNetwork& session, const char* state)
 {
@@ -79,7 +80,8 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     CGameNetFormCallVote form(CGameNetFormCallVote::Started);
     form.VoteId = session.CallVote.Id;
     form.Command = call->Method;
-    const bool isOwnQuestion = call->Method == "Echo" && !call->Parameters.empty(); // the rest is for tools
+    // players only see the first parameter of "Echo": the question
+    const bool isOwnQuestion = call->Method == "Echo" && !call->Parameters.empty();
     form.Parameter = isOwnQuestion ? call->Parameters[0] : call->Shown;
     form.Caller = caller;
     form.EndTime = timeOut > 1 ? u32(std::min<u64>(u64(Now()) + timeOut, 0xFFFFFFFF)) : SGameCallVote::kNoEnd;
@@ -120,7 +122,7 @@ static bool WaitsForStart(const CGameNetPlayerInfo& player)
 void UpdateCallVote(CGameNetwork& session)
 {
     SGameCallVote& vote = session.CallVote;
-    const bool isOwn = !vote.Request.empty(); // a relay passes on the votes of its server
+    const bool isOwn = !vote.Request.empty(); // a relay only passes on the votes of its server, without a Request
     if (!vote.IsOpen || !session.IsServer || !isOwn) return;
     const std::pair told(vote.Yes, vote.No);
     vote.Yes = vote.No = 0;
@@ -183,7 +185,7 @@ void CancelCallVote(CGameNetwork& session)
     session.CallVote = {};
 }
 
-// On all machines
+// What all machines do about a vote.
 
 static CFastStringInt GetCallerName(const CGameNetwork& session, const CFastString& caller)
 {
@@ -197,7 +199,7 @@ static void ShowVote(CGameNetwork& session, const CGameNetFormCallVote& form)
     const std::optional<CFastStringInt> text = DescribeCallVote(session, form.Command, form.Parameter);
     if (!text) return CancelCallVote(session);
     SGameCallVote& vote = session.CallVote;
-    if (vote.Request.empty()) vote = {}; // another machine has opened the vote
+    if (vote.Request.empty()) vote = {}; // another machine has opened this vote, so nothing of the former one may stay
     vote.IsOpen = true;
     vote.Id = form.VoteId;
     vote.Method = form.Command;

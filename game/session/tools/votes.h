@@ -23,7 +23,7 @@ struct SNewCallVote {
     s32 Voters = 1;        // SGameCallVote::EVoters
 };
 CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked);
-void UpdateCallVote(CGameNetwork& session); // each frame
+void UpdateCallVote(CGameNetwork& session); // called each frame
 void SendCallVoteTo(CGameNetwork& session, const CGameNetPlayerInfo& player);
 void CancelCallVote(CGameNetwork& session);
 

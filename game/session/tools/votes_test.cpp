@@ -239,7 +239,8 @@ TEST_F(GameVotes, AreKnownToWhoIsThere)
     }
 }
 
-// A player who could call one vote after the other would prevent any vote on being sent away.
+// A player who has called a vote must wait before the next one. Otherwise this player could prevent any vote on being
+// sent away.
 TEST_F(GameVotes, AreNotAlwaysThoseOfOnePlayer)
 {
     CNetMachine<>&eve = Join("eve"), &bob = Join("bob");

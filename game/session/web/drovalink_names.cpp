@@ -32,7 +32,7 @@ static bool ReadResource(const CGameMasterAnswer& answer, CGameDrovaNetResource&
 static void ReadInfos(const CGameMasterAnswer& answer, CGameDrovaNetResource& resource)
 {
     const bool isNew = ReadResource(answer, resource);
-    resource.InfoValidUntil = GetExpiryTime(answer.Number("v")); // prices change
+    resource.InfoValidUntil = GetExpiryTime(answer.Number("v")); // after that, the price may have changed
     if (isNew && resource.Content.Document) resource.Content.ExpiryTime = resource.InfoValidUntil;
     resource.Cost = answer.Number("c");
     resource.AccessAllowed = answer.Flag("a");

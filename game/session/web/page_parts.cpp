@@ -6,7 +6,7 @@
 #include "system/engine.h"
 #include "system/paths.h"
 
-// The steps of a request for which the document has to be here: a page is completed, a code is run.
+// The steps of a request that need its document: CompletePage for a page, RunDrovaCode for a code.
 
 static void CollectIncludes(TiXmlElement& parent, std::vector<TiXmlElement*>& includes)
 {
@@ -79,7 +79,7 @@ CMwRoutine RunDrovaCode(CGameWebResources* web, CGameWebRequest* request, CMwNod
     for (SDrovaCodeAction& action : code.Actions) {
         action.Limits = GetLimitsOf(*resource, action.Url);
         action.Limits.NoCookies |= GetLimitsOf(*resource, action.LightMapUrl).NoCookies && !action.LightMapUrl.empty();
-        action.Limits.NoOtherHost = false; // large files often lie elsewhere
+        action.Limits.NoOtherHost = false; // servers often keep large files on other hosts
     }
     request->HideWait();
     const bool isInstallAllowed = std::exchange(resource->InstallAllowed, false);

@@ -16,7 +16,7 @@ public:
     bool IsCancelled() const { return m_IsDeclined || m_Web.GetCancelCount() != m_CancelCount; }
     void Decline() { m_IsDeclined = true; } // the player does not want the document, or may not have it
 
-    void Fail(s32 error, CFastStringInt text = {}); // the first fault counts
+    void Fail(s32 error, CFastStringInt text = {}); // only the first error counts
     s32 GetError() const { return m_Error; }
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     bool IsOver() const { return m_Error != 0 || IsCancelled(); }
@@ -28,7 +28,7 @@ public:
 
     const ENetHttpContext Context;
     const bool IsPageOnly;
-    SWebLimits Limits;                     // depend on who has named the next address
+    SWebLimits Limits;                     // limits for the next address, which depend on who has named it
     const CMwNodRef<CGameDialogs> Dialogs; // null: the player sees nothing of the request
     const u32 Start;                       // ms
     std::optional<CFastString> Post;
@@ -48,8 +48,8 @@ private:
 SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);           // in ms: when something expires that is valid for so long from now on
-bool IsWebAddress(std::string_view text); // http, https, and files of this computer
-constexpr s32 kNoPage = -100000;          // not a document that the game knows
+bool IsWebAddress(std::string_view text); // true for http, https and files of this computer
+constexpr s32 kNoPage = -100000;          // the error of a document that is no page for the game
 
 // The steps of a request. Each awaits the next one, and ends early when the request is over.
 CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,

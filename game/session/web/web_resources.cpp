@@ -28,7 +28,8 @@ CGameWebResources::CGameWebResources(CMwNodRef<CGameDownloads> downloads) : Down
 }
 CGameWebResources::~CGameWebResources()
 {
-    for (const auto& [url, desc] : m_PackDescs) desc->SetFid(nullptr); // their files go with the archives
+    // the files lie in the archives, which end with this object
+    for (const auto& [url, desc] : m_PackDescs) desc->SetFid(nullptr);
 }
 
 // Known documents and data.
@@ -286,8 +287,8 @@ static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request
 static CMwRoutine OpenResource(CGameWebResources* web, CGameWebRequest* request,
                                CMwNodRef<CGameDrovaNetResource> resource)
 {
-    if (!resource->HasSnapshot() || !resource->Content.Document) // else the master server has just given the document
-        co_await CheckDocument(web, request, resource);
+    // no check if the master server has just given the document
+    if (!resource->HasSnapshot() || !resource->Content.Document) co_await CheckDocument(web, request, resource);
     if (!request->IsOver() && !resource->Content.Document) co_await DownloadDrovaNetResource(web, request, resource);
     if (request->IsOver()) co_return;
     if (resource->Content.Kind == EDrovaNetKind::Page) co_await CompletePage(web, request, resource);

@@ -42,7 +42,8 @@ public:
 
     // Set by the code that carries out the actions.
     std::function<CMwRoutine(SDrovaCode code, bool isInstallAllowed)> ProcessDrovaCodeActionsList;
-    bool ChoosesMapFolder = false; // while the page that follows the log-in is opened
+    // true while the page that follows the log-in is opened: it may choose where maps are installed
+    bool ChoosesMapFolder = false;
 
     u32 GetCancelCount() const { return m_CancelCount; }
 
@@ -57,7 +58,7 @@ private:
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // by address
-    size_t m_TimedPage = kNoPageTime;                                     // the site that the player reads
+    size_t m_TimedPage = kNoPageTime;                                     // index of the site that the player reads
     std::optional<u32> m_PageStart;                                       // ms
     static constexpr size_t kNoPageTime = ~size_t(0);
 

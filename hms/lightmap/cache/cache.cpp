@@ -139,7 +139,7 @@ bool CHmsLightMapCache::Fill(const SHmsLightMapCacheKey& key, const CHmsLightMap
     AllocModeT3 = kAllocModeT3;
     MapSize = param.MapSize;
     Mapping = {};
-    Mapping.Atlas = { MapSize, MapSize }; // files keep the size only there, also that of an atlas without blocks
+    Mapping.Atlas = { MapSize, MapSize }; // files hold the size of the atlas only here, even if it has no blocks
     Mapping.Build(blocks, Mapping.Atlas);
     Maps.assign(1, {});
     if (const CHmsLightMapAlloc* grid = param.Alloc.Get())

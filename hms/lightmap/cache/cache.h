@@ -9,7 +9,7 @@ class CHmsLightMapAllocT3;
 
 // What a light map was computed for. Stored light maps are found by this key.
 struct SHmsLightMapCacheKey {
-    u64 ChallengeJointId = 0; // the map
+    u64 ChallengeJointId = 0; // stands for the map: a hash of its content
     CMwId IdCollection, IdDecoration;
     bool Bump = false;
     u32 BumpMode = 0;
@@ -46,11 +46,11 @@ class CHmsLightMapCache : public CMwNod {
     u32 SortMode = 0, AllocModeT3 = 0;
     s32 AllocMode = 0;
     CFastBuffer<SHmsLightMapCacheMap> Maps;
-    CFastBuffer<float> TotalLmSurfaceMeters; // one value; none from the oldest allocator
+    CFastBuffer<float> TotalLmSurfaceMeters; // one value; empty in caches of the oldest allocator
     u32 MapSize = 2048;
     SHmsLightMapMapping Mapping;
 
-    // Copied from the parameters and their mood.
+    // These values are copied from CHmsLightMapParam and its mood.
     bool AmbDirOccAsRedGreen = false, IsOnlyIndirectDir0 = false, IsSpriteLDirInAlpha = false;
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
     float LAmbOccPower = 2, LDirOccPower = 2;

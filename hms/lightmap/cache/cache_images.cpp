@@ -39,7 +39,7 @@ SRealTexel GetFiniteTexel(const CPlugFileImg& image, u32 x, u32 y)
 // Converts the first `width` columns and `height` rows of an image. Light as bright as `white` gets the highest value.
 CMwNodRef<CPlugFileImg> RealsToSrgb(const CPlugFileImg& reals, u32 width, u32 height, float white)
 {
-    // The curve itself ends a hair below 1.
+    // LinearToSrgb(1) is slightly below 1.
     const auto toSrgb = [&](float value) { return value >= white ? u8(255) : UnitToByte(LinearToSrgb(value / white)); };
     const auto image = NewImageLike(reals, { EPlugImgFormat::Bgra, 4, width, height });
     for (u32 y = 0; y < height; ++y)

@@ -32,4 +32,4 @@ struct SHmsPackedSprites {
 SHmsPackedSprites PackSprites(const CPlugFileImg& image);
 CMwNodRef<CPlugFileImg> UnpackSprites(const SHmsPackedSprites& packed); // null when it would be too large
 
-bool ShowImage(CPlugBitmap& bitmap, CMwNodRef<CPlugFileImg> image); // false, and no change, if `image` is null
+bool ShowImage(CPlugBitmap& bitmap, CMwNodRef<CPlugFileImg> image); // returns false and does nothing if `image` is null

@@ -71,7 +71,8 @@ void SHmsLightMapCacheSmall::Archive(CClassicArchive& archive)
     if (version < kVersionCompressed) return ReadUncompressed(archive, version);
 
     ByteSize = 0;
-    if (archive.IsWriting && !Cache) return DoFields(archive, u32(0), u32(0)); // images alone are of no use
+    // Without a description, the images are of no use.
+    if (archive.IsWriting && !Cache) return DoFields(archive, u32(0), u32(0));
     archive.DoArray(&Diffuse);
     if (version >= kVersionWithBump) archive.DoArray(&Bump);
     if (Diffuse.empty() && Bump.empty()) return;
@@ -126,7 +127,7 @@ void SHmsLightMapCacheSmall::SetCache(CHmsLightMapCache* cache)
     copy->CopyFromByArchive(*cache);
     Cache = copy;
     Cache->Key.Bump = true;
-    Cache->Key.BumpMode = 1; // the compact form
+    Cache->Key.BumpMode = 1; // BumpMode 1 stands for the compact form
     IsFilled = true;
 }
 
@@ -158,7 +159,8 @@ bool SHmsLightMapCacheSmall::SetSprite(const CPlugFileImg* hdrImage)
 {
     const auto [image, scale] = hdrImage ? PackSprites(*hdrImage) : SHmsPackedSprites();
     const bool isEncoded = Encode(Sprite, EImageCodec::Png, image.Get(), kLossless);
-    SpriteSize = isEncoded ? SizeOf(*image) : SHmsAtlasSize(); // the size alone would pass for sprites in IsValid
+    // Without an image there must be no size either, because IsValid would take it for sprites.
+    SpriteSize = isEncoded ? SizeOf(*image) : SHmsAtlasSize();
     SpriteScale = scale;
     IsFilled |= isEncoded;
     return isEncoded || !hdrImage;

@@ -19,19 +19,19 @@ struct SHmsLightMapCacheSmall {
     // bytes, and the others return false and leave the bitmap as it was.
     bool SetDiffuseWebP(const CPlugFileImg& image);
     bool SetBump(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
-    bool SetBumpRatios(const CPlugFileImg* ratios); // as MakeBumpRatios gives them
-    bool SetSprite(const CPlugFileImg* hdrImage);   // null if the map has no sprites
+    bool SetBumpRatios(const CPlugFileImg* ratios); // takes what MakeBumpRatios returns
+    bool SetSprite(const CPlugFileImg* hdrImage);   // `hdrImage` is null if the map has no sprites
     bool DecodeDiffuse(CPlugBitmap& bitmap) const;
     bool DecodeBump(CPlugBitmap& bitmap) const;
     bool DecodeSprite(CPlugBitmap& bitmap) const;
 
     CMwNodRef<CHmsLightMapCache> Cache;
-    CFastBuffer<u8> Diffuse, Bump, Sprite;   // encoded
+    CFastBuffer<u8> Diffuse, Bump, Sprite;   // encoded images
     u32 DiffuseQuality = 0, BumpQuality = 0; // in percent
     EDiffuseFormat DiffuseFormat = kNormalisedWebP;
     SHmsAtlasSize DiffuseSize, BumpSize, SpriteSize;
     float SpriteScale = 0; // the sprites' colours were divided by it
-    bool IsFilled = false; // its content was set, and not merely read
+    bool IsFilled = false; // the program has set its content, and has not only read it from a file
     u32 ByteSize = 0;      // the size in the file last read or written
 
 private:

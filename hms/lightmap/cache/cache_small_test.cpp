@@ -88,7 +88,7 @@ TEST(LightMapCacheSmall, ReadsEachVersionAndWritesTheLast)
 
     SHmsLightMapCacheSmall small = Read(stored(4));
     const auto write = [&](CClassicArchive& archive) { small.Archive(archive); };
-    EXPECT_EQ(small.ByteSize, stored(4).size() - 8); // the two counts are left out
+    EXPECT_EQ(small.ByteSize, stored(4).size() - 8); // ByteSize leaves out the two counts
     EXPECT_EQ(Written(write), stored(4));
     small.Cache = nullptr;
     EXPECT_EQ(Written(write), Hex("04 00 00 00  00 00 00 00  00 00 00 00"));
@@ -106,7 +106,7 @@ TEST(LightMapCacheSmall, SaysWhyItDoesNotServe)
     SHmsLightMapCacheSmall small = WithTwoBlocks();
     CHmsLightMapParam param;
     param.OutsideBlockMode = 1;
-    SHmsLightMapCacheKey key; // without bump, unlike the cache's
+    SHmsLightMapCacheKey key; // has BumpMode 0, unlike the key of the cache
     const auto validity = [&] {
         CFastString error;
         return small.IsValid(key, kQuality, 0, &param, &error) && small.CheckDiffuseFormat(&error) ? "valid" : error;
@@ -153,7 +153,7 @@ TEST(LightMapCacheSmall, BlocksAreStoredAtFullBrightnessAndComeBack)
     EXPECT_FALSE(small.DecodeDiffuse(bitmap)) << "not of the size that it claims";
     EXPECT_EQ(bitmap.Image.Get(), shown);
 
-    // To convert all these blocks would take half an hour.
+    // To convert 100,000 large blocks would take half an hour, so the image stays as it is.
     small.DiffuseSize.Height = 1024;
     small.Cache->Mapping.Entries.assign(100'000, { {}, 0, {}, { 2048, 2048 } });
     small.Cache->Mapping.Bytes.assign(100'000, 254);
@@ -194,8 +194,8 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     SHmsLightMapCacheSmall small;
     CPlugBitmap bitmap;
     ASSERT_TRUE(small.SetBump(targets, *reference) && small.DecodeBump(bitmap));
-    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // a half
-    EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, where there is no light to share
+    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // 1.5 times the light, divided by three
+    EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, because the reference is black there
     small.BumpSize.Width = 1023;
     EXPECT_FALSE(small.DecodeBump(bitmap));
 }
@@ -203,7 +203,8 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
 TEST(LightMapCacheSmall, SpritesKeepTheirRange)
 {
     const CPlainCodec codec(EImageCodec::Png);
-    const u16 halves[7 * 3][4] = { { 0x4400, 0x3C00, 0, 0x3800 }, {}, { 0x5000 } }; // 4, 1, 0, 1/2; 32 is outside
+    // The first texel is 4, 1, 0, 1/2. The third one, 32, is not among the two columns that are packed.
+    const u16 halves[7 * 3][4] = { { 0x4400, 0x3C00, 0, 0x3800 }, {}, { 0x5000 } };
     CPlugFileImg image;
     image.SetPixels({ EPlugImgFormat::Rgba16F, 4, 7, 3 }, { (const u8*)halves, (const u8*)halves + sizeof halves });
     SHmsLightMapCacheSmall small;
@@ -217,7 +218,7 @@ TEST(LightMapCacheSmall, SpritesKeepTheirRange)
     EXPECT_EQ(bitmap.Image->Layout(), (SPlugImgLayout{ EPlugImgFormat::Rgba16F, 4, 6, 3 }));
     u16 first[4];
     std::memcpy(first, bitmap.Image->Pixels().data(), sizeof first);
-    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // 2 %
+    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // up to 4 % off
 
     small.SpriteSize.Width = 1;
     EXPECT_FALSE(small.DecodeSprite(bitmap));
@@ -241,11 +242,11 @@ TEST(LightMapCacheSmall, TuningStepsThroughTheVariants)
     ASSERT_TRUE(tuning.SelectDiffuse(0, shown));
     EXPECT_EQ(shown.Image->Layout().Width, 20u); // shows the image that the map has, without encoding it again
     EXPECT_EQ(Member<u32>(tuning, "KBytesDiffuse"), 2u);
-    ASSERT_TRUE(tuning.SelectDiffuse(3, shown)); // normalised, and back
+    ASSERT_TRUE(tuning.SelectDiffuse(3, shown)); // brightened by NormaliseBlocks, and darkened again
     EXPECT_EQ(shown.Image->GetPixel(6, 6), 0xFF101010);
     ASSERT_TRUE(tuning.SelectDiffuse(6, shown));
     EXPECT_EQ(shown.Image->Layout().Width, 2048u);
-    EXPECT_FALSE(tuning.SelectDiffuse(2, shown)); // JPEG XR is missing
+    EXPECT_FALSE(tuning.SelectDiffuse(2, shown)); // this variant needs JPEG XR, which is missing
     EXPECT_EQ(tuning.Diffuse, 11u);
 
     ASSERT_TRUE(tuning.SelectBump(0, shown, second));

@@ -18,7 +18,7 @@ public:
     static CMwNodRef<CSystemFid> Find(CSystemFids& folder, const SHmsLightMapCacheKey& key);
     static inline CMwNodLink<CSystemFids> s_OfTitles;
 
-    static std::shared_ptr<CHmsLightMapContainer> Open(const CSystemFid& file); // null unless it can be read
+    static std::shared_ptr<CHmsLightMapContainer> Open(const CSystemFid& file); // null if the file cannot be read
 
     template <class T> CMwNodRef<T> LoadDescription() const
     {

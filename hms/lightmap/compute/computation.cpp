@@ -72,7 +72,7 @@ CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMap
     if (CMwCmdBufferCore::s_Instance)
         m_SliceSetting.emplace(CMwCmdBufferCore::s_Instance->SliceSettingMs, kTwoSlicesMs);
     map.YieldOnTimeOut.Restart();
-    if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0); // takes the time for which light is computed
+    if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0); // sets the clock to ComputeTimeSeconds
 }
 
 CHmsLightMapComputation::~CHmsLightMapComputation()

@@ -140,7 +140,8 @@ TEST_F(LightMapComputing, TheLightsComeInOrder)
     AddLight<GxLightBall>(PlaceAt({ 20, 2, 0 }));
     Compute(Fast);
     const std::string withoutSun = Engine->GetOrder();
-    EXPECT_TRUE(withoutSun.starts_with("sun shadow spot shadow ball image")) << withoutSun; // the coverage is first
+    // Without a sun, the first "sun" is the drawing of RenderCoverage.
+    EXPECT_TRUE(withoutSun.starts_with("sun shadow spot shadow ball image")) << withoutSun;
     EXPECT_TRUE(withoutSun.ends_with("write gutter read compress")) << withoutSun;
     Engine->Notes.clear();
     AddSun();
@@ -158,7 +159,7 @@ TEST_F(LightMapComputing, ALampThatReachesNothingDrawsNothing)
 {
     NewSolid(Items[0]->GetSolid()->PreLight);
     Zone.AddItem(*Items[1], PlaceAt({ -50, 0, 0 }));
-    AddLight<GxLightBall>(PlaceAt({ -15, 0, 0 })).SetRadius(5); // in between
+    AddLight<GxLightBall>(PlaceAt({ -15, 0, 0 })).SetRadius(5); // between the two items, and too small to reach them
     Compute(VeryFast);
     EXPECT_EQ(Engine->Count("ball"), 0u);
     EXPECT_EQ(Engine->Count("shadow"), 0u);
@@ -262,7 +263,7 @@ TEST_F(LightMapComputing, BouncesCanBeLookedAt)
     Map->ShowBounce(0);
     const float direct = greyOfShown();
     Map->ShowBounce(1);
-    EXPECT_FLOAT_EQ(greyOfShown(), 2 * direct); // the engine hands back the same light each time
+    EXPECT_FLOAT_EQ(greyOfShown(), 2 * direct); // here, each bounce adds the same light
     Map->ShowBounce(2);
     EXPECT_EQ(Map->LightMap->Image, computed) << "there was only one bounce";
     Map->ShowBounce(0);

@@ -165,7 +165,7 @@ void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offse
         DrawShadow(ball, location, {}, m_Map.ShadowMap2);
         return DrawSamples(SHmsLightConstants::OfBall(ball, location.Transl, color, radius), location);
     }
-    // The shadow is a cube, unless the light looks at all that it reaches from outside or through a narrow cone.
+    // The shadow map is a cube, unless the light stands far outside of the box that it lights, or its cone is narrow.
     const auto& spot = static_cast<const GxLightSpot&>(*light.Light);
     const auto constants = SHmsLightConstants::OfSpot(spot, location, color, radius);
     const GmVec3 min = Max(light.Reach.Min(), receivers.Min()), max = Min(light.Reach.Max(), receivers.Max());

@@ -29,7 +29,7 @@ enum EHmsPass : u32 {
     kPassWithoutGamma = 1 << 7,
     kPassDirectional = 1 << 8, // draws into the three directional targets
     kPassNormalMapped = 1 << 9,
-    kPassHyperbolic = 1 << 10, // how the light fades
+    kPassHyperbolic = 1 << 10, // for lamps whose light fades by GxLightBall::HyperNorm2
     kPassCoefShift = 11,       // the coefficient of the harmonics, in six bits
     kPassWeightsOnly = 1 << 17,
     kPassCubeShadow = 1 << 18,
@@ -45,13 +45,14 @@ public:
     explicit CHmsPassShaders(CHmsLightMap& map) : m_Map(map) {}
 
     struct SSource {
-        CMwNodRef<CSystemFid> File; // null: there is none for such a pass
+        CMwNodRef<CSystemFid> File; // null if there is no shader for such a pass
         CSystemFidParameters Parameters = CSystemFidParameters();
         bool HasVariants = false; // true: the pass decides how its result is blended
     };
     SSource GetSource(u32 key) const;
     CPlugShader* Get(u32 key);
-    CPlugShader* GetForCoef(bool isIndirect, u32 coef); // for a coefficient of the harmonics of sprites and probes
+    // Returns the shader for a coefficient of the harmonics of sprites and probes.
+    CPlugShader* GetForCoef(bool isIndirect, u32 coef);
     // Returns the key of the shader for a surface of the scenery, or none if the pass leaves the surface out.
     std::optional<u32> GetKeyFor(const CPlugShader& surface, u32 key) const;
     CPlugShader* GetFor(const CPlugShader& surface, u32 key)

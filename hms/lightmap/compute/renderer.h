@@ -32,7 +32,7 @@ public:
         ESource Source = ESource::Blocks;
         u32 Pass = 0; // a kind and flags of EHmsPass
         std::span<const SBlock> Blocks = {};
-        std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {}; // null leaves the surface out
+        std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {}; // for null, the surface is left out
         std::vector<CPlugShader*> Shaders = {};
         std::vector<GmVec3> Colors = {}; // the colour of each coefficient, in place of shaders
         bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it
@@ -70,7 +70,7 @@ public:
     virtual bool Compress(const CPlugFileImg& image, u32 mipCount, CPlugFileImg& result) = 0;
     // Returns how many texels the last layer shows, or nothing if there is no answer yet.
     virtual std::optional<u32> CountVisibleTexels(bool waits) = 0;
-    virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // those of the sky's light
+    virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // gives the harmonics of the sky's light
     virtual GmMat4 GetShadowMatrix() const = 0;                         // the matrix of the last shadow map
 
     virtual EError GetLastError() const = 0;
@@ -79,7 +79,7 @@ public:
     virtual void SetSafeMode(bool isOn) = 0;
     virtual void UseSingleGpu(bool isOn) = 0;
     virtual void RebuildRenderState() = 0;
-    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // the targets for drawing frames
+    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // bitmaps that the renderer uses for its frames
     virtual CHmsViewport* GetViewport() const = 0;
 
     static CHmsLightMapRenderer* Get() { return s_Instance; }

@@ -34,7 +34,7 @@ void CHmsLightMapComputation::PrepareTile()
     m_TargetImages.clear();
     m_Drawn.clear();
     if (isAtHarmonics)
-        m_Targets = { m_Map.PassBitmaps.ShTargets->Bitmaps[0] }; // has room for all coefficients
+        m_Targets = { m_Map.PassBitmaps.ShTargets->Bitmaps[0] }; // one target has room for all coefficients
     else if (param.IsBump && m_Map.DirTargets)
         m_Targets.assign(m_Map.DirTargets->Bitmaps.begin(), m_Map.DirTargets->Bitmaps.end());
     else

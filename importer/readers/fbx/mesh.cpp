@@ -11,7 +11,7 @@
 namespace {
 
 struct SPlace {
-    u32 Vertex, Polygon, Corner; // the corner counts through the whole mesh
+    u32 Vertex, Polygon, Corner; // Corner: its number among all corners of the mesh
 };
 
 // Normals, colours or texture coordinates, and where those of a corner stand.
@@ -76,7 +76,7 @@ private:
     const u32 m_MaxUvLayerCount;
     const bool m_HasLayers; // FBX version 5 has one element of each kind instead, and calls corners polygons
     struct STriangle {
-        u32 Polygon; // its number in the file, like those of the corners
+        u32 Polygon; // the numbers of polygon and corners are those in the file
         std::array<u32, 3> Corners;
     };
     std::vector<STriangle> m_Triangles;
@@ -143,7 +143,8 @@ SElement CMeshReader::ReadNormals(u32 vertexCount) const
     }
     for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
         GmVec3 normal;
-        std::copy_n(&normals.Values[i], 3, &normal.x); // all at once: the next step would wait for single copies
+        // copied as a whole, because Normalize would wait for three single copies
+        std::copy_n(&normals.Values[i], 3, &normal.x);
         if (!normal.Normalize()) normal = {};
         std::copy_n(&normal.x, 3, &normals.Values[i]);
     }

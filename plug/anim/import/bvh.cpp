@@ -188,7 +188,7 @@ u32 CBvhReader::AddClip(CPlugAnimFile& file)
 {
     if (m_ReadCount == 0) return kNoAnimIndex;
     m_Skel->Name.SetName("Bvh");
-    m_Skel->UpdateDerived(); // LocalsToGlobalIsos needs the order that this finds
+    m_Skel->UpdateDerived(); // finds the order of the joints, which LocalsToGlobalIsos needs
     m_Skel->LocalsToGlobalIsos(m_Frames, m_Skel->RefGlobalJoints);
     m_Skel->UpdateDerived();
     file.TakeSkel(m_Skel);

@@ -143,7 +143,7 @@ void CPlugBlendShapes::NegNormals()
 void CPlugBlendShapes::RemapVertices(std::span<const u32> sources)
 {
     const CFastArray<SRestVertex> old = RestVertices;
-    if (!sources.empty() && *std::ranges::max_element(sources) >= old.size()) return; // shapes of another visual
+    if (!sources.empty() && *std::ranges::max_element(sources) >= old.size()) return; // the shapes lack these vertices
     RestVertices.clear();
     for (u32 source : sources) RestVertices.push_back(old[source]);
     for (SShape& shape : Shapes) {

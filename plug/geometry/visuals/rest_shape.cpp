@@ -20,7 +20,8 @@ CPlugRestShape::CPlugRestShape(CPlugVisual& visual) : m_Visual(&visual), m_Key(&
 CPlugRestShape::~CPlugRestShape()
 {
     const auto own = AllShapes().find(m_Key);
-    if (own != AllShapes().end() && own->second == this) AllShapes().erase(own); // else a new visual has this address
+    // A new visual may have got the same address, and registered a shape of its own.
+    if (own != AllShapes().end() && own->second == this) AllShapes().erase(own);
     if (!m_Visual) return;
     Swap();
     m_Visual->MarkChanged();

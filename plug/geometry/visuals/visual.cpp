@@ -43,7 +43,8 @@ CPlugVisual::CPlugVisual(const CPlugVisual& source)
       m_Flags(source.m_Flags), m_BBox(source.m_BBox), m_TexCoordLayers(source.m_TexCoordLayers), m_Skin(source.m_Skin)
 {
     for (const auto& stream : source.VertexStreams) VertexStreams.emplace_back(new CPlugVertexStream(*stream));
-    m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = true; // new to a renderer
+    // No renderer has seen the copy yet.
+    m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = true;
 }
 
 u32 CPlugVisual::GetVertexCount() const
@@ -136,8 +137,8 @@ void CPlugVisual::RemoveTexCoordLayers()
     MarkStructureChanged();
 }
 
-// Returns how many bytes the skin has for each vertex. Two to four influences have a byte each, filled up to four, then
-// the weights of all but the last.
+// Returns how many bytes the skin has for each vertex: the joints, in one byte or in four, then the weights of all but
+// the last.
 u32 CPlugVisual::GetSkinVertexSize(u32 skinFormat)
 {
     constexpr u32 kSizes[] = { 0, 1, 8, 12, 16, 4 };

@@ -8,15 +8,16 @@
 
 #include <optional>
 
-// Part of a visual that is drawn, hit and taken out again on its own. It ends where the next one begins.
+// A part of a visual that can be drawn, hit by rays and removed on its own. It ends where the next one begins.
 struct SPlugSubVisual {
     GmBoxAligned Box;
     u32 FirstIndex = 0;
     u32 FirstVertex = 0;
-    u32 Words[3] = {}; // unnamed; the last two are 0 after loading
+    u32 Words[3] = {}; // of unknown meaning; loading sets the last two to 0
 };
 
-// Indices that count from a vertex of their own: the frames of an animated visual share one list of indices.
+// A range of indices, and the vertex from which they count. So the frames of an animated visual can share one list of
+// indices.
 struct SPlugVisualIndexRange {
     u32 FirstVertex = 0;
     u32 FirstIndex = 0;
@@ -39,11 +40,11 @@ struct SPlugTexCoordLayer {
 struct SPlugVisualSkin {
     struct SJoint {
         CMwId Name;
-        s32 Index = 0; // in the skeleton, once it is known
+        s32 Index = 0; // the joint's place in the skeleton, once the skeleton is known
     };
     u32 Header = 0;
     CFastBuffer<SJoint> Joints;
-    CFastBuffer<u8> Vertices; // for each: a byte per influence, filled up to four, then the weights of all but the last
+    CFastBuffer<u8> Vertices; // for each vertex: the joints, in one byte or in four, then all weights but the last
 };
 
 // Files contain these flags as one word.
@@ -56,11 +57,11 @@ struct SPlugVisualFlags {
     bool UseVertexNormal : 1 = true;
     bool UseVertexColor : 1 = false;
     bool OptimizeInVision : 1 = false;
-    bool IsStructureChanged : 1 = true; // texture layers, streams or flags
+    bool IsStructureChanged : 1 = true; // texture layers, streams or flags have changed
     bool IsGeometryDynaPart : 1 = false;
     u32 Unnamed : 7 = 0;
     bool IsFaceCullUnknown : 1 = true;
-    bool PacksNormals : 1 = false; // in files; models that were imported before packing existed lack it
+    bool PacksNormals : 1 = false; // whether files hold packed normals; not so for older models
     bool PacksColors : 1 = false;
     bool StoresUsedDataOnly : 1 = false;
     u32 StorageMode : 3 = 0;
@@ -98,14 +99,14 @@ class CPlugVisual : public CPlug {
     virtual u32 GetIndexCount() const { return 0; }
     virtual void CopyIndicesTo(u16*) const {}
     virtual std::span<const u16> GetIndexArray() const { return {}; }        // empty unless the visual is indexed
-    virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const; // its own list, or else a copy in `room`
+    virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const; // its own indices, or a copy in `room`
     std::vector<SPlugVisualFrame> GetFrames() const;                         // everything if there are no IndexRanges
     virtual void Inverse() = 0;                                              // turns the surface inside out
 
     // Texture coordinates, at most eight layers.
     u32 GetTexCoordLayerCount() const { return u32(m_TexCoordLayers.size()); }
     s32 AddTexCoordLayer(u32 format = 0); // the layer's number, -1 when there are eight
-    s32 AddTransformedTexCoordLayer(float scaleU, float scaleV, float offsetU, float offsetV); // copied from layer 0
+    s32 AddTransformedTexCoordLayer(float scaleU, float scaleV, float offsetU, float offsetV); // adds a copy of layer 0
     void RemoveTexCoordLayers();
 
     // The caller writes the influences into the skin.
@@ -129,7 +130,7 @@ class CPlugVisual : public CPlug {
     // To be called after writing into the vertices or the indices.
     void MarkChanged();
     void MarkIndexationChanged();
-    void MarkStructureChanged(); // for changes of texture layers, streams or flags
+    void MarkStructureChanged(); // to be called after changes of texture layers, streams or flags
     struct SChanges {
         bool OfGeometry, OfIndexation, OfStructure;
     };

@@ -28,10 +28,10 @@ MW_CLASS_TABLE(CPlugVisualQuads2D) = {
 
 void CPlugVisual2D::SetShaderHint(CPlugShader* shader)
 {
-    if (!shader || !shader->IsKindOf(ClassIdOf<CPlugShaderGeneric>)) return;
-    CPlugShaderGeneric& generic = static_cast<CPlugShaderGeneric&>(*shader);
-    generic.SetVertexColorMode(m_Flags.UseVertexColor ? generic.CopyVertex : generic.CopyGlobal, { 1, 1, 1 });
-    generic.RenderFlags.IsDoubleSided = true;
+    auto* const generic = NodAs<CPlugShaderGeneric>(shader);
+    if (!generic) return;
+    generic->SetVertexColorMode(m_Flags.UseVertexColor ? generic->CopyVertex : generic->CopyGlobal, { 1, 1, 1 });
+    generic->RenderFlags.IsDoubleSided = true;
 }
 
 void CPlugVisual2D::ResizeVertexArrays(u32 count)

@@ -115,8 +115,7 @@ void CPlugVisual3D::CopyVerticesTo(SPlugVisual3DVertex* vertices) const
 
 void CPlugVisual3D::ShowVertexColors(CPlugShader* shader)
 {
-    if (shader && shader->IsKindOf(ClassIdOf<CPlugShaderGeneric>))
-        static_cast<CPlugShaderGeneric*>(shader)->SetVertexColorLighting(false, false);
+    if (auto* const generic = NodAs<CPlugShaderGeneric>(shader)) generic->SetVertexColorLighting(false, false);
 }
 
 SPlugVertexData CPlugVisual3D::FindData(EPlugVertexUsage usage)

@@ -69,7 +69,7 @@ struct SPlugVisualMergeEntry {
     GmIso4 Location = {};
     CPlugShader* Shader = nullptr;  // the shader that will draw the combined visual
     GmScaleOffset2 LightMapUv = {}; // this visual's place in the light map of the combined one
-    std::optional<u32> Stamp = {};  // a number that each of its vertices gets, if they are in a stream
+    std::optional<u32> Stamp = {};  // a number that each vertex of this visual gets, if the vertices are in a stream
 };
 
 // The base class of visuals that are drawn in space.
@@ -97,7 +97,7 @@ class CPlugVisual3D : public CPlugVisual {
 
     virtual void TransformVertices(const GmIso4& place); // `place` must neither scale nor shear
     virtual void TransformByLocation(const GmIso4& matrix);
-    void NegNormals(); // also those of the blend shapes
+    void NegNormals(); // also reverses the normals of the blend shapes
 
     // Computes tangents from a texture layer with two floats for each vertex. Returns false if `layer` is no such
     // layer. `report` tells how many vertices failed and how many lie on a mirrored seam; it stays as it is if there
@@ -126,11 +126,11 @@ class CPlugVisual3D : public CPlugVisual {
     // false, and change nothing, if that is impossible, for example because there would be more vertices than indices
     // can name, or because the skins do not fit together.
     virtual bool IsPackable() const { return false; }                     // whether this visual is worth combining
-    bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries);    // replaces what was here
-    bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual); // before sub-visual `subVisual`
+    bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries);    // replaces the content of this visual
+    bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual); // inserts it before sub-visual `subVisual`
     bool AppendVisual(const SPlugVisualMergeEntry& entry) { return InsertVisual(entry, 0xFFFFFFFF); }
     void RemoveSubVisual(u32 subVisual);
-    void AddTexCoordLayersForShader(const CPlugShader& shader); // also normals, colors and tangents
+    void AddTexCoordLayersForShader(const CPlugShader& shader); // also adds normals, colors and tangents
 
     CPlugBlendShapes* GetBlendShapes() const;
     void SetBlendShapes(CPlugBlendShapes* shapes); // does nothing if they belong to another visual

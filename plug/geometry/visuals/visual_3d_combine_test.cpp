@@ -80,7 +80,7 @@ TEST(Combine, KeepsWhatAllHave)
 
 TEST(Combine, RefusesWhatIndicesCannotName)
 {
-    const auto large = MakeSquare(1, 1, 200), small = MakeSquare(2, 1); // 40401 vertices
+    const auto large = MakeSquare(1, 1, 200), small = MakeSquare(2, 1); // `large` has 40401 vertices
     CPlugVisualIndexedTriangles visual;
     ASSERT_TRUE(visual.AppendVisual({ large.Get() }));
     const std::vector<u8> before = Save(visual);

@@ -64,8 +64,8 @@ bool FaceAllSides(const CPlanes& planes)
 // The planes that limit the cones: the two whose normals differ most, and a third one if its normal is nearer to the
 // axis.
 struct SHolders {
-    u32 First = 0, Second = 0, Third = 0; // the same plane again where there are fewer
-    float Cosine = 1;                     // between the normals of the first two
+    u32 First = 0, Second = 0, Third = 0; // if there are fewer planes, one of them is repeated
+    float Cosine = 1;                     // cosine of the angle between the normals of First and Second
 };
 
 // Finds the two planes whose normals differ most. The planes are sorted by their angle to the mean normal. Two normals
@@ -140,7 +140,7 @@ std::optional<SPlugVisualFaceCull> FindFaceCull(CPlanes planes, const GmVec3& ce
     const GmVec3 first = planes[holders.First].Normal, second = planes[holders.Second].Normal;
     GmVec3 axis = -(first + second);
     axis.Normalize();
-    float cosine = Dot(first, axis); // for the normal that is nearest to the axis
+    float cosine = Dot(first, axis); // of the angle between the axis and the normal that is nearest to it
     if (holders.First != holders.Second)
         for (u32 i = 0; i < planes.size(); ++i) {
             const GmVec3& normal = planes[i].Normal;

@@ -48,7 +48,7 @@ TEST(Normals, FollowAnyTransform)
         visual->ComputeNormals();
         visual->TransformByLocation(matrix);
         const std::vector<SPlugVisual3DVertex> moved(visual->GetVertexArray().begin(), visual->GetVertexArray().end());
-        for (auto& vertex : visual->GetVertexArray()) vertex.Pos *= 1000; // tiny triangles have no normals
+        for (auto& vertex : visual->GetVertexArray()) vertex.Pos *= 1000; // tiny triangles would have no normals
         visual->ComputeNormals();
         for (u32 i = 0; i < moved.size(); ++i)
             ASSERT_GT(Dot(moved[i].Normal, visual->GetVertexArray()[i].Normal), 0.99f) << i;

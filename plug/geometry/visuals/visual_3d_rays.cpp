@@ -20,7 +20,7 @@ public:
     }
 
     void Try(u32 firstIndex) { Try(firstIndex, &m_Indices[firstIndex]); }
-    void Try(u32 firstIndex, const u16* corner) // `corner` points to the same three indices
+    void Try(u32 firstIndex, const u16* corner) // `corner` points to the three indices of the triangle
     {
         GmTriangleHit hit;
         const auto intersect = m_Ray.IsOneSided ? GmIntersectRayTriangle : GmIntersectRayTriangleTwoSided;

@@ -52,7 +52,7 @@ TEST(Rays, FindTheNearestTriangle)
             visual.GetIndices().push_back(u16(GmRandIntSeeded(&random.State, 0, s32(visual.GetVertexCount() - 1))));
         visual.ComputeBBox();
         for (u32 k = 0; k < 200; ++k) {
-            if (k % 50 == 49) { // also after the mesh was changed
+            if (k % 50 == 49) { // some rays are sent after the mesh has changed
                 visual.GetVertexArray()[k % 30].Pos = random.Point(10);
                 visual.GetIndices()[k % 30] = 0;
                 visual.MarkChanged();
@@ -111,7 +111,7 @@ TEST(Rays, LeaveOutPartsThatAreOff)
     const auto visual = MakeSurface(1, 1, [](float u, float v) { return GmVec3{ u, v, 0 }; });
     const SPlugVisualRay ray = { { 0.4f, 0.3f, 2 }, { 0, 0, -1 } };
     visual->SubVisuals = { { { { 5, 5, 0 }, { 1, 1, 1 } }, 0, 0 }, { visual->GetBBox(), 3, 0 } };
-    ASSERT_FALSE(visual->RayIntersect(ray)); // the first triangle is the one below, but its part claims to be elsewhere
+    ASSERT_FALSE(visual->RayIntersect(ray)); // the ray meets triangle 0, but the box of its sub-visual lies elsewhere
     visual->SubVisuals[0].Box = visual->GetBBox();
     ASSERT_TRUE(visual->RayIntersect(ray));
 }
@@ -127,8 +127,8 @@ TEST(Rays, TextureLeadsBackToTheSurface)
 
     u32 cursor = 3;
     EXPECT_EQ(visual->FindTriangleAtUv({ 0.01f, 0.1f }, 0, &cursor)->TriangleIndex, 1u);
-    EXPECT_EQ(visual->FindTriangleAtUv({ 0.1f, 0.01f }, 0, &cursor)->TriangleIndex, 0u); // goes on at the first one
+    EXPECT_EQ(visual->FindTriangleAtUv({ 0.1f, 0.01f }, 0, &cursor)->TriangleIndex, 0u); // the search wraps round
     EXPECT_EQ(cursor, 0u);
-    EXPECT_TRUE(visual->FindTriangleInUvRect({ 0.9f, 0.9f, 3, 3 }, 0)); // its middle is off the texture
+    EXPECT_TRUE(visual->FindTriangleInUvRect({ 0.9f, 0.9f, 3, 3 }, 0)); // the rectangle's middle is off the texture
     EXPECT_FALSE(visual->FindTriangleInUvRect({ 1.1f, 0.9f, 3, 3 }, 0));
 }

@@ -8,7 +8,7 @@ namespace {
 // The sum over the triangles around one vertex.
 struct SSum {
     GmVec3 AlongU, AlongV;
-    // Whether some of the triangles are direct in the texture, and some mirrored. Both are true on a mirrored seam.
+    // Whether the texture shows some of the triangles as they are, and some mirrored. Both are true on a mirrored seam.
     bool IsDirect = false, IsMirrored = false;
 
     bool IsNothing() const
@@ -25,7 +25,7 @@ void SetTangentFrame(const SSum& sum, const GmVec3& normal, GmVec3* tangentU, Gm
     alongU.Normalize();
     alongV.Normalize();
     GmVec3 u = Cross(alongV, normal), v = Cross(normal, alongU);
-    if (SquaredLength(v) < SquaredLength(u)) { // the longer one is the more certain
+    if (SquaredLength(v) < SquaredLength(u)) { // the direction of the longer one is more certain
         u.Normalize();
         v = Cross(normal, u);
     } else {

@@ -15,8 +15,8 @@ GmVec3 TorusAlongV(GmVec2 at) { return Direction(TorusAt(at.x, at.y + 0.001f) - 
 
 } // namespace
 
-// The texture runs round the torus and back, so that one half shows it mirrored. A tangent alone follows from the other
-// direction and the normal, as if nothing were mirrored.
+// The texture runs round the torus and back, so that one half shows it mirrored. If only one of the two tangents is
+// wanted, it points as if nothing were mirrored.
 TEST(Tangents, FollowTheTextureOfATorus)
 {
     const auto visual = MakeSurface(64, 48, TorusAt);

@@ -17,7 +17,7 @@ class CPlugVisualGrid : public CPlugVisual3D {
     bool SetGrid(u32 countX, u32 countZ, float rangeX, float rangeZ);
     u32 GetPointCountX() const { return NbPointX; }
     u32 GetPointCountZ() const { return NbPointZ; }
-    void SetDefaultTexCoords(u32 layer); // from 0 to 1 along both sides
+    void SetDefaultTexCoords(u32 layer); // the coordinates run from 0 to 1 along both sides
     void Courbificateur();               // bends the grid to a sine wave along the order of the vertices
 
 private:

@@ -47,7 +47,8 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
     void AddCircle(const GmVec4& color, const GmVec3& center, const GmVec3& axis, float radius, u32 segmentCount,
                    float width = 1);
     void AddSphereCircles(float radius, const GmVec3& center, const GmVec4& color);
-    void AddSquare(const GmVec4& color, const GmVec3& center, float size, float width, u32 axis); // across `axis`
+    // Adds a square that is perpendicular to `axis`.
+    void AddSquare(const GmVec4& color, const GmVec3& center, float size, float width, u32 axis);
     void AddAxes(const GmIso4& location, float length, float width = 1, float alpha = 1);
 
     // Adds a grid perpendicular to `axis`, with lines at all multiples of `steps.Small`. Those at multiples of the

@@ -7,7 +7,7 @@ class CPlugVisualIndexedStrip : public CPlugVisualIndexed {
     MW_CLASS(CPlugVisualIndexedStrip, CPlugVisualIndexed)
 
     CPlugVisualIndexedStrip() = default;
-    explicit CPlugVisualIndexedStrip(const CPlugVisualIndexedTriangles& triangles); // shows the same surface
+    explicit CPlugVisualIndexedStrip(const CPlugVisualIndexedTriangles& triangles); // shows the surface of `triangles`
 
     u32 GetPrimitiveKind() const override { return 3; }
     CPlugVisualIndexedStrip* NewInstance() const override { return new CPlugVisualIndexedStrip(*this); }

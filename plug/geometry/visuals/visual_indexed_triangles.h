@@ -26,7 +26,8 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     bool AddMesh(std::span<const SPlugVisual3DVertex> vertices, std::span<const u16> triangles);
     void AddQuad(const std::array<GmVec3, 4>& corners, const GmVec4& color);
     void AddQuad2D(GmVec2 a, GmVec2 b, float z, const GmVec4& color);
-    void AddPolygon(const std::vector<GmVec3>& points, const GmVec4& color, const GmIso4& location = {}); // convex
+    // The polygon must be convex.
+    void AddPolygon(const std::vector<GmVec3>& points, const GmVec4& color, const GmIso4& location = {});
     void AddEllipse(GmVec2 halfSizes, const GmIso4& location, const GmVec4& color);
     void AddBox(const GmBoxAligned& box, const GmVec4& color, const GmIso4& location = {});
     void AddSphere(const SRound& sphere);

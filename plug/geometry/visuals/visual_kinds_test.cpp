@@ -25,7 +25,8 @@ std::vector<u16> Triangles(const CPlugVisual& visual)
     return { triangles.begin(), triangles.end() };
 }
 
-// Negative when the surface is seen from inside; of a surface with holes, nothing to go by.
+// Returns the volume inside a closed surface, negative if the triangles face inwards. For a surface with holes, the
+// result means nothing.
 float EnclosedVolume(const CPlugVisual3D& visual)
 {
     const std::vector<u16> triangles = Triangles(visual);
@@ -139,7 +140,7 @@ TEST(VisualKinds, GridFollowsItsMembers)
 {
     const CMwNodRef<CPlugVisualGrid> grid(new CPlugVisualGrid);
     SetMember(*grid, "NbPointX", 3u);
-    SetMember(*grid, "NbPointZ", 0u); // raised to 2
+    SetMember(*grid, "NbPointZ", 0u); // 0 is raised to 2
     SetMember(*grid, "RangeX", 2.f);
     SetMember(*grid, "RangeZ", 4.f);
     ASSERT_EQ(grid->GetVertexCount(), 6u);
@@ -179,7 +180,7 @@ TEST(VisualKinds, SpritesKeepTheirValues)
 TEST(VisualKinds, QuadsCloseABody)
 {
     CPlugVisualQuads visual;
-    const u8 cells[] = { 1, 1, 0, 0, 0, 0, 0, 0 }; // two of 2 x 2 x 2, one behind the other along z
+    const u8 cells[] = { 1, 1, 0, 0, 0, 0, 0, 0 }; // two full cells of 2 x 2 x 2, one behind the other along z
     visual.AddCellFaces(cells, { 2, 2, 2 }, { 1, 1, 1 }, {}, { 1, 1, 1, 1 });
     EXPECT_EQ(visual.GetVertexCount(), 10u * 4);
     visual.ComputeBBox();
@@ -239,7 +240,7 @@ TEST(VisualKinds, GridsOfLinesEnd)
         CPlugVisualIndexedLines lines;
         lines.AddGridLines({}, 1, { step, 2, 5 }, size);
         EXPECT_EQ(lines.GetVertexCount(), 2 * count) << step;
-        if (step == 1) { // -5 is a multiple of the largest step
+        if (step == 1) { // the first line is at -5, a multiple of the largest step
             EXPECT_EQ(lines.GetVertexArray()[0].Color.w, 0.5f);
         }
     }

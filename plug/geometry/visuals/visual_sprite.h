@@ -38,13 +38,13 @@ class CPlugVisualSprite : public CPlugVisual3D {
     CPlugSpriteParam& GetSpriteParam() const { return *SpriteParam; }
 
     CFastBuffer<GmVec2> SecondTexCoords; // empty, or one for each sprite
-    CMwNodRef<CPlugBitmap> BitmapAtlas;  // if it is set, its atlas has the cells
+    CMwNodRef<CPlugBitmap> BitmapAtlas;  // if set, its atlas has the cells that are shown
 
 private:
     void SetSpriteParam(CPlugSpriteParam* param);
 
     CMwNodRef<CPlugSpriteParam> SpriteParam;
     bool UseTextureAtlas = false;
-    bool SpriteIndexTC1 = false; // the cell goes to the second texture coordinates
+    bool SpriteIndexTC1 = false; // the second texture coordinates hold the number of the cell
     u32 m_Columns = 1, m_Rows = 1;
 };

@@ -59,7 +59,7 @@ void CPlugVisual::ArchiveContent(CClassicArchive& archive)
 
 void CPlugVisual::ArchiveTexCoordLayers(CClassicArchive& archive)
 {
-    auto layers = std::exchange(m_TexCoordLayers, {}); // the visual has none until they are complete
+    auto layers = std::exchange(m_TexCoordLayers, {}); // if reading fails, the visual is left without layers
     u32 layerCount = u32(layers.size());
     archive.DoNat32(&layerCount);
     if (layerCount > kMaxTexCoordLayers) archive.ThrowCorrupted("Too many texture layers");

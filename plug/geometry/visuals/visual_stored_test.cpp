@@ -231,6 +231,7 @@ TEST(StoredVisual, KeepsNothingThatDoesNotFit)
 {
     const CLogCapture quiet;
     const CMwNodRef<CPlugVisualIndexedTriangles> visual(new CPlugVisualIndexedTriangles);
-    EXPECT_FALSE(Load(*visual, "04 C0 02 09  01 00 00 00  00 00 80 3F 00 00 00 00 00 00 00 00")); // a tangent alone
+    // A tangent for a visual without vertices.
+    EXPECT_FALSE(Load(*visual, "04 C0 02 09  01 00 00 00  00 00 80 3F 00 00 00 00 00 00 00 00"));
     EXPECT_TRUE(LoadFile<CPlugVisualIndexedTriangles>(SaveFile(*visual)));
 }

@@ -69,7 +69,7 @@ TEST(InstanceLightMaps, LieSideBySideAtTheDensityOfTheRoot)
         for (u32 k = 0; k < i; ++k) EXPECT_FALSE(rects[i].Overlaps(rects[k])) << i << ' ' << k;
     }
     EXPECT_NE(rects[0], kWhole);
-    EXPECT_EQ(LayOut(*model), rects); // the model has not changed
+    EXPECT_EQ(LayOut(*model), rects); // the first call has not changed the model
 }
 
 TEST(InstanceLightMaps, NeedARootToGoBy)
@@ -79,7 +79,7 @@ TEST(InstanceLightMaps, NeedARootToGoBy)
     EXPECT_EQ(LayOut(*MakeModel("Diffuse", 1, part, 2)), std::vector(3, kWhole));
     EXPECT_EQ(log.Text, " while transforming TreeGen Solid's LightMapUVs: Root mesh has no LM UVs => abort !!\n");
 
-    const std::vector<GmRect> rects = LayOut(*MakeModel("PreLightGen", 0, part, 2)); // the root has no area
+    const std::vector<GmRect> rects = LayOut(*MakeModel("PreLightGen", 0, part, 2)); // the root's square has size 0
     EXPECT_FALSE(rects[1].Overlaps(rects[2]));
 }
 

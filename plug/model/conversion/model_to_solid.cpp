@@ -99,13 +99,13 @@ void ExportChildGen(const SPlugModelChildGen& child, const CPlugModelTree& node,
     CMwNod* const generator = child.Generator.Get();
     if (!generator) return;
     CMwNodRef<CPlugTree> made;
-    if (generator->IsKindOf(ClassIdOf<CPlugTreeGenerator>)) {
+    if (auto* const ofTree = NodAs<CPlugTreeGenerator>(generator)) {
         made = new CPlugTree;
         made->Flags.IsRooted = isRooted;
-        made->SetGenerator(static_cast<CPlugTreeGenerator*>(generator), true);
-    } else if (generator->IsKindOf(ClassIdOf<CPlugLight>)) {
+        made->SetGenerator(ofTree, true);
+    } else if (auto* const ofLight = NodAs<CPlugLight>(generator)) {
         const CMwNodRef<CPlugTreeLight> light = new CPlugTreeLight;
-        light->SetLight(static_cast<CPlugLight*>(generator));
+        light->SetLight(ofLight);
         made = light.Get();
     } else
         return Log(" while exporting tree(" + node.Id.GetText() + "), gen of unsupported classid ( " +

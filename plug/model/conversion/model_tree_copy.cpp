@@ -25,10 +25,9 @@ public:
         for (const auto& child : tree.Childs)
             if (child) copy->AddChild(Clone(*child).Get());
         for (const SPlugModelChildGen& child : tree.ChildGens) {
-            CMwNod* const generator = child.Generator.Get();
-            const bool isModel = generator && generator->IsKindOf(ClassIdOf<CPlugModel>);
-            if (isModel && static_cast<CPlugModel*>(generator)->ModelTree)
-                AddInstance(*copy, static_cast<CPlugModel&>(*generator), child.Location);
+            auto* const model = NodAs<CPlugModel>(child.Generator.Get());
+            if (model && model->ModelTree)
+                AddInstance(*copy, *model, child.Location);
             else
                 copy->ChildGens.push_back(child);
         }

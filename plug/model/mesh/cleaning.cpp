@@ -18,7 +18,7 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
 {
     const GmVec3 ab = b - a, ac = c - a;
     const float squaredAb = SquaredLength(ab), squaredAc = SquaredLength(ac), squaredBc = SquaredLength(c - b);
-    const float shortest = std::min({ squaredAb, squaredAc, squaredBc }); // squared, too
+    const float shortest = std::min({ squaredAb, squaredAc, squaredBc }); // the square of the shortest side
     const float longest = std::max({ squaredAb, squaredAc, squaredBc });
     const float squaredArea = SquaredLength(Cross(ab, ac)); // the square of twice the area
     return longest * 1e-10f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc &&
@@ -65,7 +65,7 @@ struct SJoinedVertices {
     SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach);
 
     std::vector<u32> Kept;       // the vertices that stay, sorted by x
-    std::vector<u8> HaveMoved;   // for each of the kept vertices
+    std::vector<u8> HaveMoved;   // one for each of Kept
     std::vector<u32> NewIndices; // for each former vertex, its position in Kept
 };
 

@@ -69,7 +69,7 @@ TEST(MeshCleaning, WeldsVerticesThatLieTogether)
         std::vector<GmVec3> Points, Left;
     } cases[] = {
         { { { 0, 0, 0 }, { 0.5e-5f, 0.002f, 0 } }, { { 0.25e-5f, 0.001f, 0 } } },
-        { { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } }, { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } } }, // as it was
+        { { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } }, { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } } }, // unchanged
         { { { 1, 0, 0 }, { 0, 0, 0 }, { 0, 0.001f, 0 }, { 0, 0.002f, 0 } }, { { 0, 0.001f, 0 }, { 1, 0, 0 } } },
     };
     for (const auto& [points, left] : cases) {
@@ -80,7 +80,8 @@ TEST(MeshCleaning, WeldsVerticesThatLieTogether)
     }
 }
 
-// Walls seen from the side, clouds within reach of one another, vertices scattered by more than the tolerance.
+// The points lie at random in boxes of several sizes. Some boxes are flat, or so small that many points are close
+// enough to be welded.
 TEST(MeshCleaning, WeldsLikeAPlainSweep)
 {
     std::mt19937 random;
@@ -88,7 +89,7 @@ TEST(MeshCleaning, WeldsLikeAPlainSweep)
                                GmVec3(2e-5f, 0.3f, 0) }) {
         for (const float place : { 0.f, -700.f }) {
             const auto pick = [&](float range) {
-                return place + range * float(random() % 1000) / 1000; // some are equal
+                return place + range * float(random() % 1000) / 1000; // few values, so that some points are equal
             };
             std::vector<GmVec3> points(1500);
             for (GmVec3& point : points) point = { pick(size.x), pick(size.y), pick(size.z) };
@@ -126,7 +127,7 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
 {
     const auto mesh = MakePoints({ { 0, 0, 0 }, { 1, 0, 0 }, { 2, 0, 0 }, { 2, 2, 0 }, { 1, 5e-6f, 0 } });
     const std::vector<std::vector<u32>> polygons{
-        { 0, 1, 3 },    // good
+        { 0, 1, 3 },    // a triangle with an area
         { 0, 1 },       // too few corners
         { 0, 1, 0 },    // a corner twice
         { 0, 1, 2 },    // on a line
@@ -145,7 +146,7 @@ TEST(MeshCleaning, LeavesWhatPolygonsUse)
 {
     const auto mesh = MakeSquare();
     mesh->Positions.insert(mesh->Positions.begin(), { { 7, 7, 7 }, { 0, 0, 1e-6f } });
-    mesh->PolyGroups[0].VertexIndices = { 3, 4, 2, 5, 1, 4 }; // the corner at 0 once by each of its two vertices
+    mesh->PolyGroups[0].VertexIndices = { 3, 4, 2, 5, 1, 4 }; // 1 and 2 lie at the same corner
     mesh->Materials.resize(3);
     CleanMesh(*mesh, {});
     EXPECT_EQ(mesh->Positions.size(), 4u);
@@ -153,7 +154,7 @@ TEST(MeshCleaning, LeavesWhatPolygonsUse)
     EXPECT_TRUE(mesh->Materials.empty());
 }
 
-// A model may hold small things that a location enlarges: what is far apart in the model stays so.
+// A cube that is smaller than the tolerance disappears, but not if the location of its mesh enlarges it.
 TEST(MeshCleaning, ToleranceIsALengthOfTheModel)
 {
     GmIso4 thousandfold;

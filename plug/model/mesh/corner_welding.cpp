@@ -64,7 +64,8 @@ private:
     bool AreAlike(GmVec2 a, GmVec2 b) const { return Dot(a - b, a - b) <= m_MaxSquaredUv; }
     bool AreAlike(const SPlugModelMeshTangent& a, const SPlugModelMeshTangent& b) const
     {
-        const auto areAlike = [](const GmVec3& a, const GmVec3& b) { // without an area in the texture, both are 0
+        // A polygon without area in the texture has tangents of 0.
+        const auto areAlike = [](const GmVec3& a, const GmVec3& b) {
             return Dot(a, b) > 0 || (a == GmVec3() && b == GmVec3());
         };
         return a.Handedness == b.Handedness && areAlike(a.TangentU, b.TangentU) && areAlike(a.TangentV, b.TangentV);
@@ -87,7 +88,7 @@ private:
     std::vector<u32> m_Alike;
     GmVec3 m_NormalSum;
     GmVec4 m_ColorSum;
-    std::vector<GmVec2> m_UvSums; // of each layer
+    std::vector<GmVec2> m_UvSums; // one sum for each texture layer
 };
 
 // Chooses the first corner and those near it in the texture. Where thousands of corners meet, only these can be like

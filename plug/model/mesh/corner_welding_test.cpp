@@ -12,12 +12,12 @@ TEST(MeshCornerWelding, WeldsLikeAPlainSearch)
     const CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
     mesh->SetVertexCount(kPositions);
     mesh->PolyFormat.UvLayerIds.resize(1);
-    std::vector<u32> positions; // of all corners
+    std::vector<u32> positions; // the position of each corner
     std::vector<GmVec2> uvs;
     for (u32 i = 0; i < 2000; ++i) {
         const auto [lists, first, end] = mesh->GetPoly(mesh->AddPolygon(3 + i % 2));
         for (u32 corner = first; corner < end; ++corner) {
-            positions.push_back(corner == first ? 0 : random() % kPositions); // thousands meet at the first one
+            positions.push_back(corner == first ? 0 : random() % kPositions); // position 0 has thousands of corners
             uvs.push_back({ float(random() % 9) * 0.0025f, 0 });              // neighbours are alike
             lists.VertexIndices[corner] = positions.back();
             lists.Uvs[corner] = uvs.back();

@@ -11,5 +11,6 @@ class CPlugModelMesh;
 const SLibraryMaterial* PrepareForLibraryMaterial(CPlugModelMesh& mesh, std::span<const SLibraryMaterial> library,
                                                   CFastStringInt* error);
 
-// Does the same for a material that the engine has already.
+// Gives the mesh the UV layers and tangents that `material` needs. Returns false, and writes the reason to `error`, if
+// the mesh has too few UV layers.
 bool PrepareForMaterial(CPlugModelMesh& mesh, CPlugMaterial& material, CFastStringInt* error);

@@ -11,12 +11,12 @@ void CompactMaterials(CPlugModelMesh& mesh) { SetUsedMaterials(mesh, std::exchan
 void CompactMaterialsByLook(CPlugModelMesh& mesh)
 {
     using Look = std::tuple<std::vector<CPlugShader*>, u32, bool, bool>;
-    std::map<Look, CMwNodRef<CPlugMaterial>> materials; // the first of each look
+    std::map<Look, CMwNodRef<CPlugMaterial>> materials; // the first material of each look
     for (auto& [name, material] : mesh.Materials) {
         if (!material) continue;
         const CPlugMaterial::SFlags& flags = material->Flags;
         const Look look{ material->GetAllShaders(), flags.SurfaceId, flags.IsVisible, flags.IsShadowCaster };
-        if (std::get<0>(look).empty()) continue; // shaders may be missing on this computer alone
+        if (std::get<0>(look).empty()) continue; // such materials may still look different on other computers
         material = materials.try_emplace(look, material).first->second;
     }
     CompactMaterials(mesh);

@@ -79,8 +79,8 @@ template <class T> std::vector<std::vector<SPlugPlaced<T>>> GroupMergeable(const
     return groups;
 }
 
-// Returns the meshes of one level in the space of the node. Lod meshes that nobody else holds lose them, so that they
-// can be changed without a copy.
+// Returns the meshes of one level in the space of the node. Takes them out of lod meshes that nobody else holds, so
+// that the meshes can be changed without a copy.
 CPlacedMeshes CollectLevel(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lodMeshes, u32 level)
 {
     CPlacedMeshes meshes;
@@ -103,7 +103,7 @@ CMwNodRef<CPlugModelLodMesh> MergeLodMeshes(const std::vector<SPlugPlaced<CPlugM
         for (const CPlacedMeshes& alike : GroupMergeable(CollectLevel(lodMeshes, i))) {
             CMwNodRef<CPlugModelMesh> mesh = alike[0].Nod;
             const bool isOnly = alike.size() == 1 && !name.IsAssigned(), isInPlace = alike[0].Location == GmIso4();
-            if (isOnly && !isInPlace && mesh->GetRefCount() == 2) // nobody else holds it: no copy is needed
+            if (isOnly && !isInPlace && mesh->GetRefCount() == 2) // nobody else holds the mesh, so it needs no copy
                 TransformMesh(*mesh, alike[0].Location);
             else if (!isOnly || !isInPlace)
                 mesh = MergeMeshes(alike, merged->OptimFlags.OptimIsCreateSubInfluences, tolerances, enlargement);

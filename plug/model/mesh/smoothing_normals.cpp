@@ -20,7 +20,7 @@ public:
         u32 count = 0;
         for (const SPlugModelMeshPolyGroup& group : mesh.PolyGroups)
             for (const u32 vertex : group.VertexIndices) ++m_First[vertex];
-        for (u32& first : m_First) first = count += first; // the end of each list until the uses are there
+        for (u32& first : m_First) first = count += first; // the end of each list, which is filled backwards
         m_Uses.resize(count);
         for (u32 i = 0, polyCount = mesh.GetPolyCount(); i < polyCount; ++i) {
             const auto poly = mesh.GetPoly(i);

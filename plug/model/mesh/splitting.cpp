@@ -76,7 +76,7 @@ std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& s
             if (!part || m_Used.size() >= limit) {
                 part = &(parts.emplace_back().*list);
                 ForgetUses();
-                use(element); // even if it is too large on its own
+                use(element); // an element that is too large by itself gets a part all the same
             }
             part->Add(element);
         });

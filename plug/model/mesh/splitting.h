@@ -30,7 +30,7 @@ public:
 private:
     static constexpr u32 kUnused = 0xFFFFFFFF;
 
-    u32 Use(u32 vertex); // returns its number in the part
+    u32 Use(u32 vertex); // returns the number of the vertex in the part
     void ForgetUses();
 
     const CPlugModelMesh& m_Mesh;

@@ -18,5 +18,5 @@ private:
     const CMwNodRef<CPlugModelMesh> m_Mesh;
     CMeshSplitter m_Splitter;
     std::vector<SMeshSelection> m_Selections;
-    size_t m_Next = 0, m_PolygonsLeft = 0; // the next selection, and the polygons from there on
+    size_t m_Next = 0, m_PolygonsLeft = 0; // the next selection, and how many polygons are left from it on
 };

@@ -35,7 +35,7 @@ static std::vector<STriangleList> CutTriangles(std::vector<u32> indices, u32 ver
         std::iota(parts[0].Vertices.begin(), parts[0].Vertices.end(), 0);
         return parts;
     }
-    std::vector<u32> places(vertexCount, kNoVertex); // of each vertex in the current part
+    std::vector<u32> places(vertexCount, kNoVertex); // the place of each vertex in the current part
     for (size_t i = 0; i < indices.size(); i += 3) {
         const std::span triangle = std::span(indices).subspan(i, 3);
         const size_t room = maxVertexCount - parts.back().Vertices.size();
@@ -78,7 +78,7 @@ void OptimizeFaceAndVertexOrder(STriangleList& triangles)
     size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
     std::vector<u32> vertices(count);
     for (size_t i = 0; i < count; ++i) {
-        if (places[i] == kNoVertex) places[i] = u32(end++); // no triangle uses the vertex
+        if (places[i] == kNoVertex) places[i] = u32(end++); // vertices that no triangle uses come last
         vertices[places[i]] = triangles.Vertices[i];
     }
     triangles.Vertices = std::move(vertices);

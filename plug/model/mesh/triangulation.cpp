@@ -83,7 +83,7 @@ private:
 
     std::vector<SCorner> m_Corners;
     SPoint m_Low;
-    u32 m_LineCount; // of the grid, in both directions
+    u32 m_LineCount; // the number of rows in the grid, and also of columns
     double m_LinesPerUnit = 0;
     std::vector<std::vector<u32>> m_Cells;
     u64 m_TestsLeft; // limits the work for a tangled polygon, where the grid does not help
@@ -145,7 +145,7 @@ void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
 {
     u32 left = u32(m_Corners.size()), corner = 1;
     for (u32 sinceLastEar = 0; left > 3 && m_TestsLeft;) {
-        const bool isStuck = sinceLastEar == left; // where the outline crosses itself
+        const bool isStuck = sinceLastEar == left; // true where the outline crosses itself
         if (isStuck) corner = FindLeastCorner(corner, left);
         SCorner& ear = m_Corners[corner];
         if (isStuck || IsEar(ear)) {

@@ -106,7 +106,7 @@ TEST(Triangulation, EditableMeshesKeepTheirTriangles)
         // An L-shape: the corner before the one that points inwards is cut off first.
         { { { 0, 0, 0 }, { 2, 0, 0 }, { 2, 1, 0 }, { 1, 1, 0 }, { 1, 2, 0 }, { 0, 2, 0 } },
           { { 1, 2, 3 }, { 0, 1, 3 }, { 0, 3, 4 }, { 0, 4, 5 } } },
-        // The same L-shape, where the corner that points inwards is the first one.
+        // An L-shape whose first corner is the one that points inwards.
         { { { 1, 1, 0 }, { 1, 2, 0 }, { 0, 2, 0 }, { 0, 0, 0 }, { 2, 0, 0 }, { 2, 1, 0 } },
           { { 4, 5, 0 }, { 3, 4, 0 }, { 0, 1, 2 }, { 0, 2, 3 } } },
     };

@@ -93,7 +93,7 @@ TEST(MeshVisuals, VerticesFollowTheirBonesAndShapes)
     mesh->InfluenceIds = { CMwId("Hip"), CMwId("Knee") };
     mesh->VertexInfluenceCount = 2;
     mesh->SetVertexCount(4);
-    mesh->InfluenceIndices[3] = 1; // of the second vertex
+    mesh->InfluenceIndices[3] = 1; // the second bone of the second vertex
     mesh->InfluenceWeights[1] = 0.75f;
     mesh->BlendShapes = { { CMwId("Up"), { 2 }, { { 1, { { 1, 1, 5 } } } } } };
     const auto visual = Build(*mesh);

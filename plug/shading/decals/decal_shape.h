@@ -38,7 +38,7 @@ std::optional<SDecalSprite> FindDecalSpriteBitmap(const CPlugDecalModel& model, 
 // A decal in the packed form in which a renderer takes it.
 struct SDecalDrawItem {
     CPlugDecalModel* Model;
-    float Size, Aspect; // Aspect is negative if the decal is flagged
+    float Size, Aspect; // Aspect is negative if S3dDecal::IsFlagged is set
     std::array<u8, 3> Direction;
     u8 Index;
     std::array<u16, 2> Uv;
@@ -46,5 +46,6 @@ struct SDecalDrawItem {
 };
 SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmVec3& direction, const GmVec3& position,
                                  std::optional<GmVec2> uv);
-SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmIso4& location); // takes both from `location`
+// Takes the direction and the position from `location`.
+SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmIso4& location);
 std::array<u16, 2> PackDecalUv(GmVec2 uv);

@@ -113,7 +113,7 @@ std::multimap<u32, std::string> FormerChunks()
         { 0x1B, "MultiState_IsAsyncLink -" },
         { 0x1C, "TextureAtlas TextureAtlasDimX TextureAtlasDimY TextureAtlasFixedIndex" },
         { 0x1D, "SplashModel.Roll SplashModel.RollVariation" },
-        { 0x1E, "ViewDistMax" }, // its square, which is 1 too
+        { 0x1E, "ViewDistMax" }, // stored as its square, which is 1 too
         { 0x1F, "BeamLengthSpeedScale" },
         { 0x20, "PrecalcEnabled PrecalcPartCount PrecalcSampleRate CollisionEnabled CollisionBounce CollisionRadius" },
         { 0x21, "CollisionDamper" },
@@ -168,7 +168,7 @@ TEST(ParticleEmitter, ReadsEveryFormerChunk)
             SCOPED_TRACE(testing::Message() << std::hex << id);
             CFormerChunk former(id, list, run);
             std::vector<u8> file = Save(former);
-            if (chunk == 0x28) { // framed, so that it can be skipped
+            if (chunk == 0x28) { // this chunk has a frame, by which readers can skip it
                 const std::vector<u8> frame = ChunkOf(0x534B4950, { u32(file.size() - 8) });
                 file.insert(file.begin() + 4, frame.begin(), frame.begin() + 8);
             }

@@ -45,7 +45,7 @@ bool CPlugFileGPU::ReadFromBuffer(CClassicBuffer& buffer)
     IsGeneratedFromFixedPipe = false;
     CollectEngineDefines();
     CollectTweakDefines();
-    if (m_IsCompiled) Compile(); // the file is being read again
+    if (m_IsCompiled) Compile(); // the text that was compiled has just been replaced
     return true;
 }
 

@@ -18,7 +18,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileGPU, CPlugFileText)
 
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
-    CMwNodRef<CMwNod> CreateFallback() const override; // a program without text
+    CMwNodRef<CMwNod> CreateFallback() const override; // returns a program without text
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;
 
@@ -47,7 +47,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     CFastArray<SGpuDefine> Defines;        // in the order in which they were first set
     CFastArray<CFastString> EngineDefinesUsed, SkipMaps, Naturals;
     CFastArray<SQualityVariant> QualityVariants;
-    s32 ExtraTexCoordStartAt = -1; // the first layer that the text leaves to the engine
+    s32 ExtraTexCoordStartAt = -1; // the first texture layer that the program's text leaves to the engine
 
 protected:
     struct SEngineDefine {
@@ -61,8 +61,9 @@ protected:
 
     // The words that follow `prefix` in the text, each up to the next separator.
     std::vector<std::string_view> FindWords(std::string_view prefix) const;
-    s32 ReadParam(CPlugParameterReader& parameters, std::string_view param) const; // 0 if the text does not use it
-    void SetDefineFromIdParam(std::string_view param, s32 value);                  // does nothing if `value` is 0
+    // Returns 0 if the text does not use the parameter.
+    s32 ReadParam(CPlugParameterReader& parameters, std::string_view param) const;
+    void SetDefineFromIdParam(std::string_view param, s32 value); // does nothing if `value` is 0
     void TakeCompiled(SGpuCompiledProgram compiled);
 
 private:

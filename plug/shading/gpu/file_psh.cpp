@@ -68,7 +68,7 @@ private:
     std::optional<bool> TestDefined(std::string_view condition) const;
 
     const CPlugFilePsh& m_File;
-    std::vector<SCondition> m_Conditions; // only the innermost counts
+    std::vector<SCondition> m_Conditions; // only the innermost condition counts
 };
 
 bool CDirectiveReader::ReadLine(std::string_view line)
@@ -202,7 +202,7 @@ std::span<const CPlugFileGPU::SEngineDefine> CPlugFilePsh::GetEngineDefines() co
     return kDefines;
 }
 
-// Leaves out the reserved defines that all other programs know.
+// Unlike CPlugFileGPU, does not count the reserved defines, such as "DKvzVersion".
 bool CPlugFilePsh::IsEngineDefine(std::string_view name) const
 {
     return std::ranges::count(GetEngineDefines(), name, &SEngineDefine::Name);

@@ -285,7 +285,7 @@ void CSceneMgrBody::UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlay
     }
     const GmVec3 way = body.HasTarget ? body.Target.Pos - body.Pose.Pos : body.Pose.Vel;
     if (!(SquaredLength(way) > 1e-10f)) return;
-    if (!body.HasTarget && body.Phase != SBody::Walking) return; // its clip decides where it looks
+    if (!body.HasTarget && body.Phase != SBody::Walking) return; // the clip of the body decides where it looks
     body.Pose.Yaw = std::atan2(way.x, way.z);
     body.Pose.Pitch = std::atan2(-way.y, std::hypot(way.x, way.z));
 }

@@ -28,17 +28,17 @@ struct SBody {
     enum EPhase : u32 { Enter, In, Exit, Walking };
 
     u32 Id = 0;
-    s32 Vertex = 0;    // where it stands, or from where it came
+    s32 Vertex = 0;    // where the body stands, or from where it came
     s32 HalfEdge = -1; // the half-edge on which it walks; else -1
     EPhase Phase = In;
     float Progress = 0;                     // in ms, through the phase or along the path
-    u32 Clip = kNoAnimIndex, ClipStart = 0; // the baked clip; none while it walks
-    SPose Pose, PrevPose;                   // after the last step, and after the one before
+    u32 Clip = kNoAnimIndex, ClipStart = 0; // the baked clip; none while the body walks
+    SPose Pose, PrevPose;                   // where the body was after the last step, and after the one before
 
     bool HasTarget = false, SeesTarget = false;
     SBodyPlayer Target = {};
     u32 LastSeenTime = 0;
-    u32 DistanceBand = 3; // from 1, near, to 3, far
+    u32 DistanceBand = 3; // how far the target is: from 1, near, to 3, far
     u32 Ammo = 0;
 
     CMwNodRef<CSceneToyCharacter> Toy; // shows the body

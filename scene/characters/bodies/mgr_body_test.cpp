@@ -163,7 +163,8 @@ TEST(MgrBody, ItsViewShowsWaysSpotsAndSight)
         helper.Draw(*bodies.Scene, set, set);
         return std::pair(set.Lines0->GetIndexArray().size() / 2, set.Triangles0->GetIndexArray().size() > 0);
     };
-    EXPECT_EQ(draw(), std::pair(size_t(3), true)); // the sight as far as 5, 12 and 20 m; two points are no fourth
+    // Three lines of sight, as far as 5, 12 and 20 m; the path has too few points for a line.
+    EXPECT_EQ(draw(), std::pair(size_t(3), true));
     helper.PathPointStep = 1;
     EXPECT_EQ(draw().first, 4u);
     helper.DrawShapes = helper.DrawVelocity = helper.DrawAim = helper.DrawWeapon = true;

@@ -268,7 +268,7 @@ void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrame& frame
 // Blurs each level and adds it to the next larger one, from the smallest to the first, which then has the mean of all.
 void CSceneFxBloomHdr::GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const
 {
-    const float colorScale = std::max(0.f, UpScale); // so that the sum is never 0
+    const float colorScale = std::max(0.f, UpScale); // a negative scale could make the divisor `sum` 0
     alphaScale = std::max(0.f, alphaScale);
     float sum = 1, alphaSum = 1;
     for (u32 i = count; i-- > 0;) {
@@ -315,7 +315,7 @@ void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
             SetGpuParam(blur, "SampleOffset_Weights", GetFxStreakTaps(angle, size, attenuation, pass));
             Viewport->SwapBitmaps(input, *GetBitmap(kWork));
             target.DrawFullScreen(GetBitmap(isLast ? kStreaks : kBlurred), blur, kDrawFlags);
-            if (pass == 0) Viewport->SwapBitmaps(input, *GetBitmap(kWork)); // other directions need the source too
+            if (pass == 0) Viewport->SwapBitmaps(input, *GetBitmap(kWork)); // restores the source for the next streaks
         }
     }
 }

@@ -14,7 +14,7 @@ class CSceneFxBloomHdr : public CSceneFxCompo {
     // Set from the mood of the map.
     static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f;
     void ApplyStaticIntensities();
-    void SetIntensityCurve(CFuncKeysReal* curve); // the intensity for each brightness
+    void SetIntensityCurve(CFuncKeysReal* curve); // takes a curve that gives the intensity for each brightness
 
     float BloomIntensity = s_BloomIntensity;
     float StreaksIntensity = s_StreaksIntensity, StreaksAttenuation = s_StreaksAttenuation;

@@ -8,7 +8,7 @@ namespace {
 
 constexpr float GmColor::*kComponents[] = { &GmColor::r, &GmColor::g, &GmColor::b };
 
-GmMat3 GetHueTurn(float turns) // about the axis of the greys
+GmMat3 GetHueTurn(float turns) // turns colours about the line from black to white, which leaves greys as they are
 {
     const float angle = kPi * turns, axis = std::sin(angle) / std::sqrt(3.f);
     return GmMat3().SetFromQuat({ std::cos(angle), axis, axis, axis });
@@ -61,7 +61,7 @@ void SSceneFxColorParams::Archive(CClassicArchive& archive)
 
 SFxColorTransform ComputeColorTransform(const SSceneFxColorParams& params, float intensity)
 {
-    // Transposed, each axis tells what goes into one component.
+    // After Transpose, each axis holds the shares of the old red, green and blue in one new component.
     const GmMat3 hue = GmMat3().SetInterpolated({}, GetHueTurn(params.Hue), intensity);
     const GmMat3 colors = GmMat3(hue).MultLeft(GetSaturation(intensity * params.Saturation)).Transpose();
     const GmVec3 inputs[] = { colors.GetAxisX(), colors.GetAxisY(), colors.GetAxisZ() };

@@ -11,7 +11,8 @@ struct SSceneFxColorParams {
     GmColor Blend{ 1, 1, 1 };
     float BlendAlpha = 0;
 
-    // Both add a share of the source's changes. BlendFromIdentity first resets this object to no changes.
+    // AddFromIdentity adds a share of the source's changes. BlendFromIdentity does the same, but first resets this
+    // object to no changes.
     SSceneFxColorParams& BlendFromIdentity(const SSceneFxColorParams& source, float share);
     SSceneFxColorParams& AddFromIdentity(const SSceneFxColorParams& source, float share);
     void Clamp();

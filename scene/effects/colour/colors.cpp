@@ -79,9 +79,9 @@ void CSceneFxColors::CreateBitmaps()
 
 void CSceneFxColors::CreateShaders()
 {
-    CPlugShader* const shader = MaterialColors ? MaterialColors->GetShader() : nullptr;
-    if (!shader || !shader->IsKindOf(ClassIdOf<CPlugShaderApply>)) return;
-    AddShader("Colors", static_cast<CPlugShaderApply*>(shader));
+    auto* const shader = MaterialColors ? NodAs<CPlugShaderApply>(MaterialColors->GetShader()) : nullptr;
+    if (!shader) return;
+    AddShader("Colors", shader);
     CPlugBitmap* const bitmaps[] = { GetSceneColor(0), BitmapDepth.GetOrLoad() };
     for (u32 i = 0; i < std::size(bitmaps) && i < shader->BitmapApply.size(); ++i)
         SetUpFxSampler(*shader->BitmapApply[i], bitmaps[i], CPlugBitmapSampler::Point);

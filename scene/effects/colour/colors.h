@@ -11,7 +11,7 @@ class CSceneFxColors : public CSceneFxCompo {
 
     bool CanBeActive() const override;
 
-    SSceneFxColorParams UserParams; // set by code that wants other colours
+    SSceneFxColorParams UserParams; // set from outside, for example by a cut scene
     bool ParamUserEnable = true;
     float UserIntensity = 0;
     SSceneFxColorParams FarParams;
@@ -26,11 +26,11 @@ private:
     void UpdateParams(const CHmsZone* zone);
     void ArchiveBitmapSbch(CClassicArchive& archive);
 
-    SSceneFxColorParams m_Params; // those of this frame
+    SSceneFxColorParams m_Params; // how colours are changed in this frame
     CMwNodRef<CPlugMaterial> MaterialColors;
     FidNodRef<CPlugBitmap> BitmapDepth;
 
-    // Only kept: nothing is drawn with them.
+    // These shaders are only kept: nothing is drawn with them.
     CMwNodRef<CPlugShaderApply> ShaderAutoSaturateWithLight;
     float CloudsIntensity = 1;
     CMwNodRef<CPlugBitmap> BitmapSbch;

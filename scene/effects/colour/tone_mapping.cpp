@@ -150,7 +150,8 @@ void CSceneFxToneMapping::CreateShaders()
             GetShader(isAutomatic ? kFilmAutoPass : kFilmPass)->SetPassPixelShader(0, program.Get());
 }
 
-// One file gives both programs. Without the sampler, the program leaves out the automatic exposure.
+// Loads the program that draws the film curve. Both variants come from one file: without the sampler AvgLumi_KeyValue,
+// the program leaves out the automatic exposure.
 CMwNodRef<CPlugFilePHlsl> CSceneFxToneMapping::LoadFilmProgram(bool isAutomatic)
 {
     if (isAutomatic || !FilmProgram.Fid) return FilmProgram.GetOrLoad();

@@ -8,7 +8,7 @@
 #include "system/fid_nod_ref.h"
 
 struct SFxToneSettings {
-    float KeyValue = 0.18f;                  // the brightness that is aimed at, if no curve tells it
+    float KeyValue = 0.18f;                  // the brightness at which the exposure aims, unless a curve gives it
     float HalfLife = 0.2f;                   // the seconds after which half of the way to the right exposure is done
     float ExposureMin = -2, ExposureMax = 2; // in stops
     u32 FilmCurve = 3;                       // 0 for none
@@ -29,9 +29,9 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     // How the colours are mapped. Curve is used unless code calls SetOperator: files and tools cannot choose an
     // operator.
     enum EOperator : u32 {
-        Curve,        // the same everywhere
+        Curve,        // one curve for the whole picture
         Histogram,    // each brightness gets a range that fits how often it occurs
-        Surroundings, // by the brightness around each pixel
+        Surroundings, // each pixel is mapped by the brightness around it
         Boxes,        // like Surroundings, with boxes of several sizes
         MeanOfBoxes,  // shows the mean brightness of the boxes, for debugging
     };
@@ -40,7 +40,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     void ApplyStaticSettings();
     void SelectFilmCurve(u32 index);
     u32 GetFilmCurve() const;                    // not 0 on devices without HDR, which need a curve
-    void SetKeyValueCurve(CFuncKeysReal* curve); // the key value for each mean brightness
+    void SetKeyValueCurve(CFuncKeysReal* curve); // the curve gives the KeyValue for each mean brightness
     void ResetAdaptation() { m_AdaptedFrame.reset(); }
 
     // Programs that come from files.
@@ -67,7 +67,7 @@ private:
     void MeasureLdr(CHmsTextureTarget& target);
     void Adapt(CHmsTextureTarget& target, u32 pass);
 
-    // tone_operators.cpp
+    // These functions are defined in tone_operators.cpp.
     void AddOperatorBitmaps();
     void AddOperatorShaders();
     void PrepareOperator(CHmsTextureTarget& target);
@@ -87,7 +87,7 @@ private:
     SFxCopyPass m_Copy;
 
     CMwNodRef<CFuncKeysReal> m_KeyValueCurve;
-    CMwNodRef<CPlugBitmap> m_AdaptedExposure, m_SrgbToHdr; // null: the effect makes its own
+    CMwNodRef<CPlugBitmap> m_AdaptedExposure, m_SrgbToHdr; // null: the effect makes its own bitmaps
     // Stored in files, but not used.
     FidNodRef<CPlugFilePHlsl> m_DepthProgram;
     CMwNodRef<CMwNod> m_SecondCurve;

@@ -7,7 +7,7 @@
 namespace ToneMapping {
 
 enum EBitmap : u32 {
-    kLdrLog, // the logarithm of the brightness, smaller and smaller up to kLdrMean
+    kLdrLog, // from here to kLdrMean: the logarithm of the brightness, each bitmap smaller than the one before
     kLdrMean = 3,
     kLdrCopy,
     kLog,
@@ -19,7 +19,7 @@ enum EBitmap : u32 {
     kScene,
 
     kLumi,
-    kLumiDown, // three, smaller and smaller
+    kLumiDown, // three bitmaps, each smaller than the one before
     kLumiRange = kLumiDown + 3,
     kCounts, // how often each brightness occurs
     kCountSum,

@@ -105,7 +105,7 @@ void CSceneFxToneMapping::AddOperatorShaders()
     GetShader(kShowCountsPass)->SetPassPixelShader(0, HistogramProgram.GetOrLoad());
     GetShader(kSurroundingsPass)->SetPassPixelShader(0, SurroundingsProgram.GetOrLoad());
     GetShader(kBoxesPass)->SetPassPixelShader(0, BoxesProgram.GetOrLoad());
-    // Outside the bitmaps, the sums read 0.
+    // The shaders that compute sums read 0 outside of a bitmap.
     for (const u32 pass : { kCountSumPass, kLumiSum2Pass, kLumiSum4Pass })
         GetShader(pass)->BitmapApply[0]->TexAddressU = EPlugTexAddress::BorderSM3;
     for (const u32 pass : { kLumiSum2Pass, kLumiSum4Pass })

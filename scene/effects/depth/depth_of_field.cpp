@@ -100,7 +100,7 @@ CSceneFxDepthOfField::SLens CSceneFxDepthOfField::GetLens(const CHmsTextureTarge
 {
     SLens lens = m_Lens;
     if (m_UsesCamera) lens = { target.Camera->DofFocusZ, target.Camera->DofLensSize * target.SampleSpread };
-    return { std::max(0.01f, lens.FocusZ), std::max(0.f, lens.Size) }; // in this order, NaN is replaced too
+    return { std::max(0.01f, lens.FocusZ), std::max(0.f, lens.Size) }; // in this order, std::max also replaces NaN
 }
 
 bool CSceneFxDepthOfField::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)

@@ -15,7 +15,7 @@ class CSceneFxDepthOfField : public CSceneFxCompo {
     void OnActiveChanged(bool isActive) override;
     void Follow(const CSceneFx& other) override;
 
-    FidNodRef<CPlugFilePHlsl> Programs[2]; // one for each level
+    FidNodRef<CPlugFilePHlsl> Programs[2]; // one for each ELevel
     FidNodRef<CPlugBitmap> DepthBitmap;    // the depth of the scene, for AnyPicture
 
 protected:

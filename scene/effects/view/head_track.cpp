@@ -64,14 +64,12 @@ bool CSceneFxHeadTrack::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     };
 
     CSceneFxNod* const input = nod.GetInput();
-    if (input && input->GetIsActive() && input->GetFx() && input->GetFx()->IsKindOf(ClassIdOf<CSceneFxStereoscopy>)) {
-        auto& stereo = static_cast<CSceneFxStereoscopy&>(*input->GetFx());
-        if (stereo.ExternalControl) {
-            stereo.ExternalEyes = { getEye(HeadEyeSeparation / 2), getEye(-HeadEyeSeparation / 2) };
-            nod.PassInputOn(target);
-            stereo.ExternalEyes.reset();
-            return true;
-        }
+    auto* const stereo = input && input->GetIsActive() ? NodAs<CSceneFxStereoscopy>(input->GetFx()) : nullptr;
+    if (stereo && stereo->ExternalControl) {
+        stereo->ExternalEyes = { getEye(HeadEyeSeparation / 2), getEye(-HeadEyeSeparation / 2) };
+        nod.PassInputOn(target);
+        stereo->ExternalEyes.reset();
+        return true;
     }
     const SFxEyeCamera eye = getEye(0);
     camera.SetLocationNow(eye.Location);

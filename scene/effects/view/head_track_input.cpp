@@ -10,8 +10,8 @@
 
 // The layout of the shared memory, which both programs must know.
 struct CHeadTrackInput::SBlock {
-    u32 HasSample; // the other program sets it to 1 after all else, the reader to 0
-    u32 Command;   // the reader's answer
+    u32 HasSample; // 1: the program that tracks the head has written a sample; 0: CHeadTrackInput has read it
+    u32 Command;   // the answer of CHeadTrackInput
     u32 Unused;
     std::array<float, 7> Values; // position, size of the screen, offset, scale
 };

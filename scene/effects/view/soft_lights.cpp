@@ -57,7 +57,8 @@ CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphere, con
 
 CFxSoftLights::~CFxSoftLights()
 {
-    for (; !m_Lights.empty(); m_Lights.pop_back()) { // the last first, because two may share one GxLight
+    // In reverse order: of two that share a GxLight, only the first one has noted the original intensity.
+    for (; !m_Lights.empty(); m_Lights.pop_back()) {
         const SLight& soft = m_Lights.back();
         soft.CorpusLight->SetLocation(soft.Location);
         soft.Light->Intensity = soft.Intensity;

@@ -188,7 +188,7 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
     if (m_Sample == 0 && m_AlphaDither) CollectDithered();
     Accumulate(target);
 
-    if (m_Settings.Progressive && target.IsContinued) return; // the other eye draws this sample too
+    if (m_Settings.Progressive && target.IsContinued) return; // not yet: the other eye draws this sample, too
     if (++m_Sample < m_Grid.GetCount()) return;
     m_Sample = 0;
     if (++m_Pass == GetPassCount()) m_Pass = 0;
@@ -210,10 +210,9 @@ void CSceneFxSuperSample::MoveInLens(CHmsCamera& camera, GmVec2 offset)
 void CSceneFxSuperSample::CollectDithered()
 {
     for (CPlugShader* shader : Viewport->GetUsedShaders()) {
-        if (!shader->IsKindOf(ClassIdOf<CPlugShaderApply>)) continue;
-        CPlugShaderApply& apply = static_cast<CPlugShaderApply&>(*shader);
-        if (apply.BlendFlags.AlphaCmpPass != CPlugShaderApply::Always)
-            m_Dithered.push_back({ &apply, u8(apply.BlendFlags.AlphaRef) });
+        auto* const apply = NodAs<CPlugShaderApply>(shader);
+        if (apply && apply->BlendFlags.AlphaCmpPass != CPlugShaderApply::Always)
+            m_Dithered.push_back({ apply, u8(apply->BlendFlags.AlphaRef) });
     }
 }
 

@@ -50,7 +50,8 @@ private:
     };
 
     u32 GetPassCount() const;
-    // In a progressive picture each eye has a sum of its own. Otherwise this returns false.
+    // Returns whether the right eye is drawn, which has a sum of its own in a progressive picture. Returns false in any
+    // other picture.
     bool IsOfRightEye(const CHmsTextureTarget& target) const;
     void ResetAccumulation() { m_Pass = m_Sample = 0; }
     void StartAccumulation(const CHmsCamera& camera);

@@ -8,12 +8,12 @@ constexpr GmVec3 kUp{ 0, 1, 0 };
 
 struct SCorner {
     GmVec3 Dir, Point;
-    float Dist = 0; // along the ray to the lowest water: negative behind the camera, 0 where there is none
+    float Dist = 0; // the distance along the ray to the lowest water: negative behind the camera, 0 where there is none
 
     bool IsAhead() const { return Dist > 0; }
 };
 
-// Returns where the camera looks, but level, whichever way the camera rolls.
+// Returns the horizontal direction in which the camera looks, whichever way the camera rolls.
 GmVec3 GetLevelForward(const GmIso4& camera)
 {
     GmVec3 forward = Cross(camera.GetAxisX(), kUp);
@@ -33,7 +33,7 @@ std::array<GmVec3, 4> FindSeaInView(const SPlugTreeView& view, float farZ, float
     const GmPlane lowest{ kUp, waveHeight / 2 }, highest{ kUp, -std::min(waveHeight / 2, eye.y) };
 
     const std::array inView = wider.GetCornersAtDepth(wider.ZNear);
-    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // the corners one after the other
+    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // puts the corners into the order in which one walks round the view
     std::array<SCorner, 4> corners;
     for (u32 i = 0; i < 4; ++i) {
         SCorner& corner = corners[i];

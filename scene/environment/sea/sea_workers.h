@@ -30,7 +30,7 @@ private:
     void Wait() { m_Barrier.arrive_and_wait(); }
 
     u32 m_ShareCount;
-    std::barrier<> m_Barrier; // before the work, between the steps, and after it
+    std::barrier<> m_Barrier; // all threads wait here: before the first step, between the steps, and after the second
     u32 m_RowCount = 0;
     const FStep *m_First = nullptr, *m_Second = nullptr; // null: the threads are to end
     std::vector<std::jthread> m_Threads;

@@ -142,8 +142,8 @@ void CSceneToySea::OnRemovedFromScene()
 CSceneToySea* CSceneToySea::FindIn(const CScene& scene, const CHmsZone* zone)
 {
     for (size_t i = scene.Mobils.size(); i-- > 0;)
-        if (CSceneMobil& mobil = *scene.Mobils[i]; mobil.IsKindOf(ClassIdOf<CSceneToySea>))
-            if (!zone || mobil.GetZone() == zone) return static_cast<CSceneToySea*>(&mobil);
+        if (auto* const sea = NodAs<CSceneToySea>(scene.Mobils[i].Get()); sea && (!zone || sea->GetZone() == zone))
+            return sea;
     return nullptr;
 }
 
@@ -314,15 +314,14 @@ void CSceneToySea::ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& vie
     UpdateHoulesTime(true);
     if (m_Shader) WriteShaderValues(view.Camera.Transl);
 
-    if (tree.GetChilds().size() <= 1 && tree.Visual && tree.Visual->IsKindOf(ClassIdOf<CPlugVisualGrid>)) {
-        CPlugVisualGrid& visual = static_cast<CPlugVisualGrid&>(*tree.Visual);
-        PrepareVisual(visual);
-        SGrid grid{ visual.GetVertexArray(),
+    if (auto* const visual = NodAs<CPlugVisualGrid>(tree.Visual.Get()); visual && tree.GetChilds().size() <= 1) {
+        PrepareVisual(*visual);
+        SGrid grid{ visual->GetVertexArray(),
                     {},
-                    visual.GetPointCountZ(),
-                    visual.GetPointCountX(),
+                    visual->GetPointCountZ(),
+                    visual->GetPointCountX(),
                     FindSeaInView(view, std::min(tree.GetFarZ(), view.Frustum.ZFar), Houles->GetMaxAmplitude()) };
-        if (m_HasFoamTexCoords) grid.FoamUvs = visual.FindVertexData<GmVec2>(TexCoordUsage(1));
+        if (m_HasFoamTexCoords) grid.FoamUvs = visual->FindVertexData<GmVec2>(TexCoordUsage(1));
         const auto forRows = [](SSeaRows rows, auto compute) {
             for (u32 row = rows.First; row < rows.End; ++row) compute(row);
         };
@@ -336,7 +335,7 @@ void CSceneToySea::ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& vie
             place({ 0, grid.RowCount });
             light({ 0, grid.RowCount });
         }
-        visual.MarkChanged();
+        visual->MarkChanged();
     }
     UpdateHoulesTime(false);
     SetLocation(GmIso4());

@@ -57,14 +57,14 @@ private:
     CMwNodRef<CPlugTreeFrustum> m_Tree;
     CMwNodRef<CSceneToySeaHouleTable> Houles = new CSceneToySeaHouleTable; // never null
     FidNodRef<CSceneToySeaHouleTable> HouleTable3, HouleTable4, HouleTable5, HouleTable6, HouleTable7;
-    float CoefMovTexture = 0;                           // how far missing foam shifts the texture
-    float MinTextureView = 1500, MaxTextureView = 3000; // where the foam fades
+    float CoefMovTexture = 0; // how far the texture of the foam is shifted where there is no foam
+    float MinTextureView = 1500, MaxTextureView = 3000; // the distances between which the foam fades
     float CoefMinView = 0;                              // what is left of the foam beyond `MaxTextureView`
     float Valtest1 = 0.6f, Valtest2 = 0.3f;             // how fast foam goes, and how fast it comes, in each frame
     float UpdateGeomTimeMs = 0;
 
     CMwNodLink<CPlugShader> m_Shader;
-    bool m_HasFoamColors = true, m_HasFoamTexCoords = true; // whether the shader needs them
+    bool m_HasFoamColors = true, m_HasFoamTexCoords = true; // whether the shader needs the foam in these forms
     bool m_IsFirstFrame = true;
     std::shared_ptr<CSeaWorkers> m_Workers; // all seas share them
 };

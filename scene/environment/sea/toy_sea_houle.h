@@ -46,11 +46,11 @@ class CSceneToySeaHoule : public CMwNod {
     bool UsedForAssiette = true;
     CMwNodRef<CPlugBitmap> TextureCPU; // alpha: height + 128, red: foam
     float RepresentedX = 100, RepresentedZ = 100;
-    float Amplitude = 5; // the height from a texel of 0 to one of 255
+    float Amplitude = 5; // how much higher a texel of 255 is than one of 0
     float Speed = 10;
     float DistorFactorXZ = 1;
     float FoamMin = 0, FoamScale = 0;
-    std::shared_ptr<const SSeaHouleImage> Image; // the table prepares it
+    std::shared_ptr<const SSeaHouleImage> Image; // made by CSceneToySeaHouleTable::PrepareImages
 
 protected:
     // The four texels around a point, and where it lies between them.
@@ -70,7 +70,7 @@ private:
     double GetScroll(float speed, float represented) const;
 
     float m_Delta = 0, m_WindAngle = 0; // in radians; their sum is the direction of the swell
-    float m_Sin = 0, m_Cos = 1;         // sine and cosine of that sum
+    float m_Sin = 0, m_Cos = 1;         // sine and cosine of the direction of the swell
     u32 m_Time = kNoTime;
     float m_Scroll = 0; // how far the texture has scrolled, as a fraction of its length
     float m_GpuRepresentedX = 100, m_GpuRepresentedZ = 100, m_GpuSpeed = 10, m_GpuAngle = 0;

@@ -15,7 +15,7 @@ class CSceneToySeaHouleTable : public CMwNod {
     // as bitmaps.
     void PrepareImages(bool withCpuFoam);
 
-    void SetTime(u32 timeMs, bool isSet); // with `isSet` false, the swells have no time
+    void SetTime(u32 timeMs, bool isSet); // if `isSet` is false, clears the time of the swells instead
     void SetWindAngle(float angle);
     float GetMaxAmplitude() const;
 
@@ -26,12 +26,13 @@ class CSceneToySeaHouleTable : public CMwNod {
 
     CFastArray<CMwNodRef<CSceneToySeaHoule>> Houles; // none of them null
     bool FieldHouleUncompress = true;                // prefers FieldUncompressed to FieldCompressed
-    float HouleGlobalScale = 1;                      // multiplies the heights if there is a field
+    float HouleGlobalScale = 1;                      // multiplies the heights, unless both fields below are null
     float SeaBumpScale = 0.25f;
     GmVec2 SeaBumpScaleUV{ 0.02f, 0.02f };
     float FoamExponant = 1.5f;
     float FoamScaleWorldXZ = 0;
-    float CoefMovTexture = 0, MinTextureView = 1500, MaxTextureView = 3000, CoefMinView = 0; // the sea takes them over
+    // CSceneToySea::SetHoules copies these values into the sea
+    float CoefMovTexture = 0, MinTextureView = 1500, MaxTextureView = 3000, CoefMinView = 0;
     std::unique_ptr<GmField2Base> FieldUncompressed, FieldCompressed; // how much of the swell there is at a point
 
 private:

@@ -44,7 +44,7 @@ TEST_F(Swell, HeightsFollowTheTexture)
 {
     Add(MakeTexture(8, High));
     EXPECT_NEAR(Table->GetHeight({ 12, 34 }), 2.4902f, 1e-4f);
-    Table->HouleGlobalScale = 2; // counts only if there is a field
+    Table->HouleGlobalScale = 2; // has no effect while the table has no field
     EXPECT_NEAR(Table->GetHeight({ 12, 34 }), 2.4902f, 1e-4f);
     Table->FieldUncompressed = std::make_unique<GmField2>();
     Table->FieldUncompressed->Default.Length = 1;
@@ -75,7 +75,7 @@ TEST_F(Swell, ItTilesTheSeaAndBlendsItsTexels)
     CSceneToySeaHoule& houle = Add(MakeTexture(8, Slope));
     houle.Amplitude = 255;
     houle.RepresentedX = 8;
-    houle.RepresentedZ = -8; // so that v grows with z
+    houle.RepresentedZ = -8; // so that the texture coordinate v grows with z
     const auto expected = [](double x, double z) {
         double sum = 0;
         for (int i : { 0, 1 })

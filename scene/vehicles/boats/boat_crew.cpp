@@ -20,7 +20,7 @@ void CBoatCrew::Build(const CBoatTeamDesc& team, const CPlugTree& mate, const CP
     for (const CMwId id : team.TeamMateIds) {
         const CMwNodRef<CPlugTree> tree = mate.DeepCopy();
         tree->Flags.IsCollidable = false;
-        tree->Flags.IsRooted = false; // the solid is saved without them
+        tree->Flags.IsRooted = false; // so that the mates are not saved with the solid
         tree->Name = id;
         boat.GetTree()->AddChild(tree.Get());
         m_Mates.emplace_back().Id = id;
@@ -56,7 +56,7 @@ void CBoatCrew::StartWalking(SMate& mate) const
     const GmIso4& start = mate.Tree->Location;
     const GmVec3& end = mate.Destination.Transl;
     const float speed = mate.Action->WalkSpeed;
-    if (!(speed > 0)) return; // the mate is there at once
+    if (!(speed > 0)) return; // without a speed, the mate arrives at once
 
     std::vector<CPfmMesh::SPathPoint> path;
     if (const s32 cell = m_Deck->FindCell(start.Transl);

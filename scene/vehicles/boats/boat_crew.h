@@ -30,7 +30,7 @@ private:
         CMwNodRef<CBoatTeamMateActionDesc> Action;
         GmIso4 Destination;
         std::vector<SPlace> Way;
-        float Time = 0; // since the action began, in seconds
+        float Time = 0; // how long the action has run, in seconds
         bool HasArrived = false;
         CFuncStateRef AnimState;
     };
@@ -43,7 +43,7 @@ private:
 
     std::vector<SMate> m_Mates;
     CMwNodRef<CFuncPathMesh> m_Deck;
-    EAction m_PointOfSail = None, m_AtWinch = None; // what was started last
+    EAction m_PointOfSail = None, m_AtWinch = None; // the actions that were started last
     CBoatManoeuvres::SStep m_Step;
     bool m_IsReset = true;
 };

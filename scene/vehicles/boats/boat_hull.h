@@ -11,11 +11,11 @@ struct SBoatHull {
     };
 
     void Measure(const CPlugSolid& solid);
-    bool SampleSea(CSceneToySea* sea, const GmIso4& boat); // false without a sea or points: the heights stay
+    bool SampleSea(CSceneToySea* sea, const GmIso4& boat); // false if there is no sea or no point: the heights stay
     // How the sea lies under the boat: its rise along the boat's x and z.
     GmVec2 GetSlopes() const;
 
     float Length = 0, Width = 0;
     std::vector<SPoint> Points;
-    float SeaHeight = 0; // the mean over `Points`
+    float SeaHeight = 0; // the mean height of the sea at `Points`
 };

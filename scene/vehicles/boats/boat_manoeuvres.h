@@ -22,11 +22,11 @@ public:
     SStep GetStep() const { return IsRunning() ? m_Steps.front() : SStep(); }
     const CManoeuvre* GetManoeuvre() const; // null if no step runs, or if the crew has nothing to do in it
     float GetProgress() const;              // how far the running step has come, from 0 to 1
-    EBoatSailType GetTargetType() const;    // of the sail that is to go up, else of the head sail
-    EBoatSailType GetOtherType() const;     // of the sail that goes up or down beside the head sail
+    EBoatSailType GetTargetType() const;    // the type of the sail that is to go up, or else of the head sail
+    EBoatSailType GetOtherType() const;     // the type of the sail that goes up or down beside the head sail
     CBoatSailState* GetOtherSail() const;
 
-    CMwNodRef<CBoatSailState> HeadSail; // null: none is up
+    CMwNodRef<CBoatSailState> HeadSail; // null: no head sail is up
 
 private:
     std::vector<SStep> m_Steps; // the first one runs

@@ -192,7 +192,7 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
     const float depth = hull.SeaHeight - boat.Transl.y + param.FloatingDeltaY,
                 full = param.FloatingForceFullImmersionDist;
     const float immersion = full > 0 ? ClampReal(depth / full, 0, 1) : depth > 0;
-    m_Velocity += ahead * (Speed - m_SpeedByForces); // the boat was touched, or another player steers it
+    m_Velocity += ahead * (Speed - m_SpeedByForces); // the speeds differ after a touch, or if another player steers
     const float drift = Dot(m_Velocity, side);
     const float rise = immersion * immersion * param.FloatingForceFromImmersionNormedSq +
                        immersion * param.FloatingForceFromImmersionNormed - (1 - immersion) * param.Gravity -

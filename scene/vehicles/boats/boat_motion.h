@@ -6,8 +6,8 @@
 
 // What drives a boat at the moment.
 struct SBoatRig {
-    CBoatSailState *Main = nullptr, *Head = nullptr; // null: none is up
-    const CManoeuvre* Manoeuvre = nullptr;           // slows the boat down
+    CBoatSailState *Main = nullptr, *Head = nullptr; // null: no such sail is up
+    const CManoeuvre* Manoeuvre = nullptr;           // the crew's work, which slows the boat down
     float Handicap = 1;                              // factor of the speed, from the boat's GamePlayCoef members
 
     CBoatSailState* GetDriving() const { return Head ? Head : Main; }
@@ -56,7 +56,7 @@ public:
 
     SWeather Weather;
     SBoatWind Wind;              // relative to the water
-    float TrueWindDirection = 0; // relative to the water, too
+    float TrueWindDirection = 0; // the direction of the wind over the water
     float Heading = 0, Speed = 0, TargetSpeed = 0;
     float Tiller = 0, Heel = 0;
     float AverageSpeed = 0, AverageSpeedOverGround = 0, AverageCourseOverGround = 0;
@@ -73,7 +73,7 @@ private:
 
     GmVec3 m_Velocity;         // only for boats with IsNewSeaPhysics
     float m_SpeedByForces = 0; // the part of `m_Velocity` that goes ahead
-    double m_SwingTime = 0;    // runs faster in strong wind
+    double m_SwingTime = 0;    // the time by which the boat swings; it runs faster in strong wind
     float m_HeelRate = 0, m_Pitch = 0, m_PitchRate = 0;
     float m_Lift = 0; // how far a hull that has left the water raises the boat
 

@@ -36,7 +36,7 @@ class CBoatParam : public CMwNod {
     CFastBuffer<CMwNodRef<CBoatSail>> Sails;
     CMwNodRef<CMotionWindBlocker> WindShadow;
 
-    float Surf = 10; // the gain for each radian of pitch
+    float Surf = 10; // how much waves change the boat's speed for each radian of pitch
     float Floating = 500.01f;
     float WaterLineHeightDelta = 0;
     float RollCoef = 0.1f;
@@ -78,7 +78,7 @@ private:
     void ConvertOldTeam();
 
     float m_OldHeelLoss = 0.3f;
-    CMwNodRef<CPlugFileText> m_OldHeelFile; // only until OnArchiveRead has converted it
+    CMwNodRef<CPlugFileText> m_OldHeelFile; // null once OnArchiveRead has converted it
 };
 template <>
 inline constexpr SMwEnum EnumOf<CBoatParam::EBoatType> = { "EBoatType::", { "MonoCoque", "Catamaran", "Trimaran" } };

@@ -67,7 +67,7 @@ void CBoatSounds::UpdateManoeuvre(const CBoatManoeuvres& manoeuvres, const CBoat
         Play(sound, { .IsOn = manoeuvre && ((manoeuvre->Sound1Id == name && progress > manoeuvre->Sound1Time) ||
                                             (manoeuvre->Sound2Id == name && progress > manoeuvre->Sound2Time)) });
     }
-    if (mainSail && mainSail->SheetSound) // else the sound dies away by itself
+    if (mainSail && mainSail->SheetSound) // while the sheet does not move, its sound dies away by itself
         Play(SheetIn, { .IsOn = mainSail->SheetSound == CBoatSailState::SheetsIn });
 }
 

@@ -97,7 +97,7 @@ TEST(BoatSail, TellsWhichCurveIsMissing)
     EXPECT_FALSE(sail.CheckCurves(&error)); // the sail has no type
     EXPECT_EQ(error, "");
     sail.SetMemberText("SailType", u"Genoa");
-    sail.SetMemberText("SailType", u"None"); // refused
+    sail.SetMemberText("SailType", u"None"); // refused, so the sail stays a genoa
     sail.VppCurves = Curves({ { 0, MakeCurve({ { 0, 1 }, { 3.1f, 2 }, { 3.2f, 3 } }) } });
     EXPECT_TRUE(sail.CheckCurves(&error));
     EXPECT_EQ(sail.VppCurves->Items[0].Curve->GetKeyCount(), 2u);
@@ -115,14 +115,14 @@ TEST(BoatParam, HeelCostsSpeed)
     } cases[] = { { 0.1f, 1 }, { -0.25f, 1.195f }, { 0.4f, 1.225f }, { 0.6f, 1.105f }, { 0.9f, 0 } };
     for (const auto& [heel, coef] : cases) EXPECT_NEAR(param.GetBoatSpeedCoefFromHeel(heel), coef, 1e-5f) << heel;
     param.IsNewSailPhysics = true;
-    EXPECT_EQ(param.GetBoatSpeedCoefFromHeel(0.9f), 1); // without keys
+    EXPECT_EQ(param.GetBoatSpeedCoefFromHeel(0.9f), 1); // the curve of the new physics has no keys
 }
 
-// The chunk 8 has half the beam, and more numbers that are no longer used.
+// Chunk 8 holds half of the boat's width (its beam), and more numbers that are no longer used.
 TEST(BoatParam, ReadsOldTunings)
 {
     constexpr const char* kReals = "00 00 80 3F ";
-    std::string stored = "08 E0 10 0A  00 00 00 00  01 00 00 00 "; // a catamaran
+    std::string stored = "08 E0 10 0A  00 00 00 00  01 00 00 00 "; // BoatType: a catamaran
     for (u32 i = 0; i < 4; ++i) stored += kReals;
     stored += "00 00 A0 40 "; // 5 m
     for (u32 i = 0; i < 20; ++i) stored += kReals;

@@ -59,21 +59,22 @@ class CBoatSail : public CMwNod {
     float GetShiverAngle(float tws) const;
     float GetBoomAngle(float tws, float awa) const;
     float GetSheetAngleMax(float heel) const;
-    float GetSheetLimit() const; // without regard to the heel
+    float GetSheetLimit() const; // the widest angle of the sheet, without regard to the heel
 
     void SetVppCurves(CFuncCurvesReal* curves);
     void UpdateVmg(bool weighsOldHeel = false); // to be called after changes of the curves
-    bool CheckCurves(CFastString* errorText); // returns false without a type, or if curves are missing, and names these
+    bool CheckCurves(CFastString* errorText);   // false: the sail has no type, or lacks curves, which `errorText` names
 
-    const CBoatParam& GetParam() const;                         // the default parameters if the sail has no owner
+    const CBoatParam& GetParam() const;                         // returns default parameters if the sail has no owner
     const CManoeuvre* GetManoeuvre(EBoatSailState state) const; // null if the crew has nothing to do in this state
     CMwId GetBoomLowId() const { return BoomId.IsAssigned() ? CMwId(BoomId.GetText() + "Low") : CMwId(); }
 
-    CMwNodLink<CBoatParam> Param; // the owner
+    CMwNodLink<CBoatParam> Param; // the parameters that this sail belongs to
 
     EBoatSailType SailType = EBoatSailType::None;
     CMwNodRef<CFuncCurvesReal> VppCurves;                          // the boat's speed by tws and twa
-    CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves; // by tws, awa and the error of the trim
+    // These curves run over the speed of the true wind, the angle of the apparent wind and the error of the trim.
+    CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves;
     CMwNodRef<CFuncCurvesReal> OptimalSailAngleCurves;
     CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray; // further curves, found by their ids
     CMwNodRef<CFuncCurvesReal> HeelAngleCurves, LuffAngleSpeedCurves, RevolveAngleSpeedCurves, AccelerationCurves;

@@ -12,7 +12,7 @@ struct SBoatSailCloth {
     void ShapeMainSail() const;
     void ShapeJib() const;
     void ShapeHauledJib(float done, bool goesUp) const;
-    void ShapeSpinnaker(float awa) const; // needs the flat shape
+    void ShapeSpinnaker(float awa) const; // only for a sail that has a flat shape
     void ShapeAsymmetricSpinnaker(float aws, float awa, const GmMat3& turn) const;
     // Spinnakers on their way up or down: to be called after one of the two functions above.
     void HaulSpinnakerUp(float done) const;
@@ -30,6 +30,6 @@ private:
     const CPlugVisual3D* const m_Flat;
     CPlugVisual3D& m_Shown;
     const float m_Bulge, m_Shiver, m_Phase;
-    GmVec3 m_Min, m_Max, m_Size; // of the modelled sail
+    GmVec3 m_Min, m_Max, m_Size; // the box of the modelled sail
     float m_Depth;
 };

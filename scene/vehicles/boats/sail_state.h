@@ -6,7 +6,7 @@
 
 // The winds at a boat: their speeds, and their angles from the bow.
 struct SBoatWind {
-    float Tws = 0, Twa = 0; // the true one
+    float Tws = 0, Twa = 0; // the true wind
     float Aws = 0, Awa = 0; // the apparent one
 };
 
@@ -24,20 +24,20 @@ class CBoatSailState : public CMwNod {
     void Unbind();
 
     EBoatSailType GetType() const { return Sail ? Sail->SailType : EBoatSailType::None; }
-    void SetSheet(bool isOnPort, float sheet); // from 0, the tightest, to 1
+    void SetSheet(bool isOnPort, float sheet); // `sheet` is from 0, the tightest, to 1
     float GetOptimalSailAngle(const SBoatWind& wind) const;
     float GetBoatSpeedCoef(const SBoatWind& wind) const;
     float GetHeelAngle(const SBoatWind& wind) const;
 
-    void UpdateTrim(const SBoatWind& wind, float heel, float dt); // in each step
+    void UpdateTrim(const SBoatWind& wind, float heel, float dt); // to be called in each step
     void HideTrees();
-    void Update(const SBoatWind& wind, float dt, bool hasLowBoom); // in each frame
+    void Update(const SBoatWind& wind, float dt, bool hasLowBoom); // to be called in each frame
 
     const CMwNodRef<CBoatSail> Sail;
     EBoatSailState SailState = EBoatSailState::Down;
     float SailStateCoef = 0;                      // how far SailState has got, from 0 to 1
     bool AutoTrim = false;                        // the crew trims the sail to the wind
-    bool AutomaticSheetTargetSpeedEnable = false; // with AutoTrim: the crew needs some time for it
+    bool AutomaticSheetTargetSpeedEnable = false; // with AutoTrim: the crew takes some time to trim the sail
     bool SailToWind = false;                      // the sheet is loose, so that the sail turns with the wind
     CMwId OptimalCurveSetId;
     float LegacySailAngle = 0; // the best angle of the old physics
@@ -58,7 +58,7 @@ private:
 
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
     CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
-    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // as the wind shapes it
+    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // the sail's mesh, as the wind shapes it
     std::array<std::vector<u16>, 2> m_Indices; // the farther triangles first; [1] is for an Awa above 0
     u32 m_ShownSide = 0;
     GmIso4 m_RestLocation;

@@ -99,7 +99,7 @@ TEST(BoatSailState, ShapesItsCloth)
         ASSERT_TRUE(state->Bind(*boat));
         CPlugTree& tree = *boat->FindTreeById(CMwId("Jib"));
         state->SailState = EState::Up;
-        const float speed = std::exchange(state->Sail->VisualShiverSpeedCoef, NAN); // a designer's slip
+        const float speed = std::exchange(state->Sail->VisualShiverSpeedCoef, NAN); // as after a mistake of a designer
         state->Update({ 5, 1, 7, 0.8f }, 0.1f, false);
         state->Sail->VisualShiverSpeedCoef = speed;
         for (const bool isReefed : { false, true })

@@ -44,10 +44,10 @@ class CSceneToyBoat : public CSceneToy {
     // Steers the boat as another player does. Returns false if the message is damaged.
     bool ApplyControlMessage(const SSample& message);
 
-    bool RequestSail(EBoatSailType type); // asks for this head sail; returns false if refused
+    bool RequestSail(EBoatSailType type); // asks for a head sail of this type; returns false if it is refused
     CBoatSailState* FindSailState(EBoatSailType type) const;
     const CBoatMotion& GetMotionState() const { return m_Motion; }
-    const SBoatRecord& GetRecord() const { return m_Current; } // after the last step
+    const SBoatRecord& GetRecord() const { return m_Current; } // the state after the last step
 
     CMwNodRef<CBoatParam> Params;
     float TillerTargetAngle = 0; // the angle that the tiller moves to
@@ -89,7 +89,7 @@ private:
     float GamePlayCoef_BSSpi = 1, GamePlayCoef_BSNoSpi = 1, GamePlayCoef_BSManoeuvre = 1;
 
     bool m_IsCreated = false;
-    bool m_IsStepped = false; // if false, only the frames move the boat
+    bool m_IsStepped = false; // true: Step moves the boat; false: only the frames do
     CBoatMotion m_Motion;
     SBoatHull m_Hull;
     CBoatManoeuvres m_Manoeuvres;

@@ -17,12 +17,12 @@
 
 namespace {
 
-// The water rises along x and z.
+// Makes a sea whose water rises along x and z.
 CMwNodRef<CSceneToySea> NewSea(GmVec2 slope)
 {
     const CMwNodRef<CPlugBitmap> texture = new CPlugBitmap;
     texture->InitAsGenerated(4, 4, EPlugImgFormat::Bgra, 4);
-    for (u32 i = 0; i < 16; ++i) texture->Image->SetPixel(i % 4, i / 4, 129u << 24); // 1 m
+    for (u32 i = 0; i < 16; ++i) texture->Image->SetPixel(i % 4, i / 4, 129u << 24); // 129 stands for a height of 1 m
     const CMwNodRef<CSceneToySeaHouleTable> table = new CSceneToySeaHouleTable;
     table->AppendHoule(new CSceneToySeaHoule(texture.Get(), 100, 100, 255, 0));
     auto field = std::make_unique<GmField2>();
@@ -182,7 +182,7 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
         EXPECT_FALSE(boat->RequestSail(EBoatSailType::MainSail));
         EXPECT_TRUE(boat->RequestSail(EBoatSailType::Genoa));
         const GmIso4 first = boat->Step({}, 1);
-        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // the boat moves as fast as it says
+        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // the boat moves at the speed that it tells
         const GmIso4 place = Sail(*boat, 30);
         EXPECT_GT(Member<float>(*boat, "BSKnot"), 5);
         EXPECT_GT(place.Transl.z, 30);
@@ -272,7 +272,7 @@ TEST_F(SailingBoat, NeedsAMateToHaveACrew)
 {
     Params->TeamDesc = new CBoatTeamDesc;
     Params->TeamDesc->TeamMateIds = { CMwId("Anna") };
-    Params->TeamMateModelFid.Nod = new CPlugSolid; // an empty one
+    Params->TeamMateModelFid.Nod = new CPlugSolid; // an empty model
     const CMwNodRef<CSceneToyBoat> boat = NewBoat();
     EXPECT_FALSE(boat->GetSolid()->FindTreeById(CMwId("Anna")));
     Params->TeamMateModelFid.Nod = NewSolid();
@@ -297,7 +297,7 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
         part.AnimAfterId = CMwId("Pull");
         team->TeamActionDescs->Add(action.Get());
     };
-    const CMwNodRef<CFuncTreeSubVisualSequence> pull = new CFuncTreeSubVisualSequence; // takes a second
+    const CMwNodRef<CFuncTreeSubVisualSequence> pull = new CFuncTreeSubVisualSequence; // an animation of one second
     pull->Id = CMwId("Pull");
     pull->SimpleModeEndIndex = 10;
     team->TeamMateVisualAnims->Add(pull.Get());
@@ -316,12 +316,12 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
         return anna.Location.Transl.z;
     };
     EXPECT_NEAR(walk(1.5f), 3, 1e-3f);
-    EXPECT_NEAR(walk(0), 3, 1e-3f); // the game is paused
+    EXPECT_NEAR(walk(0), 3, 1e-3f); // no time passes while the game is paused
     EXPECT_LT(walk(1.4f), 5.9f);
     EXPECT_EQ(walk(0.6f), 6);
     const u32 frame = anna.SubVisual.SubVisualIndex1;
     EXPECT_GT(frame, 2u);
-    crew.Trigger(*team, CMwId("Bow")); // Anna does this already
+    crew.Trigger(*team, CMwId("Bow")); // Anna does this already, so her animation must not begin anew
     crew.Update(*team, 0);
     EXPECT_EQ(anna.SubVisual.SubVisualIndex1, frame);
 
@@ -344,7 +344,7 @@ TEST_F(SailingBoat, OldOnesAreConverted)
         07 00 10 0A  FF FF FF FF
         08 00 10 0A  00 00 00 40  00 00 00 00  00 00 00 00  00 00 00 00
         09 00 10 0A  FF FF FF FF
-        0A 00 10 0A  01 00 00 00  00 40 04 08  01 DE CA FA      // the crew
+        0A 00 10 0A  01 00 00 00  00 40 04 08  01 DE CA FA      // Team, the crew
         0B 00 10 0A  0A 00 00 00  00 00 00 00
         10 00 10 0A  02 00 00 00                                // manoeuvres of a spinnaker
             02 00 00 00  00 80 10 0A  00 80 10 0A  00 00 E0 40  00 00 80 3F  03 00 00 00 FF FF FF FF  01 DE CA FA
@@ -361,7 +361,7 @@ TEST_F(SailingBoat, OldOnesAreConverted)
         1E 00 10 0A  01 00 00 00  04 00 00 00  00 40 10 0A  01 DE CA FA // a stem wave
         1F 00 10 0A  FF FF FF FF
         20 00 10 0A  FF FF FF FF
-        21 00 10 0A  05 00 00 00  00 10 05 08  01 DE CA FA      // its wind shadow
+        21 00 10 0A  05 00 00 00  00 10 05 08  01 DE CA FA      // the boat's wind shadow
         23 00 10 0A  FF FF FF FF
         01 DE CA FA)";
     const CMwNodRef<CSceneToyBoat> boat = new CSceneToyBoat;
@@ -383,7 +383,7 @@ TEST_F(SailingBoat, OldOnesAreConverted)
     EXPECT_EQ(chunks, (std::vector<u32>{ 0x1B, 0x22 }));
     boat->EdBoatCreate();
     Scene->AddObject(*boat);
-    EXPECT_EQ(Scene->Mobils.size(), 2u); // with its wave
+    EXPECT_EQ(Scene->Mobils.size(), 2u); // the boat and its wave
     Scene->RemoveObject(*boat);
     EXPECT_TRUE(Scene->Mobils.empty());
 }
@@ -466,7 +466,7 @@ TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
     }
     auto& ribbon = static_cast<CPlugVisualGrid&>(*stem->GetTree()->Visual);
     EXPECT_EQ(ribbon.GetPointCountZ(), 81u);
-    EXPECT_FALSE(stem->Item->GetCorpora().empty()); // it is seen
+    EXPECT_FALSE(stem->Item->GetCorpora().empty()); // the wave is seen
     u32 rowCount = 0;
     for (u32 row = 1; row < 81; ++row) {
         const SPlugVisual3DVertex& vertex = ribbon.GetVertexArray()[row * 4 + 1];
@@ -475,7 +475,7 @@ TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
         EXPECT_NEAR(vertex.Pos.y, 0.1f, 1e-5f);
         EXPECT_GT(vertex.Pos.x, 0.2f);
     }
-    EXPECT_NEAR(float(rowCount), 19, 1); // one for each 50 ms, without the first
+    EXPECT_NEAR(float(rowCount), 19, 1); // a row for each 50 ms, except for the first one
     for (const auto& [text, count] : { std::pair(u"1", 2u), std::pair(u"1000000", 16383u) }) {
         stem->SetMemberText("NbPointZ", text);
         EXPECT_EQ(Member<u32>(*stem, "NbPointZ"), count);

@@ -261,7 +261,7 @@ void CSceneToyStem::Emit(u32 time)
     m_SplashPhase += SplashCoef * Length(way);
     if (TextureSizeInMeter > 0) m_TextureV += speed / TextureSizeInMeter;
 
-    // The spray sputters.
+    // Computes how fast the spray flies off. The speed varies, so that the spray sputters.
     const float size = std::min(stem.Size * relativeSpeed, MaxCoefSize);
     const float phase = (m_SplashPhase + m_RandomPhase) * SplashCoef;
     const float sputter =
@@ -310,7 +310,7 @@ void CSceneToyStem::BuildGeometry(float dt)
     for (u32 row = 1; row <= NbPointZ; ++row) {
         SPoint& point = m_Points[(m_Newest + row - 1) % NbPointZ];
         setRow(row, last, point.TextureV);
-        if (!point.IsEmitted) continue; // the ribbon ends there
+        if (!point.IsEmitted) continue; // the boat has made no wave at this point
         point.Drift = point.Drift + point.Wind * dt;
         const float age = float(row) / float(NbPointZ);
         const float opacity = !point.IsShown ? 0 : row == 1 ? 0.5f : 1 - age;

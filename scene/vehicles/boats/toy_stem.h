@@ -17,7 +17,7 @@ class CSceneToyStem : public CSceneToy {
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
     void SetIsActive(bool isActive);
-    void Update(u32 time); // in ms, once a frame
+    void Update(u32 time); // to be called once a frame; `time` is in ms
 
     CMwNodLink<CSceneObject> Followed; // the boat whose wave this is
 
@@ -70,7 +70,7 @@ private:
     float SplashCoef = 16;
     u32 StemDuration = 4000; // in ms
     GmVec3 RelativePos{ 0, 0, 9 }, RelativePos2;
-    bool UseRelativePos2 = false; // with OnlyUnderSea: the stem is there while RelativePos is in the air
+    bool UseRelativePos2 = false; // with OnlyUnderSea: the stem is at RelativePos2 while RelativePos is in the air
     float StartWidth = 0.25f, EndWidth = 6;
     float TextureSizeInMeter = 100;
     float ValTest1 = 0;

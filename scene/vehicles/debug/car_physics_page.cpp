@@ -12,7 +12,7 @@ float ToDegrees(float angle) { return angle * 180 / kPi; }
 
 const char* GetSurfaceName(u8 id) { return id < kSurfaceNames.size() ? kSurfaceNames.begin()[id] : ""; }
 
-// How fast the wheel slides sideways.
+// Returns how fast the wheel slides sideways.
 float GetLateralSpeed(const CSceneVehicleCarPhy& car, const SCarPhyWheel& wheel)
 {
     return Dot(car.ToWorld(wheel.PointVelocity), wheel.WorldLateral);

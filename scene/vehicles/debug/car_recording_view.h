@@ -43,7 +43,7 @@ public:
 
     // Draws the car as it was before the contacts of step `before`, and as it was after those of step `after`.
     void DrawStates(const SCarDebugData& data, u32 before, u32 after) const;
-    void DrawEvents(const SCarDebugData& data, u32 frame) const; // 0: those of all steps
+    void DrawEvents(const SCarDebugData& data, u32 frame) const; // draws the events of step `frame`; 0: of all steps
 
 private:
     void DrawState(const SCarDebugFrame& state, const GmVec4& color) const;

@@ -15,14 +15,14 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
     enum EMode : u32 { Nothing, Page, PageAndScene, InScene, kModeCount };
-    bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; } // false: back at Nothing
+    bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; } // false when it is back at Nothing
     EMode GetMode() const { return m_Mode; }
     size_t GetRecordingCount() const { return m_Recordings.size(); }
 
 private:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
-    void CarDebugDataSaveAs0() {} // nothing writes recordings
+    void CarDebugDataSaveAs0() {} // does nothing, because nothing writes recordings
     void CarDebugDataSaveAs1() {}
     void CarDebugDataLoad0() { LoadRecording(0); }
     void CarDebugDataLoad1() { LoadRecording(1); }

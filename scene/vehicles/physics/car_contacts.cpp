@@ -52,7 +52,7 @@ void CSceneVehicleCarPhy::OnBodyContact(SHmsCollContactInfo& contact, SCarPhyWhe
     if (normal.y < -0.75f && Tuning->GameplayModel == EVehicleGameplayModel::Model06)
         contact.PushOut = normal * Dot(contact.PushOut, normal);
     BodyContact = true;
-    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return; // the collision zone answers the contact
+    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return; // then the collision zone answers the contact
     contact.Accept = false;
     BounceBody(contact);
 }
@@ -89,7 +89,7 @@ void CSceneVehicleCarPhy::ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollConta
     wheel.ContactPos = contact.PointB;
     if (Tuning->DamperModel != EVehicleDamperModel::Model03) return BounceWheel(wheel, contact, true);
 
-    // The damper takes over what it can.
+    // The damper takes over the push as far as it can still move.
     float rise = contact.PushOut.y;
     bool isBlocked = rise <= 0;
     if (!isBlocked) {
@@ -113,7 +113,7 @@ void CSceneVehicleCarPhy::BounceWheel(const SCarPhyWheel& wheel, const SHmsCollC
     const float approach = Dot(velocity, normal);
     if (!(approach < 0)) return;
     if (const float fall = approach * normal.y; wheel.HasContact && !isDamperBlocked && fall < 0) {
-        velocity.y -= fall; // the damper takes over that part
+        velocity.y -= fall; // the damper takes over the vertical part
         point = wheel.Location.Transl;
         if (!(Dot(velocity, normal) < 0)) return;
     }

@@ -10,7 +10,7 @@ constexpr float kCosOf45Degrees = 0.70710677f;
 
 GmVec3 AlongNormal(const GmVec3& push, const GmVec3& normal) { return normal * std::max(Dot(normal, push), 0.f); }
 
-// A contact, classified by its place on the car, with a normal and a push that fit.
+// A contact, classified by its place on the car, with a normal and a push that fit this place.
 struct SShapedContact {
     EClass Class;
     GmVec3 Normal, PushOut;

@@ -15,7 +15,8 @@ public:
     float Adherence = 0, RollAdherence = 0, AntiSteerUp = 0, Grip = 0;
 
 private:
-    // Whether `start` was less than `durationMs` ago, or at most so long ago. Both are false for a `start` below 0.
+    // IsBefore is true until `durationMs` after `start`, IsWithin also at that very moment. Both are false for a
+    // `start` below 0.
     bool IsBefore(s64 start, u32 durationMs) const { return start >= 0 && Now < start + s64(durationMs) * 1'000'000; }
     bool IsWithin(s64 start, u32 durationMs) const { return start >= 0 && Now <= start + s64(durationMs) * 1'000'000; }
     float GetThrottle() const { return Car.CurGear != 0 ? Car.SmoothGas : Car.SmoothBrake; }
@@ -63,7 +64,7 @@ private:
     void PitchAfterJump(float frontForce, float backForce);
     void UpdateWheelSpin07(SCarPhyWheel& wheel);
 
-    void ApplyMaterialBumps07(); // car_contacts_07.cpp
+    void ApplyMaterialBumps07(); // Contacts: car_contacts_07.cpp.
 
     const CPlugVehicleCarPhyTuning& Tuning;
     const SVehicleInputs& Inputs;

@@ -173,13 +173,13 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, c
     const float slide = Dot(velocity, lateral), slideKmh = std::fabs(SpeedToKmh(slide));
     const float mass = Car.MassProps.Mass, materialGrip = Car.GroundMaterialCoefs.Grip;
 
-    const float share = std::fabs(steerCos) < 1e-5f ? 1 : steerCos; // the code below divides by it
+    const float share = std::fabs(steerCos) < 1e-5f ? 1 : steerCos; // the code below divides by `share`
     const float drifting = EvaluateCurve(Tuning.Drifting_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
     float grip, torqueGrip;
     if (Car.IsDrifting) {
         torqueGrip = share * (wheel.ModelWheel->WheelIsSteering ? 1 : drive.BackCoef) * drifting + drive.Lateral;
         grip = materialGrip * torqueGrip;
-        const GmVec3 dir = NormalizedOr(velocity, {}); // part of the slide becomes speed
+        const GmVec3 dir = NormalizedOr(velocity, {}); // while drifting, the wheel also pushes the car forwards
         const float transfer =
             drive.Transfer * std::fabs(Dot(dir, lateral)) * std::fabs(mass * grip) * Dot(dir, forward);
         if (transfer > 0) AddWheelForce(forward, point, transfer, 0, ECarForce::Fake);

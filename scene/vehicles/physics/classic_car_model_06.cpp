@@ -87,7 +87,7 @@ struct SCarStep06 : CClassicCarStep {
             StartDonut();
     }
 
-    // Donuts.
+    // Donuts: the car skids in a circle around DonutPivot.
     static GmVec3 SumNormals(std::span<const SCarPhyWheel> wheels)
     {
         GmVec3 sum;

@@ -51,7 +51,7 @@ protected:
     void UpdateReverseWish();
     void ApplyAxleYawFriction(float lowSpeedFactor);
     void NoteSlip();
-    float GetLowSpeedFactor() const; // 1 from LowSpeedSteerSpeed on, less below it
+    float GetLowSpeedFactor() const; // returns 1 from LowSpeedSteerSpeed on, and less below it
     float GetTraction() const;
     float GetTurboAccel() const { return Car.TurboKind != ECarTurbo::None ? Car.TurboAccel : 0; }
     float GetPedals() const { return Inputs.Gas - (Car.WantsReverse ? Inputs.Brake : 0); }
@@ -67,10 +67,10 @@ protected:
     const float Speed;
     float SlopeFactor = 1, DriveSlopeFactor = 1;
     float SteerAngle = 0;
-    SCarGround Ground; // under the wheels
+    SCarGround Ground; // the ground under the wheels
     bool IsTouching = false;
     bool HasSideSlip = false;                  // a wheel slips sideways
     bool HasAxleSlip = false;                  // the yaw friction of a wheel is over its limit
-    float AxleLimitSum = 0, AxleExcessSum = 0; // of the wheels that are over their limit
+    float AxleLimitSum = 0, AxleExcessSum = 0; // sums over the wheels that are over their limit
     bool IsBrakeCapped = false;
 };

@@ -11,7 +11,7 @@ class CSceneMgrVehiclePhy : public CMwNod {
     ~CSceneMgrVehiclePhy() override;
     void Init(CHmsCollZone& collZone, CHmsDynaZone& dynaZone);
 
-    // Returns null if the model has no tuning for a car. `inputs` stay the caller's, and the car reads them in each
+    // Returns null if the model has no tuning for a car. The caller keeps `inputs`, and the car reads them in each
     // step. The car stands frozen at the origin.
     CSceneVehicleCarPhy* CreateCar(CPlugVehiclePhyModel& model, const SVehicleInputs& inputs, CVehiclePhyWatcher* vis,
                                    void* car);

@@ -17,7 +17,7 @@ struct SVehicleInputs {
 class CVehiclePhyWatcher {
 public:
     virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0; // `wheel` is -1 for the body
-    virtual void OnImpulse(const GmVec3& worldVelocity) = 0;                   // the car bounces off the water
+    virtual void OnImpulse(const GmVec3& worldVelocity) = 0; // called when the car bounces off the water
     virtual void OnTurbo() = 0;
     virtual void OnPhyGone() = 0;
 
@@ -34,12 +34,12 @@ struct SCarPhyWheel {
     float DamperForce = 0;
 
     // The contacts of this step.
-    bool HasContact = false; // on the tread
+    bool HasContact = false; // the tread touches something
     GmVec3 ContactPos, ContactNormalSum;
     // What the wheel touched last.
     u8 SurfaceMaterial = 0;
     GmVec3 SurfaceAxis;                          // the up axis of the touched object
-    const SHmsCollItem* SurfaceObject = nullptr; // only to be compared
+    const SHmsCollItem* SurfaceObject = nullptr; // is only compared, never followed
     s64 ContactTime = -1, TouchTime = -1;        // the last touch of the ground, and of anything
 
     float AngularSpeed = 0, RotationAngle = 0;
@@ -110,12 +110,12 @@ struct SCarPhyState {
     s64 BurnoutStartTime = -1, AfterBurnoutStartTime = -1;
     bool ForcedSkid = false;
     float DonutDirection = 0, DonutDistance = 0, DonutRadius = 0;
-    GmVec3 DonutNormal, DonutPivot; // world
+    GmVec3 DonutNormal, DonutPivot; // in world space
     GmVec3 InertiaForce;
 
     // State of the gameplay model "07".
     SCarGround GroundMaterialCoefs;
-    GmVec3 GroundRight{ 1, 0, 0 }, GroundNormal{ 0, 1, 0 }, GroundForward{ 0, 0, 1 }; // world
+    GmVec3 GroundRight{ 1, 0, 0 }, GroundNormal{ 0, 1, 0 }, GroundForward{ 0, 0, 1 }; // in world space
     s64 LastGroundContactTime = -1, Last3WheelsContactTime = -1;
     bool GroundContact = false, ThreeWheelsContact = false;
     s64 DriftBackCoefDisabledUntil = -1, AntiWallHitUntil = -1, LastMovingTime = 0;
@@ -146,19 +146,19 @@ public:
     std::span<SCarPhyWheel> GetWheels() { return { Wheels.data(), WheelCount }; }
     static bool IsDeepInWater(const CHmsCollZone& zone, const GmBoxAligned& box);
     bool HasAnyWheelContact() const;
-    SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // all its values are 1 without a material
-    std::optional<SCarGround> GetAverageGround();               // under the wheels that touch it, if any do
+    SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // all values are 1 if the ground has no material
+    std::optional<SCarGround> GetAverageGround(); // the mean below the wheels; empty if none touches the ground
     s32 IndexOf(const SCarPhyWheel* wheel) const { return wheel ? s32(wheel - Wheels.data()) : -1; }
     bool IsWheelDriving(const SCarPhyWheel& wheel) const { return PhyModel->IsWheelDriving(u32(IndexOf(&wheel))); }
     float GetNormedDamperLength(const SCarPhyWheel& wheel) const;
     // Moves a wheel to `offsetY` above its modelled place, together with its collision shape.
     void PlaceWheel(SCarPhyWheel& wheel, float offsetY);
-    GmVec3 GetUp() const { return Body->Location.GetAxisY(); } // world
+    GmVec3 GetUp() const { return Body->Location.GetAxisY(); } // in world space
     GmVec3 ToWorld(GmVec3 v) const { return v.MultMat3(Body->Location); }
     GmVec3 PointToWorld(GmVec3 p) const { return p.MultIso4(Body->Location); }
     GmVec3 ToLocal(GmVec3 v) const { return v.MultMat3Transposed(Body->Location); }
 
-    // Forces at the centre of mass unless they have a point.
+    // A force acts on the centre of mass, unless a point is given.
     void AddForce(const GmVec3& force, ECarForce kind);
     void AddTorque(const GmVec3& torque, ECarForce kind);
     void AddForceAtPoint(const GmVec3& force, const GmVec3& point, ECarForce kind);
@@ -180,8 +180,8 @@ public:
     void UpdateTurbo(s64 timeMs, float speedKmh);
     void UpdateWater(const GmVec3& forceSoFar);
     void UpdateDamper04(SCarPhyWheel& wheel, float dt);
-    // Keeps the turn that the car had on the ground while the driver steers into it. Returns true if friction counts
-    // three times.
+    // Keeps the turn that the car had on the ground while the driver steers into it. Returns true if the friction is to
+    // be tripled.
     bool KeepTurnInAir(float rate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 
@@ -194,7 +194,7 @@ public:
     const SVehicleInputs* Inputs;
     const std::shared_ptr<GmSurfCompoundInstance> CollSurf; // a copy, because the wheels move in it; may be null
     CVehiclePhyWatcher* Vis = nullptr;
-    void* const Car; // null for traffic
+    void* const Car; // null for a car of the traffic
     const u32 WheelCount;
     bool IsFrozen = true, UseRawInputs = false;
     std::unique_ptr<SCarDebugData> DebugData;

@@ -175,7 +175,7 @@ TEST(CarPhy, ImpulsesAndSpeedLimits)
         car.OnBodyStep(0, 0.001f, 0);
         EXPECT_FLOAT_EQ(Length(car.Body->LinearVelocity), speed);
     }
-    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // too large, so the car stops
+    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // an impulse that is too large stops the car
     EXPECT_EQ(car.Body->LinearVelocity, GmVec3());
 }
 
@@ -297,9 +297,9 @@ TEST(CarPhy, ContactsCanFollowTheShapeOfTheCar)
         GmVec3 Point, Expected;
         bool IsWheel;
     } cases[] = {
-        { { 1, 0.01f, 1.05f }, { 0, 0.9f, 0.4f }, true }, // under a wheel: as it is
-        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: as it is, too
-        { { 1, 0.4f, 0 }, { -1, 0, 0 }, false },          // beside it: towards the car
+        { { 1, 0.01f, 1.05f }, { 0, 0.9f, 0.4f }, true }, // under a wheel: the contact stays as it is
+        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: it stays as it is, too
+        { { 1, 0.4f, 0 }, { -1, 0, 0 }, false },          // beside the car: its normal points towards the car
         { { 0.6f, 0.9f, 0 }, { -0.8f, -0.6f, 0 }, false },
     };
     const auto model = MakeModel();

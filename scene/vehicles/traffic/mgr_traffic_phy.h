@@ -12,7 +12,7 @@ struct STrafficElem {
     GmVec3 GetVelocity() const;
 
     u32 Trajectory = 0;
-    float Distance = 0; // along the trajectory
+    float Distance = 0; // how far the car is along its trajectory
     u32 Cursor = 0;
     GmTransQuat Pose, PrevPose;
     float Speed = 0;
@@ -47,7 +47,7 @@ private:
     void PhysicallizeAll();
     void UnPhysicallizeAll();
     void ResetTraffic();
-    void CheckPointWholeTrafficFlow(); // after the next reset, cars start where they are now
+    void CheckPointWholeTrafficFlow(); // after the next reset, cars start where they are at this call
 
     void AddItem(STrafficElem& elem);
     void RemoveItem(STrafficElem& elem);

@@ -158,7 +158,7 @@ TEST_F(ShownTraffic, CanBeResetBetweenTwoSteps)
         const GmVec3 &place = Manager->GetElements()[0]->Pose.Trans,
                      &shown = Vehicles.GetVehicles()[0]->CurState.Location.Transl;
         EXPECT_NEAR(shown.z, place.z, 1);
-        EXPECT_EQ(Scene->Mobils[0]->GetLocation().Transl, shown); // the sounds of the car are heard from there
+        EXPECT_EQ(Scene->Mobils[0]->GetLocation().Transl, shown); // the car is heard where it is shown
         Run(round ? "ResetTraffic" : "PhysicallizeAll");
         Scene->Update(World.Time - 3, 0.01f);
         Vehicles.UpdateFromPhysics(World.Time, 0.01f);

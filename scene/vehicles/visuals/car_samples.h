@@ -9,7 +9,7 @@
 // recording tells the form of its samples, but in versions 0 and 1 the first byte of each state tells the form of that
 // state.
 
-enum class ECarSample : u32 { // what is written; the numbers are those of the recordings' versions
+enum class ECarSample : u32 { // the forms that are written; the numbers are the versions of recordings
     Full = 12,
     Compact = 13, // for the many cars that are only seen from afar
 };
@@ -34,7 +34,7 @@ bool WriteCarSample(CClassicBufferMemory& buffer, ECarSample format, const SVehi
                     const SVehicleVisState& state, const SCarSampleEvents& events, const SCarRpmRange& rpm);
 
 struct SCarSample {
-    std::optional<SVehicleState> Place; // older recordings keep it elsewhere
+    std::optional<SVehicleState> Place; // not set by older recordings, which store the place elsewhere
     bool HasVelocity = false;
     bool IsCompact = false;
     SVehicleVisState State; // what the version does not keep stays as it was

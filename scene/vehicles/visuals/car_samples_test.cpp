@@ -111,7 +111,8 @@ TEST(CarSamples, OfEveryVersionTakeTheirOwnBytes)
     CClassicBufferMemory buffer(std::vector<u8>(200));
     SCarSample sample;
     EXPECT_FALSE(ReadCarSample(buffer, 14, kRpm, &sample));
-    EXPECT_FALSE(ReadCarSample(buffer, 0, kRpm, &sample)); // the first byte names the form, which is 0 here
+    // For versions below 2, the first byte tells the version, which is 0 here.
+    EXPECT_FALSE(ReadCarSample(buffer, 0, kRpm, &sample));
 }
 
 TEST(CarSamples, ThatAreDamagedChangeNothing)
@@ -134,13 +135,14 @@ TEST(CarSamples, ThatAreDamagedChangeNothing)
     EXPECT_EQ(sample.State.PartPoses[kVehicleHood].Trans, GmVec3(4, 5, 6));
 
     buffer.SetPosition(0);
-    buffer.Bytes[68] = 7; // there is no such part
+    buffer.Bytes[68] = 7; // names a part that does not exist
     sample = {};
     ASSERT_TRUE(ReadCarSample(buffer, 12, kRpm, &sample));
     EXPECT_EQ(sample.State.PartModes, (std::array<SVehicleVisState::EPartMode, 4>()));
 }
 
-// Older recordings hold velocities as plain numbers, which may be damaged.
+// Older recordings hold velocities as plain numbers, which may be damaged. No sample may get a velocity that is
+// infinite or NaN from them.
 TEST(CarSamples, HaveNoVelocityThatIsNoNumber)
 {
     for (u32 flags = 0; flags < 256; ++flags) {

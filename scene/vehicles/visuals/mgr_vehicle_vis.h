@@ -25,7 +25,7 @@ class CSceneMgrVehicleVis : public CSceneManager {
     void RemoveVehicle(SVehicleVis*& vehicle); // the last vehicle takes its place in the list
     std::span<const std::unique_ptr<SVehicleVis>> GetVehicles() const { return m_Vehicles; }
 
-    void UpdateFromPhysics(u32 now, float dt); // after each step of the scene's physics
+    void UpdateFromPhysics(u32 now, float dt); // to be called after each step of the scene's physics
     void Update(u32 now, float dt);
 
     // These keep a model in the scene, so that it is there before the first vehicle that shows it.

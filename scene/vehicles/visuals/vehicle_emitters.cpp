@@ -16,18 +16,18 @@ CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVeh
         if (particles) manager.AcquireModelGroups(*m_Acquired.emplace_back(particles));
     };
     for (const CMwNodRef<CMwNod>& nod : m_Shared->EmitterModels) {
-        if (!nod || !nod->IsKindOf(ClassIdOf<CPlugVehicleVisEmitterModel>)) continue;
-        auto& emitter = static_cast<CPlugVehicleVisEmitterModel&>(*nod);
-        CPlugParticleEmitterModel* const usual = emitter.ParticleModels[std::min<size_t>(params.DetailLevel, 2)].Get();
+        auto* const emitter = NodAs<CPlugVehicleVisEmitterModel>(nod.Get());
+        if (!emitter) continue;
+        CPlugParticleEmitterModel* const usual = emitter->ParticleModels[std::min<size_t>(params.DetailLevel, 2)].Get();
         CPlugParticleEmitterModel* const alternative =
-            params.UsesAlternative ? emitter.AlternativeModel.Get() : nullptr;
+            params.UsesAlternative ? emitter->AlternativeModel.Get() : nullptr;
         CPlugParticleEmitterModel* const particles = alternative ? alternative : usual;
-        if (!particles || !IsPossible(emitter)) continue;
+        if (!particles || !IsPossible(*emitter)) continue;
         acquire(particles);
-        const bool isExhaust = emitter.Kind == CPlugVehicleVisEmitterModel::Exhaust;
+        const bool isExhaust = emitter->Kind == CPlugVehicleVisEmitterModel::Exhaust;
         const size_t count = isExhaust ? m_Body.ExhaustLocations.size() : 1;
         for (u32 i = 0; i < count && m_Emitters.size() < kMostEmitters; ++i)
-            m_Emitters.push_back({ &emitter, &manager.CreateEmitterInstance(*particles), i });
+            m_Emitters.push_back({ emitter, &manager.CreateEmitterInstance(*particles), i });
     }
     acquire(m_Shared->GlassSmashParticleModel.Get());
     acquire(m_Shared->WaterSplashParticleModel.Get());

@@ -23,13 +23,13 @@ public:
 
     struct SFrame {
         const SVehicleVisState& State;
-        const SHmsDynaVisual* Visual; // null without a body
+        const SHmsDynaVisual* Visual; // null for a vehicle without a body
         GmVec2 Lighting;
         u32 Now;
         bool IsExtrapolated;
     };
     void Update(const SFrame& frame);
-    void Stop(const GmIso4& location); // trails go on from there
+    void Stop(const GmIso4& location); // switches all emitters off; the next trails begin at `location`
     void BreakPane(u32 pane, const SVehicleVisState& state, const GmVec3& velocity, u32 now);
     void SplashWater(const SVehicleVisState& state, float waterTop, u32 now);
     size_t GetCount() const { return m_Emitters.size(); }

@@ -43,7 +43,7 @@ TEST(VehicleEmitters, GlassBreaksWhereItIs)
     EXPECT_LT(Length(box.Center - GmVec3{ 11, 0.8f, 0.5f }), 1e-3f) << box.Center.x << ' ' << box.Center.y;
 }
 
-// The lights are only marked on the body, and do not shine themselves.
+// Light trails begin at the rear lights of the body, although these lights are only marked there and do not shine.
 TEST(VehicleEmitters, TrailsBeginAtTheRearLights)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();

@@ -14,19 +14,19 @@ public:
     // The model may be missing; then there is no damage.
     void AddContact(const SHmsCollContactInfo& contact, s32 wheel, const CPlugVehiclePhyModel& phyModel,
                     const CPlugVehicleVisModel* model, SVehicleVisState* state);
-    void AddImpulse(const GmVec3& velocity); // the water has hit the car
+    void AddImpulse(const GmVec3& velocity); // to be called when the water has hit the car
     void EndStep(const CPlugVehicleVisModelShared* shared, u32 now, SVehicleVisState* state);
     void SwayHead(const CPlugVehicleVisModelShared& shared, const GmVec3& velocityChange, float dt);
     // Sets the vibration that the player feels.
     void Vibrate(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
     // Takes over the impacts of a recorded sample.
     void Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now);
-    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; } // call it once they were heard
+    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; } // to be called once the impacts were heard
 
     ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;
     u8 BodyMaterial = 0, WheelMaterial = 0;
     GmVec3 Place;              // mean of the body's contacts, in the frame of the car
-    u32 Time = 0;              // of the latest step
+    u32 Time = 0;              // the time of the latest step
     ELevel StepLevels[3] = {}; // levels of the latest step alone: front wheels, rear wheels, body
 
 private:

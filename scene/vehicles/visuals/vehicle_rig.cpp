@@ -120,7 +120,7 @@ GmIso4 CVehicleRig::GetPanePlace(u32 pane, const SVehicleVisState& state) const
     const auto owner = std::ranges::find(m_Parts, joints.Owner);
     if (joints.Owner == kNoJoint || owner == m_Parts.end()) return rest;
     const GmIso4 place = GetPartPlace(u32(owner - m_Parts.begin()), state);
-    const GmIso4& ofOwner = m_Skel->RefGlobalJoints[joints.Owner]; // a pane may have an origin of its own
+    const GmIso4& ofOwner = m_Skel->RefGlobalJoints[joints.Owner]; // the pane's joint may lie elsewhere
     return rest.IsNearlyEqual(ofOwner) ? place : GmIso4(rest).MultLeftInverse(ofOwner).MultLeft(place);
 }
 

@@ -20,10 +20,10 @@ public:
 
     // Parts and places, in the space of the vehicle.
     bool HasPart(u32 part) const { return m_Parts[part] != kNoJoint; }
-    GmIso4 GetPartPlace(u32 part, const SVehicleVisState& state) const; // on its hinge
+    GmIso4 GetPartPlace(u32 part, const SVehicleVisState& state) const; // returns the place of a part on its hinge
     bool HasPane(u32 pane) const { return m_Panes[pane].Joint != kNoJoint; }
     GmIso4 GetPanePlace(u32 pane, const SVehicleVisState& state) const;
-    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const; // from its modelled place
+    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const; // how far it is from its modelled place
     GmVec3 GetWheelHub(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
     GmVec3 GetLightPlace(s32 light, const SHmsDynaVisual& visual) const; // `light`: its number in the model's list

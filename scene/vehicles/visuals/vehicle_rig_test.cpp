@@ -65,7 +65,7 @@ TEST_F(VehicleRig, WheelsRollSteerAndHangOnTheirDampers)
     ExpectNear(Pose("Hub").GetAxisX(), { 1, 0, 0 });
 
     wheel.SteerAngle = 0;
-    wheel.IsBroken = true; // it wobbles
+    wheel.IsBroken = true; // a broken wheel wobbles
     ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(kPi / 18), std::sin(kPi / 18), 0 });
 }
 

@@ -34,7 +34,7 @@ public:
     };
     void Update(const SFrame& frame, CVehicleImpacts& impacts);
     void Stop();
-    void Reset(); // also forgets the state before
+    void Reset(); // also forgets the gear and the braking of the last frame
     void PlayHorn();
     void PlayTurbo() { Play(CPlugVehicleVisModel::kTurbo); }
     CSceneSoundSource* GetSource(u32 sound) const;

@@ -144,7 +144,7 @@ void SVehicleVis::FillFromPhysics(u32 now, float dt)
 
     constexpr s64 kFlightMs = 500;
     const bool isModel07 = car.Tuning->GameplayModel == EVehicleGameplayModel::Model07;
-    const s64 lastGround = isModel07 ? car.LastGroundContactTime : car.LastGroundTime; // negative: none yet
+    const s64 lastGround = isModel07 ? car.LastGroundContactTime : car.LastGroundTime; // negative: no ground touched
     state.IsAirborne = lastGround >= 0 && (isModel07 ? lastGround / 1'000'000 : lastGround) + kFlightMs < s64(now);
     const float pedal = car.CurGear != 0 ? car.Inputs->Gas : car.Inputs->Brake;
     const float load = car.NoEngine || car.DeclutchTimer > 0 ? 0 : pedal;
@@ -247,7 +247,7 @@ void SVehicleVis::TurnWheels(float dt)
 
 void SVehicleVis::ComputeCurrentState(u32 now)
 {
-    constexpr u32 kPhysics = 132; // the command buffer whose steps give the states
+    constexpr u32 kPhysics = 132; // the command buffer in which the physics runs
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 periodMs = core ? core->GetRatePeriodOfBuffer(kPhysics) : CMwCmdBufferCore::kDefaultRates[0].PeriodMs;
     if (m_IsExtrapolated) {
@@ -284,7 +284,7 @@ void SVehicleVis::Extrapolate(u32 now)
     if (Sampler->Times[1] == SSampler::kNone) {
         using enum EVehicleExtrapolation;
         const EVehicleExtrapolation way = CSceneMgrVehicleVis::s_Extrapolation;
-        if (way != None && way != PHBInterpolation) return; // the vehicle stays where it is
+        if (way != None && way != PHBInterpolation) return; // in these modes the vehicle stays where it is
         CurState.Location = from.Location;
         CurState.Velocity = from.Velocity;
         if (way == None) return;
@@ -511,7 +511,8 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
         const GmVec3 local = GmVec3(place.Velocity).MultMat3Transposed(place.Location);
         state->FrontSpeed = local.z;
         state->SideSpeed = local.x;
-        // A compact sample has so few bits for the engine that it would stutter.
+        // Limits how fast the engine's speed changes: a compact sample has so few bits for it that the engine would
+        // stutter.
         const float most = GetRpmRange().Max, step = most > 0 ? 333 + 2000 * (most - oldRpm) / most : 0;
         state->EngineRpm = oldRpm + ClampReal(state->EngineRpm - oldRpm, -step, step);
     } else

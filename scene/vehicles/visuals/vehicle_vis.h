@@ -61,7 +61,7 @@ public:
 
     void Reset(bool isFull); // `isFull`: repairs the vehicle, too
     void SetLocation(const GmIso4& location);
-    void SetCarPhy(CSceneVehicleCarPhy* car); // null: it is not simulated any more
+    void SetCarPhy(CSceneVehicleCarPhy* car); // null: the vehicle is no longer simulated
     void FillFromPhysics(u32 now, float dt);
     void Update(u32 now, float dt);
     void ApplyDisplay() const;
@@ -91,7 +91,7 @@ public:
     bool NoDamage = false; // shows no damage, whatever its recording tells
     CSceneVehicleCarPhy* CarPhy = nullptr;
     u32 LiveIndex = 0;
-    SVehicleVis** Slot = nullptr; // its owner's pointer to it, which becomes null when it ends
+    SVehicleVis** Slot = nullptr; // the owner's pointer to this object; becomes null when the object ends
 
     // The player's settings say whether horns are unlimited. The server can turn horns off.
     static inline bool s_IsHornUnlimited = true, s_AreHornsOff = false;
@@ -141,17 +141,17 @@ private:
     std::optional<CVehicleEmitters> m_Emitters;
     CVehicleImpacts m_Impacts;
     CMwNodLink<CSceneMgrFlock> m_Flocks;
-    const SSceneFlockEmitter* m_Repulsor = nullptr; // birds flee it
+    const SSceneFlockEmitter* m_Repulsor = nullptr; // makes birds flee the vehicle
 
     float m_Throttle = 0;
     u32 m_HornCount = 1, m_ImpulseCount = 1;
     static constexpr u32 kMostHornCredits = 3;
     u32 m_HornCredits = kMostHornCredits, m_NextHornCredit = 0;
     std::optional<u8> m_LastTeleport;
-    std::vector<SEvent> m_Events; // of this frame
+    std::vector<SEvent> m_Events; // the events of this frame
     SCarSampleEvents m_SampleEvents;
     u32 m_CountedImpulses = 0;
     std::optional<u32> m_HeardHorn, m_HeardImpulse;
-    std::optional<u32> m_NextJump; // when the recording puts it elsewhere
+    std::optional<u32> m_NextJump; // the time at which the recording puts the vehicle elsewhere
     GmIso4 m_SampledLocation;
 };

@@ -18,11 +18,11 @@ struct SVehicleVisState {
         bool IsContact = false, IsBroken = false;
     };
 
-    void Reset(bool isFull, bool areLightsOn); // a full one repairs and cleans it, too
+    void Reset(bool isFull, bool areLightsOn); // `isFull`: also repairs and cleans the vehicle
     void FillBodyAndWheels(const CSceneVehicleCarPhy& car);
     void ComeToRest(float idleRpm); // stops the vehicle where it is
     void UpdatePartStatesFromDamage();
-    // The damage around each door, the hood and the trunk.
+    // Returns the damage around each door, the hood and the trunk.
     std::array<float, kVehiclePartCount> GetPartDamage() const;
     bool HasWheelContact() const;
 
@@ -48,7 +48,7 @@ struct SVehicleVisState {
 
     bool LightsOn = false, LightTrailOn = false, LightTrailStrong = false;
     bool IsAirborne = false, IsHeavyCrash = false, IsInWater = false;
-    float WaterProbe = -1; // how far above the water, from 0 to 1; -1 for none below
+    float WaterProbe = -1; // how far the vehicle is above the water, from 0 to 1; -1: there is no water below
     float PilotHeadPitch = 0, PilotHeadRoll = 0;
     float VibrationRate = 0, VibrationLevel = 0;
 

@@ -49,8 +49,7 @@ void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const 
     CPlugMapObjectPhyModel* model = GetAnimatedModel(&item);
     if (!model) {
         const CMwNodRef<CPlugMapObjectPhyModel> made = new CPlugMapObjectPhyModel;
-        if (item.PhyModel && item.PhyModel->IsKindOf(ClassIdOf<CPlugSurface>))
-            made->Surface = static_cast<CPlugSurface*>(item.PhyModel.Get());
+        made->Surface = NodAs<CPlugSurface>(item.PhyModel.Get());
         model = made.Get();
         item.PhyModel = made.Get();
     }
@@ -58,9 +57,10 @@ void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const 
         model->AnimFile = MakeAnimations(name, skel);
         model->AnimPlacements = { MakeTrigger(model->AnimFile->PhasedClips[0].Name) };
     }
-    if (!item.VisModelStatic || !item.VisModelStatic->IsKindOf(ClassIdOf<CPlugSolid2Model>)) return;
+    auto* const solid = NodAs<CPlugSolid2Model>(item.VisModelStatic.Get());
+    if (!solid) return;
     const CMwNodRef<CPlugMapObjectVisModel> look = new CPlugMapObjectVisModel;
-    look->Solid = static_cast<CPlugSolid2Model*>(item.VisModelStatic.Get());
+    look->Solid = solid;
     look->AnimFile = model->AnimFile;
     item.VisModelStatic = look.Get();
 }
@@ -69,8 +69,7 @@ void SetAnimations(CGameCtnObjectInfo& item, CPlugAnimFile& animations)
 {
     const CMwNodRef<CPlugAnimFile> copy = CloneNodViaArchive(animations);
     if (!copy) return;
-    if (item.VisModelStatic && item.VisModelStatic->IsKindOf(ClassIdOf<CPlugMapObjectVisModel>))
-        static_cast<CPlugMapObjectVisModel&>(*item.VisModelStatic).AnimFile = copy;
+    if (auto* const look = NodAs<CPlugMapObjectVisModel>(item.VisModelStatic.Get())) look->AnimFile = copy;
     CPlugMapObjectPhyModel* const model = GetAnimatedModel(&item);
     if (!model) return;
     model->AnimFile = copy;

@@ -175,7 +175,7 @@ bool CGameEditorTrigger::OnInput(const SInputValue& event)
     const auto isHeld = [&](SInputName input) {
         return m_Host.InputPort && m_Host.InputPort->GetInputState(Input(input)).Value;
     };
-    if (m_Gizmos->IsBusy() || (!IsBusy() && !isHeld("_LMenu"))) { // a drag goes on, whatever is held now
+    if (m_Gizmos->IsBusy() || (!IsBusy() && !isHeld("_LMenu"))) { // a drag goes on, whichever keys are held now
         if (!m_Gizmos->IsBusy())
             m_Gizmos->SetMode(m_Selection.empty()        ? EMode::Select
                               : isHeld("_MouseButRight") ? EMode::Rotate

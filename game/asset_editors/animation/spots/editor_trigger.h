@@ -51,7 +51,7 @@ private:
     GmVec3 GetSelectionCenter() const;
     GmIso4 GetLocation(const SPlugAnimPhasedClipRef& trigger) const;
     void OnSelectionChanged();
-    bool TrackDrag(EGameControlDrag phase); // true: what is dragged follows the pointer now
+    bool TrackDrag(EGameControlDrag phase); // returns true while the pointer drags something
     void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
     void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
     void AddAtPointer();

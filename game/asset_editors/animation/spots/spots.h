@@ -7,11 +7,11 @@
 
 inline bool IsSingleClip(const SPlugAnimPhasedClip& spot) { return spot.Value == 1; }
 inline u32 GetPhaseCount(const SPlugAnimPhasedClip& spot) { return IsSingleClip(spot) ? 1 : spot.kPhaseCount; }
-SPlugAnimEditionClip* FindPhaseClip(CPlugAnimFile& file, u32 spot, u32 phase); // null if it has no clip to edit
+SPlugAnimEditionClip* FindPhaseClip(CPlugAnimFile& file, u32 spot, u32 phase); // null if the phase has no clip to edit
 
 void SetSingleClip(CPlugAnimFile& file, u32 spot, bool isSingle); // with `isSingle`, empties the second and third clip
-void ConcatPhases(CPlugAnimFile& file, u32 spot);                 // into the first, which is then the only one
-void RemoveSpot(CPlugAnimFile& file, u32 spot);                   // with its clips
+void ConcatPhases(CPlugAnimFile& file, u32 spot); // appends the later clips to the first, which is then the only one
+void RemoveSpot(CPlugAnimFile& file, u32 spot);   // also removes the clips of the spot
 
 // Makes a phase begin with the pose in which the phase before ends. The first phase begins, and the last one ends, with
 // the idle pose of the character.
