@@ -195,7 +195,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool IsCursorMovedByKeys = true; // false: the mouse moves it
     bool IsDraggingBox = false;
     SGameCtnSubCell DragFrom, DragTo;      // corners of the box
-    CMwNodLink<CGameCtnBlock> PickedBlock; // the one under the mouse or the cursor
+    CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
     // Where the cursor's box is seen: the screen reaches from -1 to 1.
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;

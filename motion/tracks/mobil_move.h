@@ -14,7 +14,7 @@ class CMotionTrackMobilMove : public CMotionTrack {
 
     CMwNodRef<CFuncKeysTrans> KeysTrans;
     bool IsAbsolute = false;
-    static inline float s_ParametrizationDistMax = 1; // the longest chord
+    static inline float s_ParametrizationDistMax = 1; // the longest chord by which the length of the path is measured
 
 private:
     void Run();

@@ -387,7 +387,7 @@ struct SCompany : STitleGame {
     void ComeBack()
     {
         const auto isBack = [&] {
-            Accept(); // the message that the match is over
+            Accept(); // closes the message that the match is over
             return GetPage() == (Account ? "FrameInternetLeague" : "FrameNetworkLan");
         };
         ASSERT_TRUE(RunUntil(isBack)) << GetState();

@@ -126,7 +126,7 @@ TEST_F(PlacementRules, BlocksReplaceOthers)
     EXPECT_EQ(Replace(*gate, { 4, 2, 3 }), "This block cannot replace the current block.");
     const struct {
         EMultiDir Mode;
-        std::string Allowed; // north, east, south, west
+        std::string Allowed; // for north, east, south and west: whether the block may face there
     } modes[] = { { EMultiDir::Same, "0100" },
                   { EMultiDir::Symmetrical, "0101" },
                   { EMultiDir::All, "1111" },

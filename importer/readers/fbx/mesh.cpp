@@ -21,7 +21,7 @@ struct SElement {
 
     EMapping Mapping = None;
     std::vector<float> Values = {};
-    std::vector<s32> Indices = {}; // none: the values stand in the order of the places
+    std::vector<s32> Indices = {}; // empty: the values stand in the order of the places
     CMwId Name = {};
 
     explicit operator bool() const { return Mapping != None && !Values.empty(); }
