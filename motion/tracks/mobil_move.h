@@ -28,7 +28,7 @@ private:
 
     CMwNodRef<CFuncKeysReal> m_ValueByDistance;
     u32 m_KeyHint = 0, m_DistanceHint = 0;
-    // How far a relative movement has got.
+    // Where a relative movement was when the owner was last moved.
     GmIso4 m_ShownLocation;
     u32 m_ShownWrapCount = 0;
 };

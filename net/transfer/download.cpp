@@ -244,7 +244,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
             return false;
     }
     if (!ActiveSource) return Manager.CanStartDownload();
-    // Another player has to be quicker by a good deal.
+    // An offer counts only if the other player would be quicker by a good deal.
     const u64 held = ActiveSource->NbChannelsUsed, rest = total - done;
     if (channels <= held) return false;
     return held == 0 || rest / std::min<u64>(left + held, channels) + NetTransferParams.NearFinishedTime < rest / held;

@@ -355,7 +355,7 @@ TEST_F(SignIn, ReturnAgreesToNothing)
     EXPECT_FALSE(ResultOf(std::move(asking)));
 }
 
-// What the pages ask of the application.
+// The pages give results, for which the application opens dialogs.
 TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
 {
     const struct {

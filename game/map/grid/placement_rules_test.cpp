@@ -201,7 +201,7 @@ TEST_F(PlacementRules, ClipsMeetTheirKind)
     EXPECT_EQ(Connect(ground, { 6, 2, 6 }), "no");
 }
 
-// The model of the ground may also cover the level above it. No clip may end there.
+// The model of the ground may also cover the level above it. Clips, which are the ends of blocks, must not lie there.
 TEST_F(PlacementRules, ClipsDoNotEndWithinTerrain)
 {
     const CMwNodRef<CGameCtnBlockInfo> grass = Ground.Collection->DefaultZone->GetBlockInfo();
