@@ -115,7 +115,7 @@ struct STurnedSidePattern {
     bool operator==(const STurnedSidePattern&) const = default;
 };
 constexpr u32 kSidePatternCount = 6;
-const SidePattern& GetSidePattern(u32 index); // the first one if `index` is too large
+const SidePattern& GetSidePattern(u32 index); // returns the first pattern if `index` is too large
 SidePattern RotatedSidePattern(const STurnedSidePattern& pattern);
 std::optional<STurnedSidePattern> FindSidePattern(const SidePattern& pattern);
 u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side); // index of the pattern: `unitFlags & 0x3F`

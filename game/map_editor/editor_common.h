@@ -174,7 +174,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 ExitParameter = 0; // goes with EEditorStatus::TestWithParameter
     struct SScriptSave {
         CFastStringInt Name, Folder;
-    } ScriptSave; // goes with EEditorStatus::SaveFromScript
+    } ScriptSave; // used with EEditorStatus::SaveFromScript
     enum class ETestStart : u32 { Map, MapWithMode, Cursor } TestStart = ETestStart::Map;
 
     CMwNodRef<CGameCtnChallenge> Challenge;

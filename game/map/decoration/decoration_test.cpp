@@ -161,7 +161,7 @@ TEST(DecorationAudio, ReadsOtherLists)
     EXPECT_TRUE(other.Musics[CGameCtnDecorationAudio::MusicReplay]);
 }
 
-// Old files have one balance for playgrounds of any size, and no environments for underground places.
+// Old files have one sound balance for playgrounds of any size, and no sound environments for places below the ground.
 TEST(DecorationAudio, ReadsOldFiles)
 {
     CGameCtnDecorationAudio audio;

@@ -104,7 +104,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map from which this was cut
     GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on that map
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // contents by others, as in the map from which this was cut
+    std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // contents by others that the original map has
 
 private:
     friend CGameCtnCollection;
