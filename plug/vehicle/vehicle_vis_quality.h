@@ -22,7 +22,7 @@ struct SPlugVehicleVertex {
 };
 struct SPlugVehicleDamageVertex {
     GmVec3 Pos, DamageOffset;
-    float Weights[2]; // how far the damage of each of its two zones moves the vertex
+    float Weights[2]; // how much the damage of each of its two zones moves the vertex
     u8 Entry, Zones[2], Unused;
     GmVec3 Normal, DamagedNormal;
     GmVec2 Uv;

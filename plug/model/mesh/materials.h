@@ -14,5 +14,5 @@ void CompactMaterials(CPlugModelMesh& mesh);
 // one.
 void CompactMaterialsByLook(CPlugModelMesh& mesh);
 
-// Does what CompactMaterials does for a new mesh whose parts refer to `slots`, the materials of another mesh.
+// Does what CompactMaterials does, but for a new mesh whose parts refer to `slots`, the materials of another mesh.
 void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots);
