@@ -29,7 +29,7 @@ const std::vector<s16>& CAudioBufferKeeper::GetMonoLoop()
     if (count) stream->Read(0, samples);
     m_MonoLoop.reserve(count + 1);
     for (u32 i = 0; i < count; ++i) {
-        const u8* const sample = &samples[size_t(i) * file.BlockAlign]; // the first channel
+        const u8* const sample = &samples[size_t(i) * file.BlockAlign]; // the sample of the first channel
         m_MonoLoop.push_back(bytes == 2 ? s16(sample[0] | sample[1] << 8) : s16((sample[0] - 128) * 256));
     }
     m_MonoLoop.push_back(count ? m_MonoLoop[0] : 0);

@@ -12,7 +12,7 @@ class CPace {
 public:
     constexpr CPace(u32 atOnce, u32 perSecond) : m_Most(s64(atOnce) * kUnit), m_PerSecond(perSecond), m_Left(m_Most) {}
 
-    u32 GetLeft(u32 now) // returns how many more times it may be done at `now`, which is in ms
+    u32 GetLeft(u32 now) // returns how many more times the action may be done at `now`, which is in ms
     {
         m_Left = std::min(m_Left + s64(now - std::exchange(m_Time, now)) * m_PerSecond, m_Most);
         return u32(m_Left / kUnit);

@@ -72,7 +72,7 @@ TEST(CmdBlocks, OldScriptsLoadAndAreNotSaved)
     CMwCmdBlockMain block;
     ASSERT_TRUE(Load(block, R"(
         05 70 06 01  03 00 00 00  00 00 00 40  03 00 00 00 52 75 6E  // "Run"
-        00 F0 04 09                                                  // for a tree
+        00 F0 04 09                                                  // TargetClassId: that of CPlugTree
         01 DE CA FA)"));
     EXPECT_EQ(block.Id, CMwId("Run"));
     EXPECT_EQ(block.TargetClassId, 0x0904F000u);

@@ -12,8 +12,8 @@ struct SPuffLullCell {
     float Speed = 0;    // in tiles per ms
     u32 PeriodMs = 1;
 
-    // A patch as it is now. Patches drift in one of eight directions, so the arrays below hold two of them: one for the
-    // direction nearest to the wind's, one for the second nearest.
+    // A patch as it is now. Patches drift in one of eight directions. Wind and Display hold two patches each: one for
+    // the direction nearest to the wind's, one for the second nearest.
     struct SPatch {
         float Fade = 0;
         GmVec2 Pos;

@@ -84,7 +84,7 @@ TEST(FuncShaderLayerUV, StoresItsTypeAlone)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
 }
 
-// Text files hold all members, whatever the signal type.
+// A text file holds the members of all signal types. Loading those of other types must not change the function's own.
 TEST(FuncShaderLayerUV, MembersThatShareANumberLeaveItAlone)
 {
     const auto scroll = MakeFunc(CFuncShaderLayerUV::TransLinear);

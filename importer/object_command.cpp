@@ -14,7 +14,7 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     std::ranges::replace(pattern, u'/', u'\\');
     const CFastStringInt folder = PathGetFolder(pattern), name = PathGetFileName(pattern);
     CSystemFids* const work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder);
-    if (work) work->Browse(true); // items are known by the names that their folders have on the disk
+    if (work) work->Browse(true); // finds the exact names of the folders, by which items are known
     const CSystemFids* const found = work ? work->GetFolderByPath(folder) : nullptr;
     CFastStringInt place;
     if (found) found->GetDirNameRelativeTo(*work, &place);

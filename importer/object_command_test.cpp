@@ -245,7 +245,7 @@ TEST(ObjectCommand, SaysWhyItCannot)
     EXPECT_EQ(artist.Output, "");
 }
 
-// "Saved" is half the truth when something is missing.
+// An artist is told what an object lacks, and not only that it was saved.
 TEST(ObjectCommand, TellsWhatItLeavesOut)
 {
     SArtist artist;

@@ -132,7 +132,7 @@ constexpr const char* kReplay = R"(
     01 00 00 00  03 00 00 00  00 00 00 40  06 00 00 00  4D 65 6E 75 55 70  // "MenuUp"
     02 00 00 00  00 00 00 00                                               // events, no limit
     01 00 00 00  00  01 00 00 00                                           // frame 1: pressed
-    03 00 00 00  00  00 00 00 00                                           // frame 3: released
+    03 00 00 00  00  00 00 00 00                                           // frame 3: MenuUp is released
     01 DE CA FA)";
 
 TEST_F(InputPort, RecordsWhatItPlaysBack)

@@ -32,7 +32,7 @@ TEST(MotionPlayer, IsStoredWithItsTimeBase)
         04 40 03 08
         02 90 02 08  E8 03 00 00  00 00 00 00  03 00 00 00  00 00 00 00  00 00 00 00  // a saw-tooth of a second
         FF FF FF FF  01 DE CA FA
-        02 00 00 00  00 00 00 00  FF FF FF FF  00 00 00 00  01 DE CA FA               // stopped, without tracks
+        02 00 00 00  00 00 00 00  FF FF FF FF  00 00 00 00  01 DE CA FA               // a stopped player without tracks
     )")));
 }
 

@@ -24,7 +24,7 @@ constexpr const char* kFamily = R"(
     4B 56 5A  06 00  42 55 55 52  00 30 FF 01
     10 00 00 00  01 00 00 00  00 30 FF 01  04 00 00 00  28 00 00 00  // header chunk: the age
     03 00 00 00  00 00 00 00                                         // three nodes, no references
-    00 30 FF 01  28 00 00 00                                         // the root: its age, then the best
+    00 30 FF 01  28 00 00 00                                         // the root: its age, then its best child
     01 00 00 00  00 30 FF 01
         00 30 FF 01  07 00 00 00  FF FF FF FF  0A 00 00 00  00 00 00 00  01 DE CA FA
     0A 00 00 00  02 00 00 00

@@ -76,7 +76,7 @@ TEST_F(Redirects, TheOriginalServesForAReplacementThatDoesNotLoad)
 {
     const CLogCapture quiet;
     Files.Disk.Write("app/GameData/Broken.kvz", "KVZ");
-    // Paint.kvz holds Red.kvz, so it would hold itself.
+    // Broken.kvz does not load. Paint.kvz holds Red.kvz, so in the place of Red.kvz it would hold itself.
     for (const auto* replacement : { u"Broken.kvz", u"Paint.kvz" }) {
         const CSystemFidParameters::CPush push(InPlaceOfRed(replacement));
         EXPECT_EQ(Innermost(Load(u"Car.kvz")), u"Red.kvz");

@@ -27,5 +27,5 @@ class CSystemNodWrapper : public CMwNod {
 
     virtual u32 GetWrappedClassId() const { return 0xFFFFFFFF; }
     virtual CMwNodRef<CMwNod> CreateWrappedNod() { return {}; }
-    virtual bool UpdateWrappedNod(CMwNod&) { return false; } // false: the description does not apply to it
+    virtual bool UpdateWrappedNod(CMwNod&) { return false; } // returns false if the description does not fit the object
 };

@@ -40,5 +40,5 @@ private:
     std::vector<SAsked> m_Asked;
 
 public:
-    CScriptedWebServer Web; // ends first: its thread uses all the others
+    CScriptedWebServer Web; // must be the last member, because its thread uses all others
 };

@@ -34,7 +34,7 @@ struct SFbxTestNode {
     std::vector<std::pair<std::string, std::vector<double>>> Properties = {};
     std::vector<std::string> Materials = {};
     std::vector<std::string> Parents = { "Scene" };
-    std::string MeshOf = {}; // shows the mesh of that node; from version 7 on
+    std::string MeshOf = {}; // the name of the node whose mesh this one shows; from version 7 on
     std::vector<SFbxTestCluster> Skin = {};
     std::string SkinningType = {};
 };

@@ -97,7 +97,7 @@ static CMwNodRef<CXmlScriptNode> CopyElement(const TiXmlElement& element, u32 nu
 
 static u64 GetMemoryOf(const CXmlScriptNode& node)
 {
-    constexpr u64 kOfReferences = 64; // for references from the document and the parent, and for allocations
+    constexpr u64 kOfReferences = 64; // bytes for references from the document and the parent, and for allocations
     u64 bytes = sizeof node + kOfReferences + 2 * (node.Name.capacity() + node.TextContents.capacity());
     for (const CXmlScriptNode::SAttribute& each : node.Attributes)
         bytes += sizeof each + 2 * (each.Name.capacity() + each.Value.capacity());

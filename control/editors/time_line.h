@@ -33,7 +33,7 @@ class CControlTimeLine2 : public CControlBase {
         virtual void Copy(s32 track, s32 block, s32 key) = 0;    // copies what is selected
         virtual void Paste(s32 track, s32 block, s32 key) = 0;   // pastes what was copied last
 
-        u32 SnapRate = 0; // steps in a unit of time; 0: any time
+        u32 SnapRate = 0; // times snap to this many steps in a unit of time; 0: to none
 
     protected:
         SIo() = default;

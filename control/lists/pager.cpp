@@ -139,7 +139,7 @@ void CControlPager::SetPage(u32 page)
     const auto held = Hold(this);
     const auto heldOwner = Hold(GetOwner());
     const SMwMemberPath path = GetMemberPath();
-    if (CanAccessBoundMember(true)) GetOwner()->ParamSetByPath(path, &page); // also if the pager itself is read-only
+    if (CanAccessBoundMember(true)) GetOwner()->ParamSetByPath(path, &page); // also turns pages of a read-only pager
     Refresh();
 }
 

@@ -418,7 +418,7 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     }
     m_IsDragging = m_HoldsWord = false;
     for (const SInputName name : { SInputName("_Left"), SInputName("_Right"), SInputName("_Up"), SInputName("_Down") })
-        if (event.Input == Input(name) && event.Value != 0) return true; // their `_TextChar` events move the cursor
+        if (event.Input == Input(name) && event.Value != 0) return true; // the key's `_TextChar` event moves the cursor
     if (event.Value != 0 && !held.Control && !m_IsReadOnly && IsWritingKey(event.Input)) return true;
     return event.Input == Input("_TextChar") && OnTextChar(event.Value, held, isRefused);
 }

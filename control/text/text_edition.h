@@ -22,7 +22,7 @@ public:
     // Says which characters are seen, and in which colours.
     class CTextFormatter {
     public:
-        // Gives as many characters as `text` has. Without any run, all of them are white.
+        // Sets as many characters as `text` has. If it adds no run, all of them are white.
         virtual void Format(std::u32string_view text, std::u32string* shown, std::vector<SRun>* runs) const = 0;
 
     protected:

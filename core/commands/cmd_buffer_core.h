@@ -67,7 +67,7 @@ class CMwCmdBufferCore : public CMwNod {
     // it.
     u32 SliceSettingMs = 250;
     bool IsEnabled = false, IsSimulationEnabled = false, IsLagForbidden = false;
-    // The engine does not use these four numbers. Tools can see and change them.
+    // The engine uses neither these numbers nor DeltaSmoothed and DeltaSmoothing. Tools can see and change them.
     float PeriodEstimated = 20, PeriodSmoothing = 0.6f;
     float DeltaSmoothed = 0, DeltaSmoothing = 0.25f;
 

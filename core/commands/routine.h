@@ -11,7 +11,7 @@ struct SMwRoutineState {
     SMwRoutineState* Parent = nullptr;
     std::coroutine_handle<> Handle;
     std::exception_ptr Error;
-    bool IsRunning = false, IsReleased = false; // only used in the root
+    bool IsRunning = false, IsReleased = false; // only used in the outermost routine
 
     struct SReturnToParent {
         bool await_ready() noexcept { return false; }

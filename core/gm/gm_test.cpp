@@ -204,7 +204,7 @@ TEST(Boxes, WhatTheyMeet)
     EXPECT_FALSE(unit.Intersects({ { 2, 2, -2 }, { 1, 0.9f, 1 } }));
     EXPECT_TRUE(GmBoxAligned().ContainsPoint({ 100, 0, 0 }));
     EXPECT_TRUE(unit.IntersectsSegment({ 1, 1, 0 }, { 3, -3, 0 }));
-    // Passes a corner, although it overlaps the box along each axis.
+    // This segment passes a corner of the box, although their extents overlap on each axis.
     EXPECT_FALSE(unit.IntersectsSegment({ 1.1f, 1.1f, 0 }, { 3, -3, 0 }));
     EXPECT_FALSE(unit.IntersectsSegment({ 3, 0, 0 }, { 1.9f, 0, 0 }));
 }

@@ -83,7 +83,7 @@ public:
     CGameTask SignedOutNotice;
 
     virtual CMwRoutineOf<bool> AfterStartUp() { return {}; } // true: the game quits
-    // Returns whether a run that a player shows off can be the player's own.
+    // A run that a player shows off. CheckScoreAllowed returns whether it can be the player's own.
     struct SScoreClaim {
         CFastStringInt NickName, Map;
         u32 Time = 0, Score = 0;

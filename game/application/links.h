@@ -13,7 +13,7 @@ SGameServerRequest ParseJoinTarget(CFastString text);
 // command line. One link of each sort can wait.
 class CGameLinks {
 public:
-    enum EKind : u32 { Address, Page, Action }; // the application itself follows the last two
+    enum EKind : u32 { Address, Page, Action }; // Page and Action links are followed by the application itself
 
     explicit CGameLinks(CGameApp& app) : m_App(app) {}
     ~CGameLinks() { Stop(); }

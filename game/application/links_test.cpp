@@ -10,7 +10,7 @@
 
 namespace {
 
-// Notes what the links ask of it.
+// Notes what links ask of the application.
 class CSentApp : public CGameCtnApp {
 public:
     bool ProcessLink(const SUrlLinkInfo& link) override { return Note("open " + ToUtf8(link.Url)), true; }

@@ -67,7 +67,7 @@ class CGameControlCamera : public CSceneController {
 
 protected:
     bool FollowMobil();                        // returns false if no mobil of the scene is followed
-    CSceneMobil* FindSceneMobil(u32 id) const; // null also without a scene
+    CSceneMobil* FindSceneMobil(u32 id) const; // null if there is no such mobil, or no scene
     // Returns the part of `way` that a ball can move through the scene before it hits something.
     GmVec3 GetFreeWay(const SHmsCollFilter& filter, float radius, const GmVec3& from, const GmVec3& way) const;
     void ApplyForced(SCameraDesc* desc) const; // applies `ForcedLocation` or `ForcedUp`, and the lens

@@ -111,7 +111,7 @@ TEST(OrbitalCamera, StopsAtAWall)
 {
     SWatching<CGameControlCameraOrbital3d> stage;
     CHmsCollZone& zone = stage.MakeCollisionZone();
-    const GmIso4 upright = { GmMat3().RotateX(kPi / 2), { 10, 0, -4 } }; // it faces the target
+    const GmIso4 upright = { GmMat3().RotateX(kPi / 2), { 10, 0, -4 } }; // the wall faces the target
     SHmsCollItem* const wall = zone.AddItem(Floor(50), 1, nullptr, EHmsCollCategory::Static, 4, upright);
     zone.UpdateAll();
     EXPECT_NEARLY(stage.Look().Transl, (GmVec3{ 10, 0, -3.8f })) << "nearer than the ball is wide";

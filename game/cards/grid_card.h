@@ -48,8 +48,8 @@ class CGameControlGridCard : public CGameControlGrid {
     void SetSelectedIndex(u32 index); // counted over all pages; kNoPlace: no card is selected
     u32 GetSelectedIndex() const { return m_SelectedIndex; }
     CGameControlCard* GetFocusedCard() const;
-    u32 GetFocusedCardIndex() const; // the cell of the card with the focus, or kNoPlace
-    u32 GetFocusedItemIndex() const; // among all objects, or kNoPlace
+    u32 GetFocusedCardIndex() const; // its cell, or kNoPlace
+    u32 GetFocusedItemIndex() const; // the index among all objects, or kNoPlace
 
     bool SetPageSize(u32 rows, u32 columns) override;
     void OnCurrentPageChanged() override;

@@ -74,7 +74,7 @@ CGameCtnMenus::CAnswer CConfirmations::DialogGainMedalMoney_Show(const SMedalMon
     return answer;
 }
 
-// A run that counts online.
+// The question whether a run is to count online.
 
 CGameCtnMenus::CAnswer CConfirmations::ShowDialogConfirmOfficialRecord()
 {

@@ -393,7 +393,7 @@ CMwNod* CGameDrovalinkPage::FindInStyleSheet(const CFastString& name)
     return m_Params.StyleSheet && id.IsAssigned() ? m_Params.StyleSheet->FindById(id) : nullptr;
 }
 
-// Media.
+// Pictures, sounds and films.
 
 CFastString CGameDrovalinkPage::ResolveUrl(CFastString url) const
 {

@@ -55,7 +55,7 @@ class CGameDrovalinkPage : public CMwNod {
     // The elements of the page call these functions.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // for sizes and places in attributes
-    bool TakeControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
+    bool TakeControls(u32 count, u32 former = 0); // counts controls; returns false if the page has too many
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.
     bool TakeText(size_t former, size_t present);
@@ -141,7 +141,7 @@ private:
     CPageReading m_Reading;
     bool m_IsNew = true;
 
-    CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left
+    CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for elements that were removed
     std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // the indices of these elements in `Elements`
     std::map<u32, CGameDrovalinkEntry*> m_Entries;                 // by the index in `Elements`
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;

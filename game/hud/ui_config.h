@@ -37,7 +37,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
     void Reset();
     const SGameUIValues& GetValues() const { return m_Values; }
     void SetValues(SGameUIValues values);
-    // For example: ui.Set<&SGameUIValues::StatusMessage>(u"Ready?")
+    // Sets one value, as in ui.Set<&SGameUIValues::StatusMessage>(u"Ready?").
     template <auto Field> void Set(const std::remove_cvref_t<decltype(SGameUIValues().*Field)>& value)
     {
         if (m_Values.*Field == value) return;

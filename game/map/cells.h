@@ -115,7 +115,7 @@ struct STurnedSidePattern {
     bool operator==(const STurnedSidePattern&) const = default;
 };
 constexpr u32 kSidePatternCount = 6;
-const SidePattern& GetSidePattern(u32 index); // the first one if `index` is too large
+const SidePattern& GetSidePattern(u32 index); // returns the first pattern if `index` is too large
 SidePattern RotatedSidePattern(const STurnedSidePattern& pattern);
 std::optional<STurnedSidePattern> FindSidePattern(const SidePattern& pattern);
 u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side); // index of the pattern: `unitFlags & 0x3F`
@@ -129,7 +129,7 @@ inline bool IsSpecialKind(u32 kind)
 struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;
-    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // where clips meet the ground if EdgeRow is 0, and if it is 4
+    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // where block ends meet the ground: if EdgeRow is 0, and if it is 4
     u32 EdgeRow = 5;                             // PatternRow (see patterns.h) of the side in question; 5: none
 };
 enum class EHeightRelation : u32 { Below, OnGround, Above, Inside, NoGround };

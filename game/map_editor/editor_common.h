@@ -174,7 +174,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 ExitParameter = 0; // goes with EEditorStatus::TestWithParameter
     struct SScriptSave {
         CFastStringInt Name, Folder;
-    } ScriptSave; // goes with EEditorStatus::SaveFromScript
+    } ScriptSave; // used with EEditorStatus::SaveFromScript
     enum class ETestStart : u32 { Map, MapWithMode, Cursor } TestStart = ETestStart::Map;
 
     CMwNodRef<CGameCtnChallenge> Challenge;
@@ -195,7 +195,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool IsCursorMovedByKeys = true; // false: the mouse moves the cursor
     bool IsDraggingBox = false;
     SGameCtnSubCell DragFrom, DragTo;      // corners of the box
-    CMwNodLink<CGameCtnBlock> PickedBlock; // the one under the mouse or the cursor
+    CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
     // Where the cursor's box is seen: the screen reaches from -1 to 1.
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;

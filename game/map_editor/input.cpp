@@ -91,7 +91,7 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { DebutTest, DebutTest, &CMapEditorInput::DoNothing },
 };
 
-// The modifier keys also have actions of their own.
+// Control, Shift and Alt also have actions of their own.
 static constexpr EMapAction kControl = SelectMode, kShift = DecalRotateMode, kAlt = ToggleFreeLook;
 
 u32 CMapEditorInput::GetTime() const

@@ -363,7 +363,7 @@ void CGameCtnEditorCommon::UpdateGrid()
     if (!Grid || !Challenge || !Challenge->Grid) return;
     Grid->SetIsVisible(IsGridVisible && !(OrbitalCameraControl && OrbitalCameraControl->IsTopView()));
     const SGameCtnGrid& cells = Challenge->Grid->GetCells();
-    const bool isOnGround = CursorLevel == GetGroundLevel(*Challenge) + 1; // the grid is not needed there
+    const bool isOnGround = CursorLevel == GetGroundLevel(*Challenge) + 1; // on the ground, the grid is not needed
     const GmVec4 color =
         isOnGround ? GmVec4{ 0.5f, 0.5f, 0.5f, 0 } : GmVec4{ GridColor.r, GridColor.g, GridColor.b, GridColorAlpha };
     static_cast<CPlugTreeVisualPlane*>(Grid->GetTree())->SetLineColor(color);

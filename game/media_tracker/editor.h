@@ -160,7 +160,7 @@ private:
     friend struct SMediaTrackerCommands;
     friend struct SMediaTrackerMembers;
 
-    void ButExportClip(); // clip_dialogs.cpp
+    void ButExportClip(); // defined in clip_dialogs.cpp
     void ButExportClip_OnOk();
     void ButImportClip();
     void ButImportClip_OnOk();

@@ -113,7 +113,7 @@ void CGameCtnZizuzUzeveda::DrawPaths(const SSceneHelperDrawSet& visuals) const
     if (!path) return;
     if (DrawCameraPaths)
         for (const SMediaPathKey& key : path->Keys.Keys) AddPoint(visuals, key.Value.Pos, 3);
-    constexpr s32 kSteps = 200; // for one second before and after the present time
+    constexpr s32 kSteps = 200; // the steps in the second before the present time, and in the one after it
     const float now = GetTime();
     GmVec3 last = path->GetKeyAt(now - 1).Value.Pos;
     for (s32 i = 1 - kSteps; i <= kSteps; ++i) {

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <cmath>
 
-constexpr u32 kSampleCounts[] = { 1, 2, 3, 5, 7, 10, 14 }; // on each axis of a pixel
+constexpr u32 kSampleCounts[] = { 1, 2, 3, 5, 7, 10, 14 }; // how many samples a pixel can have on each axis
 
 // clang-format off
 #define PARAM(type, name, field) PARAM_BY(Get, type, name, field)

@@ -66,7 +66,7 @@ private:
     void OnSelectionChanged();
     void OnMove(EGameControlDrag phase, const GmVec3& change);
 
-    std::optional<GmVec3> FindScenePoint() const; // under the pointer
+    std::optional<GmVec3> FindScenePoint() const; // the point under the pointer
     std::optional<GmVec3> FindNewPoint(GmVec2 pointer) const;
     u32 FindVertex(GmVec2 pointer) const;
     bool EditPlane(const SInputValue& event);

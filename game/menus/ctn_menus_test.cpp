@@ -68,7 +68,7 @@ TEST_F(CtnMenus, EachShowingHasItsOwnAnswer)
     const auto closed = Menus->ShowDialog(vote, { .Unanswered = 8 });
     Context.HideMenu(*Menus->Dialogs, 0); // the application hides the menu
     EXPECT_EQ(*closed, 8u);
-    EXPECT_EQ(*Menus->ShowDialog(nullptr, { .Unanswered = 9 }), 9u); // the menu has no such frame
+    EXPECT_EQ(*Menus->ShowDialog(nullptr, { .Unanswered = 9 }), 9u); // null: the menu lacks this frame
 }
 
 TEST_F(CtnMenus, SystemDialogsComeBackWhenTheOneAboveCloses)

@@ -137,7 +137,7 @@ private:
     void OnPickFile(u32 index);
     void ClearFiles();
     void DialogSaveAs_HierarchyUp();
-    void DialogSaveAs_OnRefresh() {} // the button is hidden
+    void DialogSaveAs_OnRefresh() {} // does nothing, because the button is hidden
     void DialogSaveAs_OnValidate();
     void DialogSaveAs_OnCancel();
 
@@ -148,7 +148,7 @@ private:
     SShowing m_Showing;
     std::shared_ptr<EDialogAnswer> m_Answer;
     u32 m_Mode = 0;
-    std::vector<SWait> m_Waits; // the newest last; other dialogs may cover them
+    std::vector<SWait> m_Waits; // the wait messages, the newest last; other dialogs may cover them
     EFileMode m_FileMode = EFileMode::Save;
     CFiles m_AllFiles;
     CMwNodCall<> m_OnPick;

@@ -7,7 +7,7 @@
 class CGameDrovalink3dMood : public CGameXmlNod {
     MW_CLASS(CGameDrovalink3dMood, CGameXmlNod)
 
-    void EdDumpToXml(); // into the program's data folder, for people who design moods
+    void EdDumpToXml(); // writes a file into the program's data folder, for people who design moods
     static void BlendMoods(CGameDrovalink3dMood& out, const CGameDrovalink3dMood& from, const CGameDrovalink3dMood& to,
                            float t); // all values except those of the sky
 

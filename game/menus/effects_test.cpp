@@ -86,7 +86,7 @@ TEST_F(MenuEffects, MoveTheBeams)
     Effect.Period = 1;
     ExpectColor(ColorAt(0.2f, 0), 0, 0);
     ExpectColor(ColorAt(0.2f, 0.5f), 0, 0);
-    // Halfway to the left: the beams with their gaps are 0.7 wide, and have moved by half of 1.7.
+    // The beams are halfway from right to left. With their gaps they are 0.7 wide, so the whole way is 1.7.
     ExpectColor(ColorAt(0.35f, 0.25f), 1, 0);
     const std::unique_ptr<SParamEffect> param = Effect.NewParam(*Control);
     Effect.OnStart(*Control, *param);

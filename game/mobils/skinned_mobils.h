@@ -29,7 +29,7 @@ public:
 private:
     struct SWornSkin {
         CMwNodRef<CSystemPackDesc> Skin;
-        SSha256 Checksum; // tells whether the file was exchanged for a newer one
+        SSha256 Checksum; // changes when the file is exchanged for a newer one
         bool operator==(const SWornSkin&) const = default;
     };
     static std::vector<SWornSkin> GetHere(const SGameMobilSkinDesc& desc);

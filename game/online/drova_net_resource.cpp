@@ -34,5 +34,5 @@ void CGameDrovaNetResource::RestoreSnapshot()
 {
     if (!m_Snapshot) return;
     Content = *std::exchange(m_Snapshot, std::nullopt);
-    InfoValidUntil = 0; // what the master server told was about the new content
+    InfoValidUntil = 0; // what the master server told was about the content that is replaced here
 }

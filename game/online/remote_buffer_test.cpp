@@ -195,7 +195,7 @@ TEST_F(RemoteBuffers, AFailedPageIsAskedForAtOnce)
 
 TEST_F(RemoteBuffers, OldPagesStayReadable)
 {
-    WriteMember<u32>(*Kind, "RefreshServersDuration", 0); // pages are old at once
+    WriteMember<u32>(*Kind, "RefreshServersDuration", 0); // each page is out of date at once
     CGameRemoteBuffer& buffer = *Pool.GetBuffer(Params);
     SScreen screen;
     screen.Watch(buffer);

@@ -26,7 +26,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     virtual void GetMaxCounts(u32* players, u32* spectators) const = 0;
     virtual void GetMaxCountsWithOffsets(u32* players, u32* spectators) const = 0;
     virtual u32 GetVehicleNetQuality() const = 0; // states of vehicles: 2 for finer ones, else 1
-    // Further values that a kind of game tells the master server.
+    // Values that only some kinds of games tell the master server.
     virtual u32 GetRtValue() const { return 0; }
     virtual void SetRtValue(u32) {}
     virtual CFastStringInt GetScnText() const { return {}; }

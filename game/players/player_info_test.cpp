@@ -98,7 +98,7 @@ TEST(PlayerInfo, ArrivesAsItWasSent)
     EXPECT_EQ(read.TagSelection, player.TagSelection);
     EXPECT_EQ(read.NetLevel, kPlayerAll);
 
-    // A record keeps its login, and the highest level at which it was received.
+    // A received record keeps its first login, and in NetLevel the highest level of the messages with it.
     player.SetLogin("bob");
     Receive(read, Send(player, kPlayerAll), kPlayerAll);
     Receive(read, Send(player, kPlayerScores), kPlayerScores);

@@ -52,7 +52,7 @@ private:
     const CMwNodLink<CGameNetwork> m_Session;
     SFrame m_Open, m_Folded;
     bool m_IsFolded = false;
-    u32 m_Scroll = 0; // lines from the newest one
+    u32 m_Scroll = 0; // how many lines the chat is scrolled back from the newest one
     CFastStringInt m_Entered, m_NewestLine;
     std::optional<u32> m_SenderTime; // when the sender's picture was shown, in ms
 };

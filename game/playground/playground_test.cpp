@@ -267,7 +267,7 @@ TEST_F(Playground, NobodyDrivesWhoChoosesInAMenuOrIsOut)
     EXPECT_LT(drive(), 1);
     Game->HideMenu(question.Get(), false);
     EXPECT_GT(drive(), 10);
-    Window.Keys[SDL_SCANCODE_LALT] = 1; // held as well, for example for the horn
+    Window.Keys[SDL_SCANCODE_LALT] = 1; // the left Alt key is held, too, for example for the horn
     EXPECT_GT(drive(), 10);
 }
 
@@ -409,7 +409,7 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
     game.Switcher->SwitchModule(CGameSwitcher::EMode::None);
     SceneGhostServices.CreateMobil = [](const SGameMobilSkinDesc& desc, CGameScene&) -> CMwNodRef<CSceneMobil> {
         const CMwNodRef<CSceneVehicleCar> ghost = CTestPlayground::NewCar();
-        ghost->VisParams.UsesAlternativeEmitters = desc.Usage == 9; // as for every video
+        ghost->VisParams.UsesAlternativeEmitters = desc.Usage == 9; // Usage 9 is for videos
         return ghost.Get();
     };
     for (const auto& [speed, isVideo] : { std::pair(0.5f, false), { 1, true } }) {

@@ -194,7 +194,7 @@ void SGhostSamples::Check(const CClassicArchive& archive)
     if (IsFixedPeriod)
         Times.resize(1);
     else if (Offsets.empty())
-        Times.clear(); // emptied ghosts used to keep one time
+        Times.clear(); // older programs kept one time in a ghost without samples
     else if (Times.size() != Offsets.size())
         archive.ThrowCorrupted("The numbers of samples and times of a ghost differ");
     if (!HasSoundTimes()) archive.ThrowCorrupted("The times of a ghost's samples are out of order, or too long");

@@ -34,8 +34,8 @@ class CGameScene : public CMwNod {
     CSceneMgrCharVis* GetMgrCharVis() const; // also removes the manager's limit on the vertices of a body
     CHmsZone* GetZone() const;
 
-    // The steps of a frame, in this order. The caller does its own work between them.
-    void BeginFrame(u32 timeMs, float period); // also gives each base of CSceneMgrMapColoring its hue
+    // The functions for the steps of a frame, to be called in this order. The caller does its own work between them.
+    void BeginFrame(u32 timeMs, float period); // also gives each base of the map its colour again
     void UpdateManagers();                     // moves what is in the scene
     void UpdateVisuals(std::span<const SGameSceneEntry> entries = {}); // also shows what is new on the map
 

@@ -30,7 +30,7 @@ struct SGameAnswerData : CNetAnswerData {
 // also name the server. Without that, another server could pass them on to its players, and use their signatures to
 // join here in their names.
 struct SGameChallengeData : CNetConnectChallengeData {
-    static constexpr u8 kKind = 1; // marks challenges, and the responses to them
+    static constexpr u8 kKind = 1; // the Kind of these challenges, and of the responses to them
     static constexpr u32 kSize = 32;
 
     SGameChallengeData() { Kind = kKind; }

@@ -190,7 +190,7 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGameNetPlayerInfo> LocalPlayer;
     CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayerInfos;    // the local one first
     CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // all players who do not watch
-    const std::unique_ptr<SGameNetMembers> Members;            // what else the session knows of each: players.h
+    const std::unique_ptr<SGameNetMembers> Members;            // what else the session knows of the players: players.h
     std::vector<u8> RefereeIds;
     const std::unique_ptr<SGameServerLists> Lists;
     const std::unique_ptr<CGameServerBrowser> Browser;

@@ -10,7 +10,7 @@ class CGameStation : public CGameNod {
 
     void InitFromDesc(std::shared_ptr<SGameStationDesc> desc);
     bool HasTitle() const { return Desc && Desc->TitleId.IsAssigned(); }
-    bool IsOwnedByPlatform() const { return Desc && Desc->State == 1; } // it cannot be emptied
+    bool IsOwnedByPlatform() const { return Desc && Desc->State == 1; } // if so, the user cannot unload its title
     CFastStringInt GetTitleDisplayText(CGameDrovaTitle::List titles) const;
 
     std::shared_ptr<SGameStationDesc> Desc;

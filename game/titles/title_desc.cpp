@@ -180,7 +180,7 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
     if (const std::unique_ptr<CClassicBuffer> old = fid.OpenForReading()) {
         former.resize(old->GetSize());
         if (!old->ReadAll(former.data(), u32(former.size()))) return false;
-        // keeps a file with a mistake, which its author can correct
+        // does not overwrite a file with a mistake, because its author can correct it
         if (!former.empty() && !document.LoadFromMemory(former)) return false;
     }
     TiXmlElement* root = document.RootElement();

@@ -47,8 +47,8 @@ class CHmsLightMapParam : public CMwNod {
     bool PeelContextFlag = true, IndirectPeelFlag = false, PeelPrePassFlag = true;
     bool ComputeLightIndex = false;
 
-    // The result.
-    bool IsBump = false;   // the light map also tells from which direction the light comes
+    // What the computed light map holds.
+    bool IsBump = false;   // the result knows from where the light comes
     bool SkipTyTz = false; // the compact form, without the three directional targets
     u32 BumpNorm = 1;      // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
     bool IsHdr = false;

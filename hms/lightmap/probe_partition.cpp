@@ -31,7 +31,7 @@ template <class Visit> void ForEachCellAndParent(SLevel& fine, SLevel& coarse, c
     });
 }
 
-// Flat cells are first stacked until they are about as high as deep.
+// Returns a level with larger cells. Flat cells are first stacked until they are about as high as deep.
 SLevel GetCoarser(const SLevel& fine)
 {
     const auto [x, y, z] = fine.Counts;

@@ -50,7 +50,7 @@ public:
     CHmsZone* GetZone() const { return m_Zone; }
     void SetParams(const SHmsVPackerParams& params); // keeps the present grid
     const SHmsVPackerParams& GetParams() const { return m_Params; }
-    void SetLightMap(CHmsVPackerLightMap* lightMap); // ignores one that the device cannot compute
+    void SetLightMap(CHmsVPackerLightMap* lightMap); // ignores a light map that the device cannot compute
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
     // Replaces the grid for all that is packed here. By default the new one lies just around the objects.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);

@@ -28,7 +28,7 @@ private:
     struct STimed : SShown {
         GmVec3 Acceleration = {};
         bool IsJump = false;   // the state does not continue the motion of those before it
-        bool HasRates = false; // otherwise the vehicle stands here until the next state
+        bool HasRates = false; // false: the vehicle is shown at this state until the next one
         std::array<bool, 3> IsCurved = {};
     };
     enum class EMode { Following, Extrapolating, Capped, Blending };

@@ -11,7 +11,7 @@ struct SHmsExposure {
     float GetStops() const { return IsAutomatic ? Dynamic : Dynamic + Static; }
 
     float Static = 0;        // only counts while IsAutomatic is off
-    float Dynamic = 0;       // always counts
+    float Dynamic = 0;       // counts whether IsAutomatic is on or off
     bool IsAutomatic = true; // the exposure follows the brightness of what is seen
     u32 Epoch = 0;           // whenever it changes, the exposure starts anew
 };

@@ -176,7 +176,7 @@ std::optional<GmFrustum> CHmsPortal::ClipFrustum(const GmFrustum& frustum, const
     if (farthest.z < frustum.ZNear) return frustum;
 
     GmRect slopes = ProjectOutline(corners, frustum.ZNear);
-    if (nearest.z < frustum.ZNear) { // the opening goes on past the eye, on the side that it faces away from
+    if (nearest.z < frustum.ZNear) { // the opening goes on behind the eye, and so reaches to the border of the view
         const GmVec3 normal = place.GetAxisZ();
         if (std::fabs(normal.x) <= kEpsilon && std::fabs(normal.y) <= kEpsilon) return frustum;
         if (normal.x < -kEpsilon) slopes.XMax = frustum.XMax;

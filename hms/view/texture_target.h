@@ -96,8 +96,8 @@ public:
     // If this is not None, the picture shows the materials themselves, and tone mapping leaves it as it is.
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
-    // Effects hand these on to each other and to the renderer.
-    bool IsDrawing = true;              // false: effects draw nothing, and only create what later pictures need
+    // Effects hand the following values on to each other and to the renderer.
+    bool IsDrawing = true;              // false: effects only create what they need later
     CPlugBitmap* Destination = nullptr; // what the current effect draws into
     EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops

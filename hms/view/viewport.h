@@ -59,7 +59,7 @@ class CHmsViewport : public CMwNod {
 
     void Update(u64 nowTicks = GetPerfTicks()); // draws one frame
     void RenderCameraAlone(CHmsCamera& camera);
-    bool IsDrawing() const { return m_IsDrawing; } // what runs within a frame must not ask for another one
+    bool IsDrawing() const { return m_IsDrawing; } // true during a frame, in which no other frame may be asked for
 
     SHmsNat2 GetSize() const { return m_Size; }
     float GetAspect() const { return float(m_Size.x) / float(m_Size.y); }

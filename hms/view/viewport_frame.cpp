@@ -129,7 +129,7 @@ void CHmsViewport::DrawLayer(bool isOverlay)
 
 void CHmsViewport::DrawCameras()
 {
-    constexpr float kMostOfTheScreen = 3.2f; // an area; that of the screen is 2 x 2
+    constexpr float kMostOfTheScreen = 3.2f; // an area on the screen, which measures 2 x 2
     std::optional<GmRect> covered;
     // By index, because the owners of cameras may change the list meanwhile.
     for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) {

@@ -8,7 +8,7 @@
 // text. "Model" begins a new one, whose textures and values the later keys name. All paths count from the data folder,
 // and none leads out of it.
 
-struct SImportedMaterialFolders {     // empty, or ended by a separator
+struct SImportedMaterialFolders {     // each path is empty, or ended by a separator
     CFastStringInt MaterialFolder;    // the folder of the texts and their images
     CFastStringInt TextureCopyFolder; // if given, the images are copied there, and used from there
 };

@@ -358,7 +358,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
                             .MultRight(InverseOf(GmIso4(place).MultRight(scale)));
     const GmIso4 parentByKeys = places.ByKeys;
     if (isDummy) tree->Location = place;
-    // The file has a mesh and its matrix where they stood in the scene when it was made.
+    // The file has the vertices of a mesh, and its matrix, as they stood in the scene when the mesh was made.
     if (object) {
         GmIso4 origin = object->Location;
         // Blender's matrices do not tell where a child stands, but its pivot does

@@ -100,8 +100,8 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
     for (const auto& [x, y, z] : matrices)
         for (const auto& [node, corner] : cases) {
             SCOPED_TRACE(testing::Message() << x << " " << corner.x);
-            // The file has the vertices where the mesh's matrix puts them. Its keys do not repeat that a mesh is
-            // mirrored.
+            // In the file, the vertices stand where the matrix of the mesh has put them. The keys of the node do not
+            // repeat that the mesh is mirrored.
             S3dsTestMesh box = kBox;
             box.Matrix = { { x, 0, 0 }, { 0, y, 0 }, { 0, 0, z }, {} };
             for (GmVec3& vertex : box.Vertices) vertex = { vertex.x * std::fabs(x), vertex.y * y, vertex.z * z };

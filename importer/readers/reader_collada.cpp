@@ -160,7 +160,7 @@ private:
     size_t m_VertexCount = 0, m_PolyCount = 0;                       // the sums over all copies of meshes
     std::set<std::string_view> m_Animated;                           // ids of nodes
 
-    // These belong to the geometry that is being read.
+    // The sources, vectors and vertices of the geometry that is being read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;
     std::map<std::pair<const TiXmlElement*, u32>, SVectors> m_Vectors;
     std::map<const TiXmlElement*, SVertexRange> m_Vertices; // the vertices that were made from each source

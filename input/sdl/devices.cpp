@@ -196,7 +196,7 @@ float CInputDeviceDx8Pad::ReadAxis(int axis, s16 value) const
 static float DegreesOfHat(u8 hat)
 {
     constexpr float kCentred = kHatCentred;
-    // by the bits up, right, down and left
+    // in degrees, by the bits of `hat`: 1 up, 2 right, 4 down, 8 left
     constexpr float kDegrees[] = { kCentred, 0,   90,       45,       180, kCentred, 135,      kCentred,
                                    270,      315, kCentred, kCentred, 225, kCentred, kCentred, kCentred };
     return kDegrees[hat & 15];

@@ -3,7 +3,7 @@
 #include "curve/func.h"
 #include "motion/tracks/track.h"
 
-// Runs a function over a light: one that it is given, or that of its owner.
+// Changes a light over time by a function. The light is that of the owner, or the one that SetLight was given.
 class CMotionLight : public CMotionTrack {
     MW_CLASS(CMotionLight, CMotionTrack)
 

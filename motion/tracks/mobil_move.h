@@ -14,7 +14,7 @@ class CMotionTrackMobilMove : public CMotionTrack {
 
     CMwNodRef<CFuncKeysTrans> KeysTrans;
     bool IsAbsolute = false;
-    static inline float s_ParametrizationDistMax = 1; // the longest chord
+    static inline float s_ParametrizationDistMax = 1; // the longest chord by which the length of the path is measured
 
 private:
     void Run();
@@ -28,7 +28,7 @@ private:
 
     CMwNodRef<CFuncKeysReal> m_ValueByDistance;
     u32 m_KeyHint = 0, m_DistanceHint = 0;
-    // How far a relative movement has got.
+    // Where a relative movement was when the owner was last moved.
     GmIso4 m_ShownLocation;
     u32 m_ShownWrapCount = 0;
 };

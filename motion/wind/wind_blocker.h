@@ -30,7 +30,7 @@ class CMotionWindBlocker : public CMotionManaged {
     float TurbulenceBase = 0.5f, TurbulenceBaseXCenter = 0.5f, TurbulenceBaseXCenterVal = 0.5f, TurbulenceBaseXMult = 1;
     float SillageCoeffX = 1, SillageCoeffY = 1, SillageBase = 0.75f, SillageOffsetMult = 0.5f;
 
-    // For the new shadowing alone.
+    // Only used with UseNewWindShadowing.
     float SizeF7F3Ratio = 1; // the size in a strong wind to that in a light one
     float BlockerPosRatio = 0.5f, TurbulencePosRatio = 0.5f;
     float TurbulenceMaxAwa = kPi, TurbulenceFadderAwa = kPi;

@@ -9,7 +9,7 @@ struct CMotionWindBlocker::SSituation {
     GmVec2 Along;          // the segment's direction
     GmVec2 Wind;           // the wind as the moving object feels it, in knots
     float WindSpeed, WindAngle;
-    float BowAngle;            // the angle between that wind and the bow; only set for the new shadowing
+    float BowAngle;            // the angle between the felt wind and the bow; only set with UseNewWindShadowing
     float Scale;               // a factor for the length of shadows, which is smaller in strong winds
     float WindAlong;           // the cosine between the segment and where the wind comes from
     float PointSide, WindSide; // their signs tell the side of the segment

@@ -326,7 +326,7 @@ TEST_F(MasterServer, JoinsTheTwoPartsOfOneFile)
     } cases[] = {
         { Part("56789", "5-9/10"), 0, "0123456789" },
         { Part("56789", "5-9/10", ""), 0, "0123456789" },
-        { whole, 0, "0123456789" }, // a server without ranges
+        { whole, 0, "0123456789" }, // the server ignores the requested range
         { Part("56789", "5-9/10", kTuesday), -1, "01234" },
         { Answer("0123456789", kTuesday), -1, "01234" },
         { Part("789", "7-9/10"), -1, "01234" },

@@ -66,7 +66,7 @@ void CNetMasterTransferQueue::Pump()
             if (!last || each->Priority != last->Priority || each->m_Turn > last->m_Turn) last = each.Get();
         }
         if (running >= m_MaxRunning) {
-            // When it has stopped, OnResult() calls Pump() again.
+            // When the interrupted transfer has stopped, OnResult() calls Pump() again.
             if (last && last->Priority > transfer->Priority) Interrupt(*last);
             return;
         }

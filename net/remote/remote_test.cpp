@@ -343,7 +343,8 @@ TEST_F(Remote, ToolsAreCalledBack)
     EXPECT_FALSE(call.Resume());
     EXPECT_TRUE(result) << fault;
 
-    // The other answer comes late. The next call is for tools of the second version alone.
+    // The second tool answers the first call late. The next call is only for tools that use the second version of the
+    // methods.
     RpcPushTarget("kvz://remote?api=2");
     call = RpcCallString("Greet", "you", &result, &fault);
     ASSERT_TRUE(call.Resume());

@@ -62,7 +62,7 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
     if (sent < PrevDiscontinuityTime || m_IsJumpPending) return;
     if (m_Core.Timer.RealStepMs >= kLongFrame || realTime - m_Core.Timer.NowMs >= kLongFrame) return;
     GamePing = hold > trip ? -1 : s32(trip - hold);
-    if (isOwnClock || m_Core.IsGamePaused()) return; // after a pause the clock is corrected
+    if (isOwnClock || m_Core.IsGamePaused()) return; // a paused clock is only corrected after the pause
     // A slow answer only counts if there was no other one for a while.
     const bool isRecent = LatestSynchronization != 0 && realTime - LatestSynchronization < kPatience;
     if (isRecent && u32(GamePing) > kGoodPing) return;

@@ -112,7 +112,7 @@ void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromP
     constexpr u32 kPause = 120'000;
     const auto known = std::ranges::find_if(UrlSources, [&](const auto& each) { return EqualsNoCase(each->Url, url); });
     if (DownloadState == EState::Done) return;
-    if (known != UrlSources.end()) { // an address that has failed may be back later
+    if (known != UrlSources.end()) { // if this address has failed, it may work again later
         if (isFromPeer || (*known)->HasOtherFile || (*known)->URLSourceState != CNetURLSource::EState::Done) return;
         UrlSources.erase(known);
         m_UrlRestartTime = Now() + kPause;
@@ -245,7 +245,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
             return false;
     }
     if (!ActiveSource) return Manager.CanStartDownload();
-    // Another player has to be quicker by a good deal.
+    // An offer counts only if the other player would be quicker by a good deal.
     const u64 held = ActiveSource->NbChannelsUsed, rest = total - done;
     if (channels <= held) return false;
     return held == 0 || rest / std::min<u64>(left + held, channels) + NetTransferParams.NearFinishedTime < rest / held;

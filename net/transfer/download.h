@@ -72,7 +72,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     enum EPriorityFlag : u8 { kWasUrgent = 2, kWasNormal = 4 };
     u8 PriorityFlags = 0;
     CFastBuffer<CMwNodRef<CNetSource>> Sources;
-    u32 NbOfEffectiveSources = 0; // how many sources may have the whole file
+    u32 NbOfEffectiveSources = 0; // how many sources can still turn out to have the whole file
     CNetSource* ActiveSource = nullptr;
     CFastBuffer<CMwNodRef<CNetURLSource>> UrlSources;
     CNetURLSource* ActiveUrlSource = nullptr;

@@ -40,7 +40,7 @@ class CNetFileTransfer : public CMwNod {
     void OnConnectionEstablished(CNetConnection& connection);
     void OnConnectionClosed(CNetConnection& connection);
     void OnFormReceived(const CNetFileTransferForm& form, CNetConnection& connection);
-    u32 GetSendingSize() const { return m_Sent->GetTotal(); } // bytes in the last second
+    u32 GetSendingSize() const { return m_Sent->GetTotal(); } // bytes sent in the last second
     u32 GetReceivingSize() const { return m_Received.GetTotal(); }
     void AccountReceived(u32 size, ENetChannel channel) { m_Received.Push(size, channel, GetNow()); }
     void SetReceiveBandwidthLimit(u32 limit);
@@ -173,7 +173,7 @@ private:
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
     u32 m_DiskTime = 0;                           // when the disk is tried again, after too many errors
-    u32 m_SourceMessages = 0, m_QueueAnswers = 0; // messages sent in this update
+    u32 m_SourceMessages = 0, m_QueueAnswers = 0; // sent in this update: messages to sources, answers about queues
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;
     // Shared, because callbacks hold it, too.

@@ -49,7 +49,7 @@ struct SNetFileTransferParams {
     // Limits for the connections of the game's client, all kinds together.
     u32 MaxClientConnections = 50, MaxClientConnectionsInProgress = 10;
 
-    // Failures until something is given up.
+    // How many failures it takes until something is given up.
     u32 MaxConnectionAttempts = 3, MaxRelayAttempts = 5, MaxSourceAttempts = 5, MaxUploadAttempts = 5,
         MaxMessageAttempts = 10, MaxWriteErrors = 10;
 

@@ -879,7 +879,7 @@ TEST_F(FileTransfer, NobodyHoldsAllPlaces)
     }
 }
 
-// No other player can connect to the second player, who has connected to the owner, though.
+// The second player is behind a router: nobody can connect to this player, who can connect to the owner, though.
 TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
 {
     SPlayer &owner = AddPlayer(), &first = AddPlayer(), &second = AddPlayer();

@@ -223,9 +223,9 @@ void CPlugSkel::OnParentsWritten(const CFastBuffer<u32>&)
 {
     for (u32& parent : JointParentIndexs)
         if (parent >= GetJointCount()) parent = kNoJoint;
-    // In every circle there is a joint whose parent is itself or stands after it. If the joints were sorted before, it
-    // is the one that was written.
-    std::vector<u32> walks(GetJointCount(), kNoJoint); // for each joint, the start of the first walk up to reach it
+    // One of the joints in a circle has itself or a later joint as its parent. This one becomes a root. If parents
+    // stood before their children until now, it is the joint whose parent was written.
+    std::vector<u32> walks(GetJointCount(), kNoJoint); // the start of the first walk up that reached the joint
     for (u32 start = 0; start < GetJointCount(); ++start) {
         u32 joint = start;
         for (; joint != kNoJoint && walks[joint] == kNoJoint; joint = JointParentIndexs[joint]) walks[joint] = start;

@@ -9,7 +9,7 @@ class CPlugFileFidCache : public CPlug {
     MW_CLASS(CPlugFileFidCache, CPlug)
 
     struct SFile {
-        CFastStringInt Path; // the path below the folder
+        CFastStringInt Path; // the path of the file below the folder FolderName
         u64 Size = 0, LastWriteTime = 0;
 
         void Archive(CClassicArchive& archive);

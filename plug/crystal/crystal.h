@@ -83,7 +83,8 @@ public:
     bool SetPlaneGroup(CCrystalFaces faces);
     void ClearPlaneGroup(CCrystalFaces faces);
 
-    // Defined in crystal_extrude.cpp. The new vertices lie on the old ones until the caller moves them.
+    // Defined in crystal_extrude.cpp: separates or extrudes faces and edges. The new vertices lie on the old ones until
+    // the caller moves them.
     enum EFaceClass : u32 { kFaceSelected, kFaceNotSelected };
     enum EVertexClass : u32 { kVertexBorder, kVertexInside, kVertexOutside };
     void ClassifyForFaces(CCrystalFaces faces); // writes the class of each element into its mark

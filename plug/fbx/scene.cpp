@@ -84,7 +84,7 @@ SFbxObject& CFbxScene::AddObject(const CFbxRecord& record, std::string_view key)
 
 void CFbxScene::ReadConnections(const CFbxRecord& connections)
 {
-    std::set<std::array<std::string_view, 3>> known; // those read so far, because some files repeat connections
+    std::set<std::array<std::string_view, 3>> known; // the connections read so far, because some files repeat them
     for (const CFbxRecord& record : connections.Records) {
         if (record.Name != "C" && record.Name != "Connect") continue;
         const std::array<std::string_view, 3> ends{ record.GetKey(1), record.GetKey(2), record.GetText(3) };

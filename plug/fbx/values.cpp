@@ -104,7 +104,7 @@ template <class T> T ParseNumber(std::string_view token)
     }
 }
 
-// These find the value at `index` in a record. FindToken returns false if the record has fewer values.
+// These functions find the value at `index` in a record. FindToken returns false if the record has fewer values.
 bool FindToken(std::string_view values, u32 index, std::string_view* token)
 {
     while (TakeFbxToken(&values, token))

@@ -37,7 +37,7 @@ TEST(GeneratedImage, IsStoredWithinItsBitmap)
     EXPECT_TRUE(loaded->IsLdrColor());
 
     std::vector<u8> chunk = Save(*bitmap->Image);
-    chunk[20] = 3; // the width
+    chunk[20] = 3; // the width of the picture
     CPlugFileGen damaged;
     EXPECT_FALSE(Load(damaged, chunk));
 

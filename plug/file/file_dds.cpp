@@ -23,7 +23,7 @@ constexpr u32 kMagic = FourCC("DDS ");
 struct SDdsHeader {
     u32 Size = 124;
     u32 Flags = 0, Height = 0, Width = 0;
-    u32 PitchOrSize = 0; // bytes of one row, or of the whole image
+    u32 PitchOrSize = 0; // bytes of one row; if Format has a FourCC, those of the whole image
     u32 Depth = 0, MipCount = 0, Reserved[11] = {};
     struct {
         u32 Size = 32;

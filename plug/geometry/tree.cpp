@@ -234,7 +234,7 @@ bool CPlugTree::RunGenerators(bool force)
     if (isOwnDue) RunOwnGenerator();
     bool hasRunBelow = false;
     for (CPlugTree* tree : GetSubTrees())
-        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force); // trees just made are complete
+        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force); // what was just made is complete
     if (hasRunBelow) UpdateOwnBBox();
     return isOwnDue || hasRunBelow;
 }

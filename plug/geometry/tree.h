@@ -86,7 +86,7 @@ class CPlugTree : public CPlug {
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;
 
     void UpdateBBox();    // of this tree and all below it, from the leaves up
-    void UpdateOwnBBox(); // from its visual and the boxes that the children have
+    void UpdateOwnBBox(); // computes it from the tree's visual and the boxes of its children
 
     // Hides trees that show nothing, and turns off their shadows.
     void PruneVisibilityFlags();

@@ -20,7 +20,7 @@ struct SPlugModelConvertParams {
     bool IsSurfacesOnly = false;
     bool IsSingleMeshInNode = true;    // a node's only mesh goes into the node's own tree
     bool IsBakeMeshLocations = true;   // moves the vertices of a mesh, not its tree
-    bool IsOptimizeVertexOrder = true; // for the caches of graphics cards
+    bool IsOptimizeVertexOrder = true; // orders vertices for the caches of graphics cards
     bool IsNameTreeAfterMaterial = false;
     bool IsModelUsedUp = false; // the model is not needed afterwards, so its meshes may be changed without a copy
     SPlugModelMeshTolerances Tolerances = {};

@@ -12,7 +12,7 @@ public:
     };
 
     CNumberRuns() = default;
-    explicit CNumberRuns(u32 count) { Add({ 0, count }); } // from 0 to count - 1
+    explicit CNumberRuns(u32 count) { Add({ 0, count }); } // holds the numbers from 0 to count - 1
 
     void Add(u32 number) { Add({ number, number + 1 }); }
     void Add(const SRun& run)

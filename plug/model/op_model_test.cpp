@@ -40,12 +40,12 @@ TEST(OpModel, StoresItsListsInSmallForms)
     data.ValuePairs = { { { 1 }, { 2 } } };
 
     const std::vector<u8> file = Save(*model);
-    EXPECT_TRUE(Holds(file, R"(08 00 00 00  09 00 00 00                               // ItemWords: 8 and 9
-        05 00 00 00  06 00 00 00  00 00 00 00  08 00 00 00  09 00 00 00              // and come again
+    EXPECT_TRUE(Holds(file, R"(08 00 00 00  09 00 00 00                               // the items end
+        05 00 00 00  06 00 00 00  00 00 00 00  08 00 00 00  09 00 00 00              // the items once more
         00 00 00 00  00 00 00 00  01 00 00 00                                        // no ids, a mesh
         00 00 00 00  01 00 00 00  0A 00 00 00  01 00 00 00
-        01 00 00 00  FF 01 10 20                                                     // its normal
-        00 00 00 00  00 00 00 00  00 00 80 3F  00 00 00 40                           // range of its Uvs0
+        01 00 00 00  FF 01 10 20                                                     // the normal of the mesh
+        00 00 00 00  00 00 00 00  00 00 80 3F  00 00 00 40                           // its texture
         03 00 00 00  00 00 00 00  FF FF FF FF  FF 7F FF 7F
         03 00 00 00  00 00 00 00 00 00  03 00 00 00  02 00 FE FF 01 00               // its corners
         01 00 00 00  07 00 00 00)"));

@@ -6,7 +6,7 @@
 // Finds when moving things and rays first meet the surfaces around them.
 
 struct SGmSurfMoving : SGmSurfPlaced {
-    GmVec3 Motion; // during the step
+    GmVec3 Motion; // how far it moves during the step
 };
 
 struct SGmRay {

@@ -26,7 +26,7 @@ struct SFormerFlags {
     std::initializer_list<SMove> Moves;
     u64 Inverted = 0;
     s32 Receiver = -1;                // bit that says: shadows fall on the surface
-    s32 FirstGroup = -1;              // bit that says: only shadows of the first group do so
+    s32 FirstGroup = -1;              // bit that says: only shadows of the first group fall on it
     u8 ShallowBias = 0, BiasBits = 0; // first bit, and number of bits, of BiasZ
     s32 VIds = -1;
     u32 Always = 0;

@@ -18,7 +18,7 @@ constexpr const char* kCarsHeader = R"(
     04  04 00 00 00 43 61 72 73  00 00 00 00  00 00 00 00   // version, "Cars", no painter
     01  00 40 02 09  04 00 00 00 53 6B 69 6E                // one DDS image "Skin"
     0D 00 00 00 43 61 72 73 5C 53 6B 69 6E 2E 64 64 73      // "Cars\Skin.dds"
-    01 00 00 00  00 00 00 00                                // mip maps, no other folder
+    01 00 00 00  00 00 00 00                                // has mip maps; no other folder
 )";
 constexpr u32 kImage = ClassIdOf<CPlugFileImg>;
 

@@ -147,7 +147,7 @@ void DoLanding(CTuning& it, CClassicArchive& archive)
     if (version == 3) DoFields(archive, OldReals<2>());
     if (version >= 4)
         DoFields(archive, it.AfterJumpOrientationAngularSpeedThreshold);
-    else // older cars do without that force, whatever they stored
+    else // older cars do without this force, whatever coefficient they stored
         it.AfterJumpOrientationForceCoef = 0;
 }
 

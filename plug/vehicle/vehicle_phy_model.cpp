@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CPlugVehiclePhyModel) = {
         FIELD(BackWheelHalfWidth),
         FIELD_AS(BBoxCenter, BBox.Center),
         FIELD_AS(BBoxHDiag, BBox.HalfDiag),
-        VALUE(bool, WheelIsDriving), // these three name no wheel, so they are neither read nor written
+        VALUE(bool, WheelIsDriving), // like the next two, it names no wheel, and so is neither read nor written
         VALUE(bool, WheelIsSteering),
         VALUE(CFastString, WheelSurfaceTreeId),
         NODE(Materials, CMwRefBuffer),

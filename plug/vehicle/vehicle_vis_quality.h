@@ -22,7 +22,7 @@ struct SPlugVehicleVertex {
 };
 struct SPlugVehicleDamageVertex {
     GmVec3 Pos, DamageOffset;
-    float Weights[2]; // how much the damage of each of the two zones moves it
+    float Weights[2]; // how much the damage of each of its two zones moves the vertex
     u8 Entry, Zones[2], Unused;
     GmVec3 Normal, DamagedNormal;
     GmVec2 Uv;
@@ -44,7 +44,7 @@ struct SPlugVehicleGlassGeometry {
 };
 
 struct SPlugVehicleZoneBinding {
-    u8 Zones[2] = {}; // the nearest first
+    u8 Zones[2] = {}; // the two nearest damage zones, the nearest first
     float Weights[2] = { 1, 0 };
 };
 // Returns the two zones whose points are nearest. Of equally near points the earlier one counts. If the distances give

@@ -9,8 +9,8 @@ struct SDecalGrid {
     u32 CellCountX = 16, CellCountY = 8, CellCountZ = 16;
     GmVec3 Origin{ -512, -512, -512 };
 
-    // On each axis, places outside of the grid belong to the last cell, even those below the grid. Only places less
-    // than one cell below it belong to the first cell.
+    // Returns the cell of a position. On each axis, a position less than one cell below the grid counts as in the first
+    // cell. Any other position outside of the grid counts as in the last one.
     GmNat3 GetCell(const GmVec3& position) const;
     GmBoxAligned GetCellBox(const GmNat3& cell) const;
 };

@@ -19,7 +19,7 @@ class CSceneHelperMgrCollision : public CSceneHelperMgr {
         EDisplayItemMode DisplayItemMode = EntireGroup;
         ECollisionGroup CollisionGroup = Actor; // None: all groups
         bool DrawAABBs = true, DrawSurfacesPlain = true, DrawSurfacesWireFrame = true, DrawSurfaceLocs = true;
-        bool DrawOverlay = true; // surfaces show through what hides them
+        bool DrawOverlay = true; // draws surfaces over everything else, so that nothing hides them
         bool UseInterAABB = false;
         // With UseInterAABB, only what meets this box is shown. If InterAABBHalf.x is negative, everything is shown.
         GmVec3 InterAABBCenter, InterAABBHalf{ 1, 1, 1 };

@@ -52,7 +52,7 @@ class CSceneMobil : public CSceneObject {
     // For mobils that are driven: who drives them, and how. Inputs are not clamped.
     enum class EControl : u32 {
         None,
-        Physics,      // by the physics of the scene
+        Physics,      // the physics of the scene moves it
         Extrapolated, // from what another player sends
         Recorded,     // by a ghost's recording
     };

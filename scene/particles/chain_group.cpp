@@ -125,7 +125,7 @@ void SSceneParticleChains::DrawVisits()
     const u32 sides = m_Mesh.GetSideCount(), count = u32(m_Visits.size());
     const u64 sideCount = u64(sides) * (count + 1);
     if (!m_Mesh.HasRoom(sideCount + 2, 6 * sideCount)) return;
-    const float cos15 = std::cos(kPi / 12), sin15 = std::sin(kPi / 12), half = std::sqrt(0.5f); // sine of 45 degrees
+    const float cos15 = std::cos(kPi / 12), sin15 = std::sin(kPi / 12), half = std::sqrt(0.5f); // half: sin 45 degrees
     const auto addRing = [this, sides](const SVisit& visit, const GmVec3& center, float radius, GmVec2 normal,
                                        bool isFirst) {
         m_Mesh.AddRing({ center, visit.Part.AxisX, visit.Part.AxisY, radius, visit.Color, normal }, !isFirst);

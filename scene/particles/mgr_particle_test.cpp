@@ -542,7 +542,7 @@ TEST_F(SceneImpacts, LeaveNoDecalsUponEachOther)
     EXPECT_EQ(CountDecals(4, {}), 1u);
     EXPECT_EQ(CountDecals(1, { 0.05f, 0, 0 }), 1u); // left out, because it would lie in the middle of a larger decal
     EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u);
-    EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u); // replaces the one before
+    EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u); // the new decal replaces the one before
     EXPECT_EQ(CountDecals(2, { 10.3f, 0, 0 }), 3u);
 }
 

@@ -20,7 +20,7 @@ struct Vortices : testing::Test {
         for (CSubModel* sub : { &Smoke, &Filaments }) sub->SpawnCond = CSubModel::ESpawnCond::None;
         Particles.AcquireModelGroups(*Model);
     }
-    // The filament reaches from there 5 m along z.
+    // Emits a filament that reaches from `position` 5 m along z.
     void EmitFilament(u32 time, const GmVec3& position) { Emit(Filaments, time, position); }
     void EmitSmoke(u32 time, const GmVec3& position) { Emit(Smoke, time, position); }
     std::vector<GmVec3> GetSmoke()

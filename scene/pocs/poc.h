@@ -27,7 +27,7 @@ class CScenePoc : public CSceneObject {
     void OnRemovedFromScene() override;
 
 protected:
-    static bool IsSimulationPaused(); // while it is paused, all things sound as if they stood still
+    static bool IsSimulationPaused(); // while the simulation is paused, all things sound as if they stood still
     explicit CScenePoc(CHmsPoc* hmsPoc) : m_HmsPoc(hmsPoc) {}
     CHmsPoc& GetHmsPoc() const { return *m_HmsPoc; }
 

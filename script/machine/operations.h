@@ -6,7 +6,7 @@
 // gets the result. In operations whose name ends with "By", B is the number itself. The place is the element of the
 // text that ran last.
 
-// Each of these is a few instructions of the run loop.
+// Each of these operations is a few instructions of the run loop.
 #define SCRIPT_SHORT_OPERATIONS(X)                                                                                     \
     X(Step)           /* counts one instruction */                                                                     \
     X(Enter)          /* counts two instructions, a body and its first statement; A is the place of the body */        \

@@ -130,7 +130,7 @@ public:
     CFastStringInt FileName;
     const SScriptNode* Root = nullptr; // null after an error from which the parser cannot recover
 
-    CFastString Source; // names are parts of it
+    CFastString Source; // the text of the script; names refer to parts of it
     std::deque<SScriptNode> Nodes;
     std::deque<CFastStringInt> Texts;
     std::deque<CFastString> Sections;

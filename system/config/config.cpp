@@ -69,7 +69,7 @@ struct SOldCarQuality {
     u32& Quality; // files hold this value less 1
 };
 struct SOldShadow {
-    u32& Shadow; // was stored as whether all cars have a shadow
+    u32& Shadow; // older programs stored whether all cars have a shadow
 };
 struct SOldCacheSize {
     u64& Size; // was stored in 32 bits
@@ -553,7 +553,7 @@ void CSystemConfig::Flush()
 {
     if (!Fid || (!NeedsSave && m_Changes.empty())) return;
     const CMwNodRef<CSystemFid> file(Fid);
-    file->UnlinkNod(); // otherwise the next line would find this object and not read the file
+    file->UnlinkNod(); // otherwise LoadNodRefFromFid would return this object and not read the file
     const auto inFile = NeedsSave ? CMwNodRef<CSystemConfig>() : LoadNodRefFromFid<CSystemConfig>(*file);
     CSystemConfig& saved = inFile ? *inFile : *this;
     for (const auto& change : m_Changes) change(saved);

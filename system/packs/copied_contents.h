@@ -22,7 +22,7 @@ public:
     static constexpr u8 kMark = 0xFF; // written in place of a reference's version
     // Returns false if the reference is to be written as in a file.
     static bool Write(CClassicArchive& archive, CSystemPackDesc* content);
-    static bool Read(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content); // reads what follows the mark
+    static bool Read(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content); // reads what Write put after kMark
 
 private:
     FContents* const m_Contents;

@@ -94,7 +94,7 @@ CMwRoutine AnnounceStart(CGameCtnApp& app)
 
 enum class EUse { Shown, Played, Edited };
 
-// Shows a load screen if there are `tips`.
+// Makes `map` the current map, and sets up its scene. Shows a load screen only if there are `tips`.
 CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use,
                     std::optional<CGameCtnLoadProgress::ETips> tips, SLightMapRequest lightMap)
 {

@@ -174,7 +174,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
         ASSERT_EQ(scene.GetFxRoot(), effects.Get());
         EXPECT_TRUE(effects->GetIsActive() && Viewport.Stereo.IsEffectActive) << round;
         scene.RefreshFx();         // as new display settings do
-        scene.SetFxEnabled(false); // as editors do
+        scene.SetFxEnabled(false); // editors switch the effects off
         EXPECT_FALSE(effects->GetIsActive());
         scene.SetFxEnabled(true);
         EXPECT_TRUE(effects->GetIsActive()) << round;

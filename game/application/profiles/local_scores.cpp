@@ -56,7 +56,7 @@ void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInf
         CountMedals(app, &info);
     };
     update(map);
-    for (const auto& item : MapInfoCache().GetInfos()) { // campaigns count the medals of their own file of the map
+    for (const auto& item : MapInfoCache().GetInfos()) { // other files of the same map have medals of their own
         auto& other = static_cast<CGameCtnChallengeInfo&>(*item);
         if (&other != &map && !other.IsFolder() && other.MapIdent.Id == map.MapIdent.Id) update(other);
     }

@@ -150,7 +150,7 @@ EMwParamResult CGameEditorAnim::ModelOpenFromName(const CFastStringInt& name)
     return kParamDone;
 }
 
-// Clips.
+// The clips of the animation file.
 
 EMwParamResult CGameEditorAnim::ClipSelect(const CFastString& name)
 {

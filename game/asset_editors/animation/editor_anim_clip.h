@@ -94,8 +94,8 @@ class CGameEditorAnimClip : public CMwNod {
     void MakeMissingTracks();
 
     // Undo.
-    void TakeUndoState(); // must be called before a change
-    void DropUndoState(); // if the change did not happen
+    void TakeUndoState(); // before a change
+    void DropUndoState(); // removes the state of TakeUndoState, if the change did not happen
     void ArchiveState(CClassicArchive& archive);
 
     SGameEditorAnimClipState State;
@@ -125,7 +125,7 @@ private:
     template <SGameEditorAnimClipOptions::EGizmoMode Mode> void SetGizmoMode() { State.Options.GizmoMode = Mode; }
     void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value); // for changes by the editor itself
 
-    // clip_frame.cpp
+    // Defined in clip_frame.cpp.
     void UpdateUndo();
     void Advance(float period);
     void TakeSample();
@@ -154,7 +154,7 @@ private:
     void ResetJointRotGlobal();
     void SelectRuleJoints(bool alsoOfRightClick);
 
-    // clip_input.cpp
+    // Defined in clip_input.cpp.
     bool IsHeld(SInputName input) const;
     void LookAside(const SInputValue& event);
     void UpdateSelectables();

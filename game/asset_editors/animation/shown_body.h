@@ -10,7 +10,7 @@ class CSystemFid;
 struct SAnimCharacter {
     CMwNodRef<CPlugSolid2Model> Model;
     CMwNodRef<CPlugCharPhyModel> Physics;
-    CMwNodRef<CPlugAnimFile> Animations; // those that the character has in the game
+    CMwNodRef<CPlugAnimFile> Animations; // the animations that the character has in the game
 };
 // Loads the character that players use, or else the first one in the catalogue, with `skin` if it is not null. Returns
 // an empty one if the game has no characters.

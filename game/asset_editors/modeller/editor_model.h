@@ -25,7 +25,7 @@ class CGameEditorModel : public CMwNod {
         DrawEdge,   // from one vertex to another
         Move,
         SplitEdge,  // where the pointer is
-        SplitEdge2, // where the cursor is
+        SplitEdge2, // splits an edge where the cursor is
         MergePoints,
         Rotate,
         Scale,
@@ -139,7 +139,7 @@ private:
     void SetCursorToPickedVertex();
     void SnapCursor();
 
-    // tools.cpp
+    // Defined in tools.cpp.
     CCrystalVertex* FindVertexAtCursor() const;
     void StartCreateEdge();
     void DrawEdgeToCursor();

@@ -78,7 +78,7 @@ private:
     void LookAtDiskFirst();
     CMwRoutineOf<bool> MayReplace(const SExistingPack& published, const class CPackFiles& files);
 
-    // The pack: create_pack.cpp
+    // Making the pack: defined in create_pack.cpp.
     struct SPlace;
     static CFastStringInt GetFileName(const CFastStringInt& packName);
     const char16_t* FindFault();

@@ -172,7 +172,7 @@ void CGameCtnPainter::Stop()
     m_Stickers = m_Stencils = m_Layers = m_Masks = {};
 
     CGameCtnApp* const app = m_Menus ? m_Menus->App.Get() : nullptr;
-    if (app) app->Mobils->Looks.RemoveUnused(); // such as the former look of a skin that was saved
+    if (app) app->Mobils->Looks.RemoveUnused(); // removes unused looks, such as the former one of a skin that was saved
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return;
     if (profile->GameStats)

@@ -31,7 +31,7 @@ void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal);
 // up axis.
 void AlignSticker(GmIso4* sticker, float angle, const GmMat3& model);
 GmMat4 GetStickerProjection(const GmIso4& sticker, const GmIso4& model);
-// Returns the angle between their tops once both look the same way.
+// Returns the angle between the tops of the sticker and of the camera's picture once both look the same way.
 float GetStickerRoll(const GmMat3& sticker, const GmMat3& camera);
 
 GmMat4 GetMirrored(GmMat4 projection); // mirrors the projection onto the other side of the model

@@ -11,4 +11,4 @@ bool HasSkinSources(CSystemFid& draft); // whether it contains pictures as artis
 // it is. `shading` is multiplied into the pictures of its size. Returns null if nothing was written. Then an older copy
 // stays.
 CSystemFid* ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading);
-void MultiplyImage(CPlugFileImg& image, const CPlugFileImg& shading); // both in Bgra, and of one size
+void MultiplyImage(CPlugFileImg& image, const CPlugFileImg& shading); // both images must be in Bgra, and of one size

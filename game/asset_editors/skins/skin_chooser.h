@@ -86,5 +86,5 @@ private:
     std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 of each item is its skin
     CMwNodRef<CSystemPackDesc> m_Skin;
     std::vector<const SShortcut*> m_Pending;
-    CFastStringInt m_Message; // for the player
+    CFastStringInt m_Message; // the message that the player is shown
 };

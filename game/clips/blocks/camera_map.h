@@ -27,7 +27,7 @@ protected:
 
 private:
     CSystemFid* FindFile() const;
-    CSystemFid* FindOwnFile(); // a new file, or that of m_Taken; may change FileName
+    CSystemFid* FindOwnFile(); // a file that does not exist yet, or that of m_Taken; may change FileName
     void ReadName();
 
     CMwNodRef<CPlugBitmap> m_Bitmap;    // null without an image

@@ -39,5 +39,5 @@ private:
     CMwNodRef<CGameCtnGhost> m_Shown; // a copy of `GhostModel`
     CMwNodLink<CGameScene> m_Game;
     std::shared_ptr<CGhostCharacter> m_Character; // set if the run is that of a character
-    u8 m_Player = 255;                            // the id of that character in the scene
+    u8 m_Player = 255;                            // the id of the character in the scene, or CSceneGhosts::kNoPlayer
 };

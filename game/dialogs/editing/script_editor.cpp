@@ -131,7 +131,7 @@ private:
     GmVec2 m_EditorSize;
     struct {
         u32 File = kNoPlace;
-        CFastStringInt Edited, Text; // the text of the file, and what the editor makes of it
+        CFastStringInt Edited, Text; // Edited: the text of the file; Text: what the editor makes of it
     } m_Shown;                       // what the editor showed when its text was last read or written
     bool m_AreIncludesShown = false, m_IsWarned = false;
     CGameTask m_Saving;

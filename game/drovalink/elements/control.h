@@ -100,7 +100,7 @@ private:
     CGameDrovalinkPage* m_Page;
     CGameDrovalinkFrame* m_Parent;
     u32 m_PageIndex = 0, m_LineCount = 0;
-    mutable u32 m_Place = 0; // index among the controls of the frame, where the control was last found
+    mutable u32 m_Place = 0; // the index among the controls of the frame at which this one was last found
     std::optional<SDrovalinkAction> m_Action;
     std::optional<SUrlLinkInfo> m_Link;
     std::unique_ptr<SScriptTraitsSet> m_Traits; // null until a script asks for it

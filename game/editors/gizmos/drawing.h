@@ -27,6 +27,6 @@ inline bool IsGizmoInFront(const GmMat4& matrix) { return matrix.Rows[3].w > 0; 
 
 // Draw parts of a gizmo, projected by `matrix`. The half of a ring that points to `hiddenSide` is left out.
 void DrawGizmoCone(CPlugVisualIndexedTriangles& triangles, const GmVec3& axis, const GmVec4& color,
-                   const GmMat4& matrix); // the tip of an arrow
+                   const GmMat4& matrix); // the tip of an arrow, which is drawn as a cone
 void DrawGizmoRing(CPlugVisualIndexedLines& lines, const GmVec3& normal, const GmVec4& color, float width,
                    const GmMat4& matrix, const GmVec3& hiddenSide = {});

@@ -355,7 +355,7 @@ TEST_F(SignIn, ReturnAgreesToNothing)
     EXPECT_FALSE(ResultOf(std::move(asking)));
 }
 
-// What the pages ask of the application.
+// The pages give results, for which the application opens dialogs.
 TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
 {
     const struct {
@@ -459,7 +459,7 @@ TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
                              "FrameDialogViewPlayersInGroup: Button ButtonOk");
     AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
-    // On most screens, the template has no name.
+    // The template of the cards has no name, as on most screens.
     Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {};
     CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
     Server.Answers["GetPlayersInGroup"] = "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";

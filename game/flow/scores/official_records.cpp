@@ -97,7 +97,7 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
         app.CloseMenus();
     }
     const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.Recorder->NextStart);
-    if (!IsOwnTurn()) co_return; // the run would count for the signed-in player
+    if (!IsOwnTurn()) co_return; // somebody else has the turn, but the run would count for the signed-in player
     if (isCustom ? app.Recorder->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }

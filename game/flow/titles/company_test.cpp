@@ -387,7 +387,7 @@ struct SCompany : STitleGame {
     void ComeBack()
     {
         const auto isBack = [&] {
-            Accept(); // the message that the match is over
+            Accept(); // closes the message that the match is over
             return GetPage() == (Account ? "FrameInternetLeague" : "FrameNetworkLan");
         };
         ASSERT_TRUE(RunUntil(isBack)) << GetState();
@@ -1577,7 +1577,7 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
     game.SeesAlone(u"Home", game.GetAll(version, version));
-    game.SeesAlone(u"Bay", game.GetAll(hosted, version)); // the title's look does not belong to the map
+    game.SeesAlone(u"Bay", game.GetAll(hosted, version)); // the look comes from the title, not from the map
     game.Game->Menus->CurrentPage = EMenuPage::Editors;
     game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
     game.Choose(EMenuResult::PlayMap);
@@ -1932,7 +1932,7 @@ void HostMemory(u16 port, int first, int second)
     disk.Write("user/Scripts/Libs/Deep.Script.txt",
                "\xEF\xBB\xBFText All() { declare A = [0]; if (A[A[0]]>0) return \"one\"; return \"all\"; } // of them");
     UserFolders().Refresh(kScriptsFolder);
-    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000); // as if the host had run for as long
+    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000); // as if the host ran for twenty days
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();

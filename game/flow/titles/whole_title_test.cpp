@@ -250,7 +250,7 @@ TEST_F(WholeTitle, AFilmForTheFullEditorIsBegunAnewInTheSimpleOne)
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";
     DriveOnOasis();
     ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
-    GetTracker().RemoveTrack(0); // the track of the game's cameras
+    GetTracker().RemoveTrack(0); // removes the track of the game's cameras
     SaveFilm(u"One");
     ChooseReplay(u"Autosaves\\One.Replay.Kvz", "ButtonSimpleEdit");
     for (const char* const answer : { "ButtonNo", "ButtonYes" }) {

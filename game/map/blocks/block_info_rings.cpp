@@ -14,7 +14,7 @@ public:
         for (CGameCtnBlockInfo* model : models) VisitModel(*model);
     }
 
-    // Marks everything that is held from elsewhere, and all that this holds in turn.
+    // Marks the models and variants that other code holds, and all that these hold in turn.
     void KeepWhatIsUsed()
     {
         std::vector<CMwNod*> used;

@@ -9,7 +9,7 @@
 namespace {
 
 struct SDetail {
-    u32 Near = 0, Far = 0; // vertices
+    u32 Near = 0, Far = 0; // how many vertices a tree has when it is seen from near, and from afar
 };
 
 SDetail CountVertices(const CPlugTree& tree)

@@ -122,7 +122,7 @@ class CGameCtnCollection : public CMwNod {
     CFastBuffer<CFastStringInt> BaseZoneStrings, ReplacementZoneStrings;
     CFastBuffer<CMwNodRef<CGameCtnDecorationTerrainModifier>> ReplacementTerrainModifiers;
 
-    // What menus show.
+    // What menus show of the collection.
     CMwId CollectionId;
     CFastStringInt DisplayName = u"Unassigned", LongDesc;
     bool NeedUnlock = false;
@@ -162,7 +162,7 @@ class CGameCtnCollection : public CMwNod {
     FidNodRef<CPlugBitmap> FidPlugBitmapCloudsX2;
     FidNodRef<CPlugFogMatter> OffZone_FogMatter;
     CFastBuffer<FidNodRef<CPlugParticleEmitterModel>> ParticleEmitterModelsFids;
-    CFastBuffer<CMwId> ParticleEmitterModelIds; // the names of the files above
+    CFastBuffer<CMwId> ParticleEmitterModelIds; // the names of the files in ParticleEmitterModelsFids
     GmColor ParticleSrgb_Dirt{ 84 / 255.f, 74 / 255.f, 61 / 255.f };
     CMwNodRef<CSceneVehicleCarMarksModel> MarksModel;
     CFastBuffer<CMwId> DecalsTypesId;

@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CGameCtnMacroDecals) = {
         FIELD(Connected),
     },
     .Chunks = {
-        {0x03043000, kSaved, VERSIONED(1, DoFields(archive, it.DecalSet))}, // the number of a map's first chunk
+        {0x03043000, kSaved, VERSIONED(1, DoFields(archive, it.DecalSet))}, // also the number of a map's first chunk
     },
 };
 // clang-format on

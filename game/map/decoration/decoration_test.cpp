@@ -66,7 +66,7 @@ TEST(Decoration, ReadsOldFiles)
 
     CGameCtnDecoration decoration;
     ASSERT_TRUE(Load(decoration, R"(
-        02 80 03 03  FF FF FF FF  05 00 00 00  06 00 00 00  07 00 00 00          // the scene; sizes
+        02 80 03 03  FF FF FF FF  05 00 00 00  06 00 00 00  07 00 00 00          // no scene, and three sizes
         03 80 03 03  00 00 80 3F  00 00 80 3F  00 00 00 40  00 00 00 40  00 00 00 00 // the edition zone
         04 80 03 03  00 00 80 3F
         06 80 03 03  00 00 80 3F  00 00 00 40  00 00 40 40  01 00 00 00  02 00 00 00 // latitude, ... sunrise, sunfall
@@ -161,7 +161,7 @@ TEST(DecorationAudio, ReadsOtherLists)
     EXPECT_TRUE(other.Musics[CGameCtnDecorationAudio::MusicReplay]);
 }
 
-// Old files have one balance for playgrounds of any size, and no environments for underground places.
+// Old files have one sound balance for playgrounds of any size, and no sound environments for places below the ground.
 TEST(DecorationAudio, ReadsOldFiles)
 {
     CGameCtnDecorationAudio audio;

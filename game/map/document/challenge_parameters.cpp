@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGameCtnChallengeParameters) = {
     },
     .Chunks = {
         {0x000, kReadOnly, STORES(std::array<u32, 8>())},
-        {0x001, kSaved, STORES(it.Tip, it.Tip, it.Tip, it.Tip)}, // once there was a tip for each medal
+        {0x001, kSaved, STORES(it.Tip, it.Tip, it.Tip, it.Tip)}, // older programs stored a tip for each medal
         {0x002, kReadOnly, STORES(std::array<u32, 3>(), OldReals<3>(), std::array<u32, 10>())},
         {0x003, kReadOnly, STORES(u32(), float(), std::array<u32, 4>())},
         {0x004, kSaved, STORES(it.BronzeTime, it.SilverTime, it.GoldTime, it.AuthorTime, u32())},

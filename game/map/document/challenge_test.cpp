@@ -482,7 +482,7 @@ TEST(MapTraffic, OldElementsLoadWithoutTheirModel)
     ASSERT_TRUE(Load(elem, R"(
         00 E0 16 03  03 00 00 00
         00 00 00 40 03 00 00 00 42 75 73  FF FF FF FF  FF FF FF FF  // the item "Bus"
-        00 00 00 40 04 00 00 00 50 61 74 68                         // its path
+        00 00 00 40 04 00 00 00 50 61 74 68                         // the name of its path: "Path"
         04 00 00 00                                                 // an old record of 17 words
         00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00
         00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00

@@ -21,7 +21,7 @@ public:
     // removed. Ground does not share cells.
     void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
     void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit);
-    bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const; // also one that GetUnit does not return
+    bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const; // also true if GetUnit returns another one
 
     // The block that is the ground of a column, wherever it stands there.
     CGameCtnBlock* GetTerrainBlock(u32 x, u32 z) const;
@@ -31,7 +31,7 @@ private:
     struct SColumn {
         CMwNodRef<CGameCtnBlockUnit> Terrain;
         std::vector<CMwNodRef<CGameCtnBlockUnit>> Levels{ 1 };
-        // Units that share a cell with a later one, by their levels.
+        // Units that share a cell with a unit that came later, each with its level.
         std::vector<std::pair<u32, CMwNodRef<CGameCtnBlockUnit>>> Hidden;
     };
     SColumn& GetColumn(u32 x, u32 z) { return m_Columns[size_t(x) * m_Size.z + z]; }

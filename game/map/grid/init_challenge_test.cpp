@@ -38,7 +38,7 @@ TEST_F(InitChallenge, OldMapsEndWhereTheirClipSays)
     loaded->InitChallenge({}, false);
     EXPECT_TRUE(loaded->OutOfZoneVolume.Boxes.empty());
 
-    // Some maps were saved with both the clip's cells and the volume.
+    // Some maps were saved with the off-zone in two forms: as the trigger of a cut scene, and as OutOfZoneVolume.
     const u32 offZone = 1;
     Map->ClipGroupGamePlay->Triggers[offZone].Coords = { { 1, 2, 3 } };
     Map->OutOfZoneVolume.Boxes = { { { 3, 2, 9 }, { 5, 2, 14 } } };

@@ -126,7 +126,7 @@ TEST_F(PlacementRules, BlocksReplaceOthers)
     EXPECT_EQ(Replace(*gate, { 4, 2, 3 }), "This block cannot replace the current block.");
     const struct {
         EMultiDir Mode;
-        std::string Allowed; // north, east, south, west
+        std::string Allowed; // for north, east, south and west: whether the block may face there
     } modes[] = { { EMultiDir::Same, "0100" },
                   { EMultiDir::Symmetrical, "0101" },
                   { EMultiDir::All, "1111" },
@@ -201,7 +201,7 @@ TEST_F(PlacementRules, ClipsMeetTheirKind)
     EXPECT_EQ(Connect(ground, { 6, 2, 6 }), "no");
 }
 
-// The model of the ground may also cover the level above it. No clip may end there.
+// The model of the ground may also cover the level above it. Clips, which are the ends of blocks, must not lie there.
 TEST_F(PlacementRules, ClipsDoNotEndWithinTerrain)
 {
     const CMwNodRef<CGameCtnBlockInfo> grass = Ground.Collection->DefaultZone->GetBlockInfo();

@@ -75,7 +75,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     // `autoGround` the macroblock itself tells whether it stands on the ground, and the model brings the terrain along.
     // Without it `isGround` tells, and no terrain comes along, for editors that keep their own ground.
     CGameCtnBlockInfoClassic* Initialize(bool autoGround, bool regenerate, bool isGround);
-    void StoreAutoTerrains(); // takes over those that an editor has given to the block model
+    void StoreAutoTerrains(); // takes over the AutoTerrains that an editor has given to the block model
     GmNat3 GetSize() const;   // kNone on all axes without a block model
 
     // Returns the mirror image, connected and with its block model. It has no media clips, because nobody knows here
@@ -104,7 +104,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map from which this was cut
     GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on the map from which it was cut
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // contents by others, as in the map from which this was cut
+    std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // contents by others that the original map has
 
 private:
     friend CGameCtnCollection;

@@ -157,7 +157,7 @@ void CGameCtnMacroBlockInfo::Symmetrise(const GmNat3& size, float squareSize)
     const float width = squareSize * float(size.x);
     for (SItem& item : Items) Mirror(item, size.x, width);
     for (auto& spline : TrafficPathSplines) spline = Mirror(*spline, width);
-    for (auto& [values, id] : AnimationSlots) { // the angle comes first, then the place
+    for (auto& [values, id] : AnimationSlots) { // values[0] is an angle, and the next three are a place
         values[0] = -values[0];
         values[1] = width - values[1];
     }

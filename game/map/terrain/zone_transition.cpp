@@ -84,7 +84,7 @@ struct SPieceBorder {
     const char* Frontiers; // indexes of the model's FrontierIds that lead from its base to the ground beyond this side
 };
 constexpr SPieceBorder kPieces[][4] = {
-    { { Child, "" }, { ParentToChild, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" } },           // 0
+    { { Child, "" }, { ParentToChild, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" } },           // piece 0
     { { Child, "" }, { ParentToChild, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" } },           // 1
     { { Child, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "02" } },          // 2
     { { Child, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" }, { ParentToChild, "0" } },          // 3

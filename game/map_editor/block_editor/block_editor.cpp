@@ -240,7 +240,7 @@ void CBlockEditor::Warn() const
     m_Editor.ShowMessage(warnings, false);
 }
 
-// Clips: placed from the cell beside the block.
+// Clips, which are the ends of blocks. The user places a clip from the cell beside the block.
 
 bool CBlockEditor::ToggleClip(const GmNat3& cell, u32 dir)
 {

@@ -20,7 +20,7 @@ public:
     void PlaceFootprint();
     bool RemoveFootprint(); // true when there was one
 
-    // The clip or pylon that is placed.
+    // The clip, which is the end of a block, or the pylon that the user places.
     void ChooseNextModel();
     using FModels = std::vector<CMwNodRef<CGameCtnBlockInfo>>;
     FModels ListClips() const; // sorted by name

@@ -9,7 +9,7 @@ struct SDecalPlane {
 
     SDecalPlane(const GmVec3& center, GmVec2 imageSize) : Center(center), Depth(kWidth * imageSize.y / imageSize.x) {}
 
-    bool Contains(const GmVec3& point) const; // seen from above
+    bool Contains(const GmVec3& point) const; // whether the point lies over the plane, seen from above
     SDecalPlacement ToBitmap(const SBitmapDecal& decal) const;
     SBitmapDecal FromBitmap(const SDecalPlacement& placement) const;
 

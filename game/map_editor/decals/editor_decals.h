@@ -195,7 +195,7 @@ private:
     void SetDensity(float density);
     void UpdateDensity();
 
-    // Lines that help the user: drawing.cpp.
+    // Lines that help the user: defined in drawing.cpp.
     void DrawHelpers(const SSceneHelperDrawSet& set) const;
     void DrawCells(const SSceneHelperDrawSet& set) const;
     void DrawDecals(const SSceneHelperDrawSet& set) const;

@@ -99,7 +99,7 @@ bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
     return isAll;
 }
 
-// Blocks.
+// Removing blocks.
 
 // Removes the blocks below that the pillars of `block` go through, as far as these pillars reach.
 static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)

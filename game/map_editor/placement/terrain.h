@@ -38,8 +38,8 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
 struct STerrainResult {
     bool HasChanged = false, IsAsWanted = false; // IsAsWanted: true even if the ground was so before
 };
-// Ground as users draw it: a rectangle gets the child zone of the frontier `model`, by the steps that lead there from
-// the ground of the first corner.
+// Users draw ground as rectangles, which get the child zone of the frontier `model`. The steps that lead to this zone
+// begin at the ground of the first corner.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,

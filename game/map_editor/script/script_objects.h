@@ -69,7 +69,7 @@ private:
     void Set(const CFastString& tag, u32 order);
 
     const CMwNodLink<CGameCtnEditorCommon> m_Editor;
-    const CMwNodRef<CGameCtnBlock> m_Block; // null for an item
+    const CMwNodRef<CGameCtnBlock> m_Block; // null if the object is an item
     const CMwNodRef<CGameCtnAnchoredObject> m_Item;
     CMwId m_Id;
 };

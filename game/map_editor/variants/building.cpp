@@ -109,7 +109,7 @@ void CEditRequest::ClickBlock()
     if (!ShowNextLook(model)) Refuse(check.Reason);
 }
 
-// Gives the block that stands there already its next look. Returns false if there is none.
+// Gives the block that stands in the cell already its next look. Returns false if that is not possible.
 bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
 {
     const CMwNodRef<CGameCtnBlock> block = m_Grid.GetBlockAt(m_Cell);

@@ -6,7 +6,7 @@
 // Whether cut scenes can only be edited once a ghost was recorded, and whether there is one.
 struct SCutSceneGhosts {
     bool AreNeeded = false;
-    bool ForClips = false, ForGroups = false; // whether there are ghosts for them
+    bool ForClips = false, ForGroups = false; // whether there is a ghost for single cut scenes, and for groups of them
 };
 
 // The dialog for the cut scenes of the edited map. The code that opens it must ask the player before one is removed,

@@ -67,7 +67,7 @@ static float GetPlayerLevel()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
     const float points = player ? player->Ladder.LadderScore : 0;
-    return points > 0 ? points : 0; // also if `points` is not a number
+    return points > 0 ? points : 0; // also returns 0 if `points` is not a number
 }
 
 void CInternetPage::MenuInternetLeague() { MenuInternetLeague_Init(false); }

@@ -282,7 +282,7 @@ TEST_F(OnlinePages, AskForWhatIsInView)
         EXPECT_EQ(asked, expected);
     };
     Open();
-    expectAsked("S2 S1 "); // servers and zones
+    expectAsked("S2 S1 "); // asks for servers (S2), then for zones (S1)
     Menus->RunAction("MenuInternetLeague_SwitchServersPlayers");
     expectAsked("S6 ");
     Menus->RunAction("MenuInternetLeague_OnFavorites");

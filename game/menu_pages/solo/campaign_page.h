@@ -12,8 +12,8 @@ class CCampaignPage : public CGameMenusPart {
     void Clean() override;
     void OnScoresChanged() override { MenuCampaign_Update(); }
 
-    enum class EForm : u32 { Solo, Coop, Group }; // says where the way back leads
-    // For EForm::Solo, the way back leads to the list of campaigns if `isFromList` is set, and else to the main page.
+    enum class EForm : u32 { Solo, Coop, Group }; // says where the way back from the page leads
+    // `isFromList`: for Solo, the way back leads to the list of campaigns, else to the main page.
     void OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList = false);
     void MenuCampaign_Show(EForm form);
     void MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map);

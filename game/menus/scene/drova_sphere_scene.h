@@ -18,7 +18,7 @@ struct SMenuSceneItem {
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
     CMwNodLink<CControlBase> Control = {}; // the item is hidden while this control is
-    CMwNodRef<CMwNod> Node = {};           // what it stands for
+    CMwNodRef<CMwNod> Node = {};           // the object that the item stands for
 };
 
 // A sound that goes on for as long as it is wanted.

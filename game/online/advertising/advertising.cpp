@@ -127,7 +127,7 @@ void CGameAdvertising::IndexFiles()
 CSystemFid* CGameAdvertising::FindAdFile(CSystemFid& shown) const
 {
     if (m_AdFiles.contains(&shown)) return &shown;
-    const CFastString name = GetNameOfDynAd(shown); // the file may be an ad that was shown at a former place
+    const CFastString name = GetNameOfDynAd(shown); // `shown` may be an ad that was downloaded for one of the images
     if (name.empty()) return nullptr;
     for (const FidNodRef<CMwNod>& file : Files) {
         const auto found = file.Fid ? m_AdFiles.find(&file.Fid->GetMaster()) : m_AdFiles.end();

@@ -28,7 +28,7 @@ public:
     void AddMeasure(u32 instance, float size, float cosine);
     void Update(u32 frameMs); // to be called after each frame
     void EndRuns();
-    std::optional<SRun> PopFinished(); // the latest one first
+    std::optional<SRun> PopFinished(); // takes a run that has ended, the latest one first
     void Clear();
     bool IsSeen(u32 instance) const; // whether the surface is seen for longer than the limit
 

@@ -8,7 +8,7 @@
 
 // What an updater list says of a file, and how its copy on this computer stands.
 struct SUpdaterFileStatus {
-    // The first two are values of SkinTextureDefinitionMode.
+    // LowDefinition and HighDefinition are also values of CSystemConfig::SkinTextureDefinitionMode.
     enum EQuality : u32 { LowDefinition = 1, HighDefinition, OnlyOne };
     enum ELevel : u32 { DontUpdate, CanBeOlder, CanBeNewer, Default, SameSizeAndDate, SameCheckSum };
 

@@ -54,7 +54,7 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
                                  { .Script = file, .Params = script->GetCompileSettings(), .CompilesAtOnce = true }))
             co_return false;
     }
-    script->IsMapHidden = true; // until the script asks for a map
+    script->IsMapHidden = true; // hides the map until the script asks for one
     m_Script = script;
     if (m_Session) m_Session->ModeScript = script;
     co_return true;

@@ -65,7 +65,7 @@ void CGameNetScriptVarSync::Update(u32 now)
         channel.LastSend = now;
         Send(channel, target);
     };
-    // A copy, because players who take no more messages are sent away.
+    // Loops over a copy of the list, because players who take no more messages are sent away meanwhile.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
         const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayersUI->GetReader();

@@ -76,7 +76,7 @@ TEST_F(NetJoining, SilentServersAreGivenUp)
     u16 port = 0;
     ASSERT_TRUE(silent.Open(true, &port, { kLoopbackAddress }));
     silent.Listen(0);
-    std::array<CNetTcpConnectedSocket, 2> others; // they fill the server's queue, so that it accepts nobody else
+    std::array<CNetTcpConnectedSocket, 2> others; // these sockets fill the server's queue, so that it accepts no other
     for (CNetTcpConnectedSocket& other : others) {
         CNetTcpUnconnectedClientSocket socket;
         u16 any = 0;

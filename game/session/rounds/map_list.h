@@ -14,7 +14,7 @@ public:
     const std::vector<SMap>& Get() const { return m_Maps; }
     s32 Find(CMwId uid) const; // the index of the map in the list, or -1
 
-    u32 GetNext() const { return m_Next; } // the index of the next map; it may be that behind the last one
+    u32 GetNext() const { return m_Next; } // the index of the next map; may be one behind the last map
     const SMap* GetNextMap() const;        // null without maps
     void SetNext(u32 index);
     CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // the next map that can be sent to players; null if there is none

@@ -74,7 +74,7 @@ private:
     void KeepTile();
     void Finish(CHmsLightMapCache& description);
 
-    // targets.cpp: the images that light is drawn into, and how they are read back.
+    // The images that light is drawn into, and how they are read back: defined in targets.cpp.
     void PrepareTile();
     void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, bool isReal, bool isFullDepth = false);
     void SetUpShadows(u32 size);
@@ -124,7 +124,7 @@ private:
     void KeepBounce(const BitmapRef& target, ImageRef& sum, float scale);
     void RenderPeelPrePass();
 
-    CMwRoutine ComputeSH();         // harmonics.cpp
+    CMwRoutine ComputeSH();         // defined in harmonics.cpp
     CMwRoutine ComputeLightIndex(); // light_index.cpp
     void WriteLightLists(const CHmsLightLists& lists);
     void WriteLightParameters(std::span<const SLight> lights);

@@ -30,7 +30,7 @@ enum EHmsPass : u32 {
     kPassDirectional = 1 << 8, // draws into the three directional targets
     kPassNormalMapped = 1 << 9,
     kPassHyperbolic = 1 << 10, // for lamps whose light fades by GxLightBall::HyperNorm2
-    kPassCoefShift = 11,       // the coefficient of the harmonics, in six bits
+    kPassCoefShift = 11,       // from this bit on: the coefficient of the harmonics, in six bits
     kPassWeightsOnly = 1 << 17,
     kPassCubeShadow = 1 << 18,
 };

@@ -23,7 +23,7 @@ public:
         GmScaleOffset2 ToTarget;
     };
     enum class ESource : u32 {
-        Blocks,    // the given blocks, by the shaders of the pass
+        Blocks,    // draws the given blocks, by the shaders of the pass
         Harmonics, // nine quads, by a shader for each coefficient of the sprites or probes
         Image,     // the whole target, by one shader
     };

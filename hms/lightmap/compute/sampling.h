@@ -18,7 +18,7 @@ struct SHmsLightMapSampling {
     u32 MaxSize;                       // the longest side of the atlas, in texels
     u32 SubSampleGrid;                 // n: each texel is made of n x n samples
     u32 SunCount, AreaCount;           // samples on the sun's disc, and on the surface of a lamp
-    std::span<const u32> PeeledCounts; // directions for light from other surfaces, one count for each bounce
+    std::span<const u32> PeeledCounts; // how many directions light from other surfaces comes from, for each bounce
 };
 
 // Returns directions all around, from which light is gathered. `isFoldedUp` turns the lower half of them up.

@@ -21,7 +21,7 @@ struct SElement {
 
     EMapping Mapping = None;
     std::vector<float> Values = {};
-    std::vector<s32> Indices = {}; // none: the values stand in the order of the places
+    std::vector<s32> Indices = {}; // empty: the values stand in the order of the places
     CMwId Name = {};
 
     explicit operator bool() const { return Mapping != None && !Values.empty(); }
@@ -143,7 +143,7 @@ SElement CMeshReader::ReadNormals(u32 vertexCount) const
     }
     for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
         GmVec3 normal;
-        // copied as a whole, because Normalize would wait for three single copies
+        // copies all three at once, because Normalize would wait for single copies
         std::copy_n(&normals.Values[i], 3, &normal.x);
         if (!normal.Normalize()) normal = {};
         std::copy_n(&normal.x, 3, &normals.Values[i]);

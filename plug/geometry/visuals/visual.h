@@ -105,7 +105,7 @@ class CPlugVisual : public CPlug {
 
     // Texture coordinates, at most eight layers.
     u32 GetTexCoordLayerCount() const { return u32(m_TexCoordLayers.size()); }
-    s32 AddTexCoordLayer(u32 format = 0); // the layer's number, -1 when there are eight
+    s32 AddTexCoordLayer(u32 format = 0); // returns the layer's number, or -1 if there are eight already
     s32 AddTransformedTexCoordLayer(float scaleU, float scaleV, float offsetU, float offsetV); // adds a copy of layer 0
     void RemoveTexCoordLayers();
 

@@ -133,7 +133,7 @@ void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, C
     };
     const float size = Length(tree.Bounds.Center - ray.Origin) + Length(tree.Bounds.HalfDiag);
     const CBoxEntry entry(ray, size * 1e-6f);
-    std::vector<SEntered> entered; // a stack; of the children of one node, the nearest is the last
+    std::vector<SEntered> entered; // a stack of nodes to search; the nearest child of a node is on top
     const auto enter = [&](u32 begin, u32 end) {
         const size_t before = entered.size();
         for (u32 i = begin; i < end; i += tree.Nodes[i].GetLength())

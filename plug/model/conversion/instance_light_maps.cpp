@@ -56,7 +56,7 @@ void AddSampledCorners(CPlugModelMesh& mesh, FSampler getSampler, std::vector<SC
     }
 }
 
-// The nodes of one instance, or those that belong to none.
+// The nodes of one instance, or all nodes that belong to none.
 struct SInstanceGroup {
     std::vector<SCorners> FindCorners(FSampler getSampler) const
     {

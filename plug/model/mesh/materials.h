@@ -10,8 +10,9 @@ struct SPlugModelMeshMaterial;
 // Removes the material slots that the mesh does not use, and those that repeat a material.
 void CompactMaterials(CPlugModelMesh& mesh);
 
-// Does the same for meshes that are drawn: materials that look the same count as one.
+// Removes material slots as CompactMaterials does, but for meshes that are drawn: materials that look the same count as
+// one.
 void CompactMaterialsByLook(CPlugModelMesh& mesh);
 
-// Does the same for a new mesh whose parts refer to `slots`, the materials of another mesh.
+// Does what CompactMaterials does, but for a new mesh whose parts refer to `slots`, the materials of another mesh.
 void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots);

@@ -9,7 +9,7 @@ namespace {
 struct SUse {
     GmVec3 FaceNormal;
     u32 Groups;
-    GmVec3* Normal; // of the corner
+    GmVec3* Normal; // the normal of the corner
 };
 
 // The corners at each vertex, the last one first.

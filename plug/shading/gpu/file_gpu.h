@@ -39,7 +39,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
 
     struct SQualityVariant {
         CFastString Define;
-        u32 Quality; // the define is set below this quality
+        u32 Quality; // the define is set if the quality of the device is lower
     };
 
     SGpuCompiledProgram Compiled;

@@ -78,7 +78,8 @@ class CSceneMgrBody : public CSceneManager {
     u32 DurationTargetKeptInMemory = 3000;
     float EyesHeight = 1.8f;
     u32 InitialRandSeed = 42;
-    // Only for the rules of a game: this class does not use them, nor DistToPathForVictor.
+    // SimultaneousBodies, InitialLifePoints and DistToPathForVictor are for the rules of a game: this class does not
+    // use them.
     u32 SimultaneousBodies = 32, InitialLifePoints = 1;
     float SpeedCoeff = 0.5f;
     float DistToPathForVictor = 1;

@@ -18,8 +18,8 @@ class CSceneFxBloom : public CSceneFxCompo {
     ERadialInput RadialInput = None;
     float RadialIntens = 1;
     u32 m_RadialProjQuality = 2;
-    // The values for 2d are on the screen, which reaches from 0 to 1. With In3d they are computed from the values for
-    // 3d.
+    // RadialRadius2d and RadialOffset2d are on the screen, which reaches from 0 to 1. If RadialInput is In3d, they are
+    // computed from the values for 3d.
     float RadialRadius2d = 0, RadialRadius3d = 960;
     GmVec2 RadialOffset2d{ 0.5f, 0.5f };
     GmVec3 RadialOffset3d;

@@ -22,7 +22,7 @@ public:
     ~CSeaWorkers();
 
     using FStep = std::function<void(SSeaRows)>; // must not throw
-    // The first step is done in all rows before the second one begins.
+    // The second step begins when the first one is done in all rows.
     void Run(u32 rowCount, const FStep& first, const FStep& second);
 
 private:

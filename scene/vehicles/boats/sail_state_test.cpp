@@ -166,7 +166,7 @@ TEST(BoatRecord, ReadsWhatReplaysHold)
 {
     const CLogCapture log;
     constexpr const char* kStored = R"(
-        00 00 80 3F 00 00 00 40 00 00 40 40  00 00 00 00 00 00  // where, and how it is turned
+        00 00 80 3F 00 00 00 40 00 00 40 40  00 00 00 00 00 00  // the position, and how the boat is turned
         66 26  71 1C  BF  05  40                                // speed, wind, stream
         A0 6B  5E 94 2F 8A FF 11  FF 7F FF 7F 00 2E             // the three sails)";
     SBoatRecord record;

@@ -65,7 +65,7 @@ MW_CLASS_TABLE(CSceneToyStem) = {
 
 // What the next point of the ribbon is like.
 struct CSceneToyStem::SStem {
-    GmIso4 Location; // that of the boat, moved so that the stem is on the water
+    GmIso4 Location; // the location of the boat, moved so that the stem is on the water
     float Size = 0;  // 0 to 1
     bool IsShown = true;
 };

@@ -63,7 +63,7 @@ struct SContact07 {
     CSceneVehicleCarPhy& Car;
     const s64 Now;
     SHmsCollContactInfo& Contact;
-    SCarPhyWheel* const Wheel; // null for the body
+    SCarPhyWheel* const Wheel; // null if the body has touched something
     const CPlugVehicleCarPhyTuning& Tuning = *Car.Tuning;
     EClass Class = Classify();
 

@@ -23,7 +23,7 @@ private:
     float GetBrake() const { return Car.CurGear != 0 ? Car.SmoothBrake : Car.SmoothGas; }
     float GetRawThrottle() const { return Car.CurGear != 0 ? Inputs.Gas : Inputs.Brake; }
 
-    // The body: car_step_07.cpp.
+    // The car's body: defined in car_step_07.cpp.
     void UpdateGroundReferential();
     void ApplyCeilingStop();
     void ApplyPendingForce();
@@ -57,7 +57,7 @@ private:
                              float steerSin, float steerCos);
     void AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, ECarForce kind);
 
-    // Dampers and spin: car_step_07_dampers.cpp.
+    // The dampers and the spin of the wheels: defined in car_step_07_dampers.cpp.
     void UpdateWheelDamper07(SCarPhyWheel& wheel);
     void ApplyDamperForces07();
     float GetDamperActivity(const SCarPhyWheel& wheel) const;

@@ -19,7 +19,7 @@ class CSceneMgrVehiclePhy : public CMwNod {
     void AttachBody(CSceneVehicleCarPhy& car, bool attach);
 
     std::span<const std::unique_ptr<CSceneVehicleCarPhy>> GetCars() const { return m_Cars; }
-    s32 FirstCarWithBody() const; // -1 for none
+    s32 FirstCarWithBody() const; // the index of the car, or -1 if none has a body
 
 private:
     void OnZoneEnds(CMwNod*); // takes the bodies of all cars away

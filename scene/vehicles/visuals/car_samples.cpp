@@ -44,7 +44,7 @@ struct SForm {
     u8 MaxParts = 0;
 };
 constexpr SForm kForms[] = {
-    // the index is the version
+    // the index of a form is its version
     {},
     { EPlace::None, 22, &SDecoder::Early },
     { EPlace::Flagged, 22, &SDecoder::Early },

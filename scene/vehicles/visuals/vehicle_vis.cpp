@@ -130,7 +130,7 @@ void SVehicleVis::SetCarPhy(CSceneVehicleCarPhy* car)
     if (CarPhy) CarPhy->Vis = nullptr;
     CarPhy = car;
     if (!CarPhy) return;
-    if (CarPhy->Vis) CarPhy->Vis->OnPhyGone(); // another SVehicleVis has shown it
+    if (CarPhy->Vis) CarPhy->Vis->OnPhyGone(); // another SVehicleVis has shown this car until now
     CarPhy->Vis = this;
 }
 
