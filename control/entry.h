@@ -19,7 +19,7 @@ class CControlEntry : public CControlText {
     CFastStringInt GetText() const override { return String; }
     CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while it is not edited
     std::vector<CPlugTree*> GetVisualTrees() const override;
-    void SetReadOnly(bool isReadOnly) override; // it stays read-only while the member cannot be written
+    void SetReadOnly(bool isReadOnly) override; // the entry stays read-only while the member cannot be written
 
     bool AcceptsMemberBinding() const override { return IsEntryValue(GetMemberPath().GetTarget().Type); }
     void UpdateFromBoundValue() override;

@@ -74,7 +74,7 @@ TEST(FuncKeysPath, KindsOfCurves)
     }
 }
 
-// With one key away from the origin, the place is the weight of that key.
+// If only one key lies away from the origin, the place on the path is the weight of that key.
 TEST(FuncKeysPath, BetaSplinesWeighFourKeys)
 {
     const float weights[] = { 1.f / 48, 23.f / 48, 23.f / 48, 1.f / 48 };

@@ -112,7 +112,8 @@ TEST(CorruptedFiles, AreNotThoseOfTheProgram)
     EXPECT_FALSE(std::filesystem::exists(files.Disk.Host / "user/CorruptedFiles.txt"));
 }
 
-// Other users may be able to write the list of damaged files. It must not move files from elsewhere.
+// Other users may be able to write the list of damaged files. The program must not move a file from elsewhere because
+// that list names it.
 TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
 {
     CInstallation files;

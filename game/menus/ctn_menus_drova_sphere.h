@@ -19,7 +19,7 @@ public:
     struct STitleRequest {
         bool IsThere = false;
         CMwId Title = {};          // unassigned: the one that is loaded
-        bool MayComeLater = false; // the server is asked for its title
+        bool MayComeLater = false; // the player joins a server, which may still have to tell its title
     };
     virtual STitleRequest GetTitleRequest() = 0;
     virtual void RefuseTitleRequest() = 0;

@@ -353,7 +353,8 @@ TEST_F(OnlinePlayground, TheToolsOfAServerLetItsModeBegin)
     EXPECT_TRUE(isShown());
 }
 
-// A spectator comes before the drivers, follows one, flies, clicks another one, and obeys the mode.
+// A spectator waits for the first driver, follows that driver, flies, chooses another player with a click, and sees
+// what the mode asks for.
 TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
 {
     CNetMachine<> eve{ "eve" };

@@ -492,7 +492,8 @@ TEST(GameSessions, ServersAreFound)
         for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
     EXPECT_TRUE(chosen->QuickInfoReceived);
 
-    // Copies of a computer have the same name. This one answers at each of its addresses.
+    // A computer that answers at several of its addresses is listed once. Copies of it have the same name, but are
+    // other servers.
     seeker.Do([&] {
         const auto countWith = [&](u32 ip) {
             CNetServerInfo answer;

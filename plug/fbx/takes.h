@@ -7,7 +7,7 @@
 struct SFbxTake {
     std::string Name;
     const SFbxObject* Stack = nullptr;  // contains its layers, from version 7 on
-    const CFbxRecord* Record = nullptr; // contains its curves before version 7
+    const CFbxRecord* Record = nullptr; // contains the curves, in files before version 7
     bool HasSpan = false;
     s64 Start = 0, Stop = 0;
 };

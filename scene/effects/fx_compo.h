@@ -9,7 +9,7 @@
 // A bitmap that an effect draws into. Its size is that of the screen, times Mul and divided by Div, or else Size.
 struct SFxTarget {
     const char* Label;
-    u32 Mul = 1, Div = 1; // if one of them is 0, Size counts
+    u32 Mul = 1, Div = 1; // if Mul or Div is 0, Size counts
     u32 NbComp = 4;
     CPlugBitmap::EColorDepth ColorDepth = CPlugBitmap::kDefaultColorDepth;
     bool IsFloat = false;
