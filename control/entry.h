@@ -17,7 +17,7 @@ class CControlEntry : public CControlText {
     bool SetText(const CFastStringInt& text) override;
     void SetText(const CFastStringInt& text, u32 cursor); // gives it the focus, so that the user can go on typing
     CFastStringInt GetText() const override { return String; }
-    CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while it is not edited
+    CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while the entry is not edited
     std::vector<CPlugTree*> GetVisualTrees() const override;
     void SetReadOnly(bool isReadOnly) override; // the entry stays read-only while the member cannot be written
 

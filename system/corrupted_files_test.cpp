@@ -129,7 +129,8 @@ TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
     EXPECT_TRUE(std::filesystem::exists(user / "CorruptedFiles/own"));
 }
 
-// A file may be readable next time: the disk or the network may work again, or the user may update the program.
+// A file that cannot be read does not count as damaged: the disk or the network may work again, or the user may update
+// the program.
 TEST(CorruptedFiles, AreNotThoseThatCannotBeReadToday)
 {
     CInstallation files;

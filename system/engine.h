@@ -31,7 +31,7 @@ class CSystemEngine : public CMwEngine {
 
     CSystemFids* GetDataFolder() const { return m_DataFolder.Get(); }
     CSystemFids* GetUserFolder() const;   // the data folder if there is none
-    CSystemFids* GetSharedFolder() const; // the user folder if there is none
+    CSystemFids* GetSharedFolder() const; // the user folder if there is no shared one
     void SetDataFolder(std::u16string_view relativePath);
     bool IsUserContent(const CSystemFid& fid) const; // whether the user may change the file
 

@@ -244,7 +244,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
     std::shared_ptr<CBlockEditor> BlockEditor; // null outside its place modes
-    std::shared_ptr<CIconCapture> IconCapture; // null unless its dialog is open
+    std::shared_ptr<CIconCapture> IconCapture; // null unless the dialog for the icon is open
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;
     CMwNodRef<CPlugSolid> BlockEditor2_BlockSolid;

@@ -50,7 +50,7 @@ private:
     void OnCancel() { Answer(2); }
     void Answer(u32 answer);
     bool IsFullScreen() const;
-    bool HasFineReflects() const; // whether the renderer can draw them
+    bool HasFineReflects() const; // whether the renderer can draw fine reflections
     void Refresh() const;         // shows only the controls that are of use
 
     const CMwNodRef<CGameCtnMediaShootParams> m_Params;

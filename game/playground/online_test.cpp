@@ -190,7 +190,7 @@ TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
     EXPECT_TRUE(isLabelShown());
 }
 
-// Read documents take many times the memory of their texts.
+// The pages of a server must fit into the memory: once they are read, they take many times as much as their texts.
 TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
 {
     const CLogCapture quiet;

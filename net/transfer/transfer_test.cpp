@@ -943,7 +943,7 @@ TEST_F(FileTransfer, WhatNobodyHadIsAskedForAgain)
         600));
 }
 
-// A quick server offers more at once than its guests can take.
+// A quick server offers more files at once than its guests can take. It soon offers a guest the refused ones again.
 TEST_F(FileTransfer, WhoHadNoRoomIsOfferedTheFileSoon)
 {
     constexpr u32 kFiles = 5;

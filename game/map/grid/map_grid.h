@@ -27,7 +27,7 @@ public:
     static void InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
     // Blocks. One that does not fit on the map is refused and leaves no trace.
-    static constexpr u32 kAnyMobilVariant = 63; // choose one that the neighbours do not have, if possible
+    static constexpr u32 kAnyMobilVariant = 63; // chooses a variant that the neighbours do not have, if possible
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
                                CGameCtnBlockSkin* skin = nullptr); // adds it to the list, the grid and the scene
     enum class EUpdates { None, All };                             // whether pylons and clips are updated, too
@@ -95,7 +95,7 @@ public:
     CGameCtnZoneGenealogy* GetTerrainCell(const GmNat3& cell) const;
     CGameCtnZone* GetZoneAt(const GmNat3& cell) const;
     EHeightRelation GetHeightClassAt(const GmNat3& cell) const;
-    bool IsGroundCell(const GmNat3& cell) const; // on the ground, or within it
+    bool IsGroundCell(const GmNat3& cell) const; // whether the cell lies on the ground, or within it
     s32 GetTerrainHeightAt(u32 x, u32 z) const;
     s32 GetTerrainTopAt(u32 x, u32 z) const;
     CGameCtnBlock* GetBlockOnTerrainAt(u32 x, u32 z) const;

@@ -179,7 +179,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
 {
     using enum SMapPlacement::EReplaceQueue;
     SMapPlacement& placement = *editor.Placement;
-    const CMwNodRef<CGameCtnBlock> held = &block; // keeps its units and its skin, too
+    const CMwNodRef<CGameCtnBlock> held = &block; // this keeps the block's units and its skin, too
     const bool takesPillars = removal.RestoresReplaced || removal.WithPillarsBelow;
     if (placement.ReplaceState == AfterFirst)
         placement.ReplaceState = Collecting;

@@ -47,7 +47,7 @@ class CGameActorsManager : public CMwNod {
     explicit CGameActorsManager(CGameScene* scene);
 
     CMwNodRef<CGameActor> CreateActor(CGameCtnObjectInfo& info, CMwNod* owner) const;
-    bool AddActor(CGameActor* actor);    // false if it is there already
+    bool AddActor(CGameActor* actor);    // false if the actor is there already
     bool RemoveActor(CGameActor* actor); // also removes its moves; false if it is not there
 
     struct SMove {

@@ -146,7 +146,7 @@ bool CGamePlayerProfileChunk_ChallengesStats::Merge(const CGamePlayerProfileChun
         }
     };
     count(saved, &SGamePlayCounts::Add);
-    count(former, &SGamePlayCounts::Subtract); // counted twice, because `saved` and this object both contain it
+    count(former, &SGamePlayCounts::Subtract); // `former` was counted twice: `saved` and this object contain it
     return true;
 }
 
