@@ -164,7 +164,7 @@ private:
     std::vector<SEditedFile> m_EditedFiles;
 
     std::vector<std::pair<CMwNodRef<CPlugSound>, std::vector<CMwNodRef<CAudioBufferKeeper>>>> m_Loaded;
-    std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // only the last one applies
+    std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // only the last balance applies
     std::vector<STriggeredBalance> m_TriggeredBalances;
     std::vector<CAudioSound*> m_PlayList;
     std::vector<SHeard> m_Heard;

@@ -18,9 +18,9 @@ class CControlEntry : public CControlText {
     // Gives the entry the focus, so that the user can go on typing.
     void SetText(const CFastStringInt& text, u32 cursor);
     CFastStringInt GetText() const override { return String; }
-    CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while it is not edited
+    CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while the entry is not edited
     std::vector<CPlugTree*> GetVisualTrees() const override;
-    void SetReadOnly(bool isReadOnly) override; // it stays read-only while the member cannot be written
+    void SetReadOnly(bool isReadOnly) override; // the entry stays read-only while the member cannot be written
 
     bool AcceptsMemberBinding() const override { return IsEntryValue(GetMemberPath().GetTarget().Type); }
     void UpdateFromBoundValue() override;

@@ -30,7 +30,7 @@ void SetControlTypedText(CControlBase* control, const CFastStringInt& text);
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);
 
-// These replace the command that the control has for the event.
+// These functions replace the command that the control has for the event.
 CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBound<void> call);
 CMwCmd* SetControlUserCallCommand(CControlBase* control, u32 index, void* user, CMwCmdFastCallUser::FFunction function,
                                   u32 value);

@@ -64,7 +64,7 @@ TEST(FuncKeysPath, KindsOfCurves)
         { Line, 0.25f, 0.25f, 0 },
         { BSplineTension, 0.5f, 0.5625f, -0.0625f }, // leaves towards the second point, arrives towards the third
         { Hermite, 0.5f, 0.5f, 0 },
-        { BezierSpline, 1, 5.f / 6, 1.f / 6 }, // does not go through its points
+        { BezierSpline, 1, 5.f / 6, 1.f / 6 }, // the curve does not go through its points
         { BSplineBias, 7, 1, 1 },
     };
     for (const auto& [mode, time, x, y] : cases) {
@@ -74,7 +74,7 @@ TEST(FuncKeysPath, KindsOfCurves)
     }
 }
 
-// With one key away from the origin, the place is the weight of that key.
+// If only one key lies away from the origin, the place on the path is the weight of that key.
 TEST(FuncKeysPath, BetaSplinesWeighFourKeys)
 {
     const float weights[] = { 1.f / 48, 23.f / 48, 23.f / 48, 1.f / 48 };

@@ -132,7 +132,8 @@ TEST(FuncShaderLayerUV, KeepsItsBitmapApartFromItsNumbers)
     EXPECT_EQ(bitmap->GetRefCount(), 1u);
 }
 
-// Six words serve all types: files and members of another type leave any numbers in them.
+// All signal types keep their parameters in the same six words. So a file or another type may have left 0 where this
+// type has the number of sub-textures, which then counts as 1.
 TEST(FuncShaderLayerUV, NoSubTexturesAreOne)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::TransSubTexture);

@@ -34,7 +34,7 @@ constexpr bool IsEditMode(ELocalGame kind) // true for kinds that edit a map: th
 // A map, and what follows from how it was chosen. It is passed on as a whole, from the page to the end of the game, so
 // that nothing of an earlier choice stays.
 struct SMapChoice {
-    CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null: a new map, or none
+    CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null if no map was chosen, for example to make a new one
     // The campaign in which the map was chosen, and whose mode is played; null: none.
     CMwNodRef<CGameCtnCampaign> Campaign = {};
     ELocalGame Kind = kNoLocalGame;

@@ -112,7 +112,7 @@ TEST(UndoStack, AgreesWithTwoLists)
     }
 }
 
-// Takes a long motion, whose last key changes with each step.
+// Steps that only change the last key of a long motion take little memory.
 TEST(UndoStack, WhatIsPackedTakesNoRoom)
 {
     std::vector<u32> motion(10'000);

@@ -51,7 +51,7 @@ private:
 class CHmsListener : public CHmsPoc {
     MW_CLASS(CHmsListener, CHmsPoc)
 
-    CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // null unless one is imposed on this ear
+    CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // null unless an environment is imposed on this ear
     float InsideCoef = 0, EnclosedCoef = 0, UnderwaterCoef = 0;
     u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;                              // kNone: all groups
     const CMwNodRef<CPlugAudioEnvironment> OwnEnvironment = new CPlugAudioEnvironment; // no code uses it

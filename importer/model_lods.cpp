@@ -74,7 +74,7 @@ void NoteHalfShownParts(const CPlugModelTree& node)
 // two has levels of detail, both are shown, one in the other.
 void NoteDamagedParts(const CPlugModelTree& node)
 {
-    std::map<CFastString, bool> hasLevels; // by the names of the parts
+    std::map<CFastString, bool> hasLevels; // by the name of each part: whether it has levels of detail
     for (const auto& child : node.Childs)
         hasLevels[CFastString(GetPartName(child->Id.GetText()))] |= GetLevel(child).has_value();
     for (const auto& [part, hasSome] : hasLevels) {
@@ -112,7 +112,7 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
 {
     NoteDamagedParts(node);
     NoteHalfShownParts(node);
-    std::vector<std::vector<const CPlugModelTree*>> nodes(distances.size() + 1); // the nodes of each level
+    std::vector<std::vector<const CPlugModelTree*>> nodes(distances.size() + 1); // the nodes of each level of detail
     for (const auto& child : node.Childs) {
         const std::optional<u32> level = GetLevel(child);
         if (!level) continue;

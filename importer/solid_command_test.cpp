@@ -271,7 +271,7 @@ TEST(SolidCommand, DentsOfCarsStayWithTheirVertices)
     EXPECT_EQ(GetNames(*convert(damaged)->GetTree()), (std::vector<std::string>{ "sDoor", "@sDoor" }));
 }
 
-// Sharp edges make more vertices of a mesh than indices can name.
+// Sharp edges can make more vertices of a mesh than indices can name. No triangle may get lost.
 TEST(SolidCommand, KeepsEveryTriangleOfALargeMesh)
 {
     constexpr u16 kWidth = 200, kHeight = 150;

@@ -151,7 +151,7 @@ TEST(TextureConversion, RunsOnceForAllItemsOfACommand)
         CImportRun run;
         WriteTga(source, size, size, 3, 0);
         EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }, &error), size == 8);
-        WriteTga(source, 17 - size, 17 - size, 3, 0); // the second call does not read this
+        WriteTga(source, 17 - size, 17 - size, 3, 0); // the second call does not read the changed file
         EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }, &error), size == 8);
     }
     const CFastStringInt once = u"Rock_D.tga : Non power of 2 dimensions (9,9) : \r\n";

@@ -14,7 +14,7 @@ namespace {
 using std::string;
 
 const string kEnd = "01 DE CA FA ", kNone = "FF FF FF FF ", kZero = "00 00 00 00 ", kOne = "01 00 00 00 ";
-const string kVersion = "0A 00 00 00 "; // of lists of objects
+const string kVersion = "0A 00 00 00 "; // the version of each list of objects
 // Objects that have no chunks, each under its number in the file.
 const string kSector = "01 00 00 00  00 40 00 0A " + kEnd, kLight = "02 00 00 00  00 B0 00 0A " + kEnd;
 const string kMobil = "03 00 00 00  00 10 01 0A " + kEnd;

@@ -11,7 +11,7 @@ struct SSceneVisItemFlags {
     bool HoldsCamera = false;
 
     struct SShadowCounts {
-        u8 LocalPlayer, Others; // numbers of textures into which the item casts its shadow
+        u8 LocalPlayer, Others; // into how many textures an item casts its shadow if IsLocalPlayer is set, or if not
     };
     void ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const;
     void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const; // takes the shadow counts from `visuals`

@@ -6,7 +6,7 @@
 enum class EScriptExecState { Running, Ended, Stopped, Error, Suspended };
 
 struct SScriptPosition {
-    CFastStringInt FileName; // empty: the script's own text
+    CFastStringInt FileName; // empty: the script itself, not a file that it includes
     s32 Line, Column;        // 0: nothing ran yet
 };
 

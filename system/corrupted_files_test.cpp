@@ -112,7 +112,8 @@ TEST(CorruptedFiles, AreNotThoseOfTheProgram)
     EXPECT_FALSE(std::filesystem::exists(files.Disk.Host / "user/CorruptedFiles.txt"));
 }
 
-// Other users may be able to write the list of damaged files. It must not move files from elsewhere.
+// Other users may be able to write the list of damaged files. The program must not move a file from elsewhere because
+// that list names it.
 TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
 {
     CInstallation files;
@@ -128,7 +129,8 @@ TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
     EXPECT_TRUE(std::filesystem::exists(user / "CorruptedFiles/own"));
 }
 
-// A file may be readable next time: the disk or the network may work again, or the user may update the program.
+// A file that cannot be read does not count as damaged: the disk or the network may work again, or the user may update
+// the program.
 TEST(CorruptedFiles, AreNotThoseThatCannotBeReadToday)
 {
     CInstallation files;

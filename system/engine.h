@@ -30,8 +30,8 @@ class CSystemEngine : public CMwEngine {
     void CreateDrives(const SSystemFolders& folders); // an empty folder leaves its drive as it was
 
     CSystemFids* GetDataFolder() const { return m_DataFolder.Get(); }
-    CSystemFids* GetUserFolder() const;   // returns the data folder if there is no user folder
-    CSystemFids* GetSharedFolder() const; // the user folder if there is none
+    CSystemFids* GetUserFolder() const;   // the data folder if there is none
+    CSystemFids* GetSharedFolder() const; // the user folder if there is no shared one
     void SetDataFolder(std::u16string_view relativePath);
     bool IsUserContent(const CSystemFid& fid) const; // whether the user may change the file
 

@@ -24,7 +24,7 @@ public:
     std::vector<u8> ReadStart(u32 size) const { return m_Archive->UnpackStart(m_Entry, size); }
 
 private:
-    const CSystemFidContainer& m_Container; // stays valid, because it removes its loaders before it is destroyed
+    const CSystemFidContainer& m_Container; // stays valid: a container removes its loaders before it is destroyed
     const std::shared_ptr<CZipReader> m_Archive;
     const CZipReader::SEntry& m_Entry;
 };

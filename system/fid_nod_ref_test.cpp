@@ -26,7 +26,8 @@ class CTestAsking : public CMwNod {
 
 MW_CLASS_TABLE(CTestAsking) = { .ClassId = 0x01FFB000, .Factory = MwNew<CTestAsking> };
 
-// Some objects, such as weathers, ask for their images in every frame.
+// A file that does not load is read only once, although some objects, such as weathers, ask for their images in every
+// frame.
 TEST(FidNodRef, AFileThatDoesNotLoadIsReadOnce)
 {
     CInstallation files;

@@ -48,7 +48,7 @@ class CSystemFids : public CMwNod {
 
     CFastStringInt DirName;
     CSystemFids* Parent = nullptr;
-    CFastBuffer<CMwNodRef<CSystemFids>> Trees; // both ordered by name
+    CFastBuffer<CMwNodRef<CSystemFids>> Trees; // Trees and Leaves are ordered by name
     CFastBuffer<CMwNodRef<CSystemFid>> Leaves;
 
 private:

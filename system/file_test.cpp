@@ -92,7 +92,7 @@ TEST(SystemFile, LetsTheEngineRunMeanwhile)
     EXPECT_TRUE(write(1000));
     EXPECT_EQ(calls.Count, 0u);
     EXPECT_TRUE(write(1'000'000));
-    EXPECT_GE(calls.Count, 1u); // one, or more on a busy machine
+    EXPECT_GE(calls.Count, 1u); // one call, or more on a busy machine
     u32 before = calls.Count;
     SleepAlertable(15);
     EXPECT_GT(calls.Count, before);

@@ -172,7 +172,7 @@ TEST(HostileContent, TakesWhatItWeighs)
         const char* Name;
         FBytes (*Make)();
         void (*Take)(FBytes);
-        u64 Room = 64 << 20; // bytes that it may take in addition to a multiple of its size
+        u64 Room = 64 << 20; // bytes that the content may take in addition to a multiple of its size
     } kKinds[] = {
         { "functions of a shader", MakeShader, LoadObject },
         { "effects of a material", MakeEffects, LoadObject },

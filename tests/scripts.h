@@ -19,7 +19,7 @@ class CTestScripted : public CMwNod {
 
     void Reset() { Speed = 0; }
     EMwParamResult Save();
-    EMwParamResult PartCreate(CTestScripted*& part, const CMwId& name); // fails if there are 3 already
+    EMwParamResult PartCreate(CTestScripted*& part, const CMwId& name); // fails if there are 3 parts already
     bool Describe(CFastStringInt& text, CFastBuffer<s32>& numbers, CTestScripted*& part) const;
     s32 Measure(const CFastStringInt& text, const GmVec3& pos, bool& isLong) const;
     bool Has(CTestScripted* part) const;

@@ -27,7 +27,7 @@ struct S3dsTestNode {
     std::vector<GmVec3> Positions = {};               // the key frames of the place
     std::vector<std::array<float, 4>> Rotations = {}; // the key frames of the turn: angle, axis
     std::vector<GmVec3> Scales = {};
-    std::string ParentName = {}; // Blender writes it in place of the id
+    std::string ParentName = {}; // the parent's name, which Blender writes in place of its id
 };
 
 std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vector<S3dsTestNode>& nodes,

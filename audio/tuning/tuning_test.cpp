@@ -58,7 +58,7 @@ TEST_F(SoundTuning, KeepsWhatADesignerHears)
     EXPECT_NEAR(static_cast<CPlugSound&>(*LoadFile(SaveFile(*motor), ClassIdOf<CPlugSound>)).Volume, 0.123f, 0.001f);
 }
 
-// Engines and horns lie among the game's own data.
+// Changed values are also kept for sounds among the game's own data, such as horns and engines.
 TEST_F(SoundTuning, KeepsAlsoWhatItHearsOfTheGame)
 {
     Installation.Disk.Write("user/SoundParams.xml", "<KvzSounds/>");

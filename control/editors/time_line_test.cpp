@@ -356,7 +356,7 @@ TEST_F(TimeLine, ReadsTheLookOfOldFiles)
                             light("04", { 0, 0, 0.4f }) +                                   //
                             "01 20 02 07 " + Reals({ 0.15f }) +                             // height of blocks
                             "02 20 02 07 " + Reals({ 0.16f, 0.17f }) +                      // keys
-                            light("05", { 0, 0.5f, 0 }) + "02 00 00 00 " + "FF FF FF FF " + // the last one is null
+                            light("05", { 0, 0.5f, 0 }) + "02 00 00 00 " + "FF FF FF FF " + // KeyHighLightColor is null
                             "03 20 02 07 " + Reals({ 0.18f, 0.19f }) +                      // marked keys
                             "04 20 02 07 " + light("06", { 0, 0.6f, 0 }) +                  // dead zone
                             "05 20 02 07  07 00 00 00  01 DE CA FA";                        // tracks

@@ -47,7 +47,7 @@ class CControlList : public CControlFrame {
     u32 FastPageStep = 0; // 0: there are no buttons for fast paging
     bool Transpose = false;
     float LinesHeight = 0.075f, HorizontalSpacing = 0.075f;
-    float MarginLeft = 0, MarginRight = 0; // of the line's button
+    float MarginLeft = 0, MarginRight = 0; // how far the button of each line reaches beyond its cells
     bool AutoHideNavigationButtons = true;
     bool WithoutNavigation = false;
     CFastArray<CFastString> ColumnStacks; // the member of each column; without one, only column 0 has a control

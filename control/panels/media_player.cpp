@@ -188,7 +188,7 @@ void CControlMediaPlayer::DestroySound()
 void CControlMediaPlayer::Play()
 {
     if (std::exchange(m_IsPlaying, true)) return;
-    CreateSound(); // `OnRemovedFromScene` may have destroyed it
+    CreateSound(); // needed again if `OnRemovedFromScene` has destroyed the sound
     if (CAudioSound* sound = m_Sound.Get()) {
         CAudioEngine::GetPort()->InsertInPlayList(sound); // in front of the sounds that began earlier
         sound->Play();

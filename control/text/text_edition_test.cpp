@@ -98,7 +98,7 @@ TEST(TextEdition, FindsAllPlaces)
     const struct {
         const char16_t *Text, *Pattern;
         bool Backwards;
-        std::vector<u32> Places; // where the searches find it, one after the other
+        std::vector<u32> Places; // where repeated searches find `Pattern`, one after the other
     } cases[] = {
         { u"abcdef", u"abc", false, { 0, 0 } },  { u"abcdef", u"abc", true, { 0, 0 } },
         { u"abcb", u"b", false, { 1, 3, 1 } },   { u"abcb", u"b", true, { 3, 1, 3 } },

@@ -31,7 +31,7 @@ TEST(Timers, KnowWhatIsOver)
         bool IsReached;
     } cases[] = {
         { 1000, 1000, true },      { 1000, 1001, false },
-        { 1000, kMonth, false },   { kMonth, 0, true }, // 0, as in a variable that was never set, has always come
+        { 1000, kMonth, false },   { kMonth, 0, true }, // 0, as in a variable that was never set, is always reached
         { 1000, 0u - 4000, true }, { 1000, kNeverMs, false },
     };
     for (const auto& [now, time, isReached] : cases)

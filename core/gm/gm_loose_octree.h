@@ -48,7 +48,7 @@ struct GmOctreeCell {
 class GmLooseOctree {
 public:
     static constexpr u32 kMaxPower = 9;
-    using Visitor = std::function<bool(GmOctreeCell&)>; // returns true to go on below the cell
+    using Visitor = std::function<bool(GmOctreeCell&)>; // returns true to visit the cells below, too
 
     // The finest grid has 2^x, 2^y and 2^z cells along the axes, with x, y and z from `powers`.
     GmLooseOctree(const GmNat3& powers, const GmBoxAligned& box) { Build(powers, &box); }

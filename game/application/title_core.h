@@ -38,7 +38,7 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual void OnChallengeSceneDestroyed() {}
     virtual void OnChallengeEntered() {}
 
-    // CPlatformFlow calls these in its functions of the same names: game/application/flow.h
+    // CPlatformFlow calls the functions below in its own ones of the same names: game/application/flow.h
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; }
     virtual CMwRoutineOf<CGameFlow::SPlayed> LocalLoopAfterPlay(CGameFlow& flow)
     {
@@ -48,7 +48,7 @@ class CGameDrovaTitleCore : public CGameNod {
 
     CFastString DisplayName;
     CFastString ServerText;                   // the name under which the master server knows its games
-    CMwNodLink<CGameDrovaSphere> DrovaSphere; // while it is attached
+    CMwNodLink<CGameDrovaSphere> DrovaSphere; // null unless the core is attached
     FidNodRef<CMwNod> CollectionCommonFid;    // a collection that all of its titles have
     CFastStringInt ModeScriptFolderName;      // below "Scripts\Modes\"
     bool WithLocalMultiplayer = false;        // true: it has its own menus for several players at one machine

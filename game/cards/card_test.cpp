@@ -27,7 +27,7 @@ class CTextsCard : public CGameCardOf<CTestTexts> {
     CMwNodLink<CTestTexts> Removed;
 };
 
-// This one builds a text from its object.
+// A card that builds a text from its object.
 class CFamilyCard : public CGameCardOf<CTestFamily> {
     MW_CLASS(CFamilyCard, CGameControlCard)
 

@@ -24,7 +24,7 @@ static double FindHits(u32 cellCount)
     return ProcessorTime([&] { benchmark::DoNotOptimize(FindTriggerHits(triggers, path, {}, kMapSize)); });
 }
 
-// Returns how long it takes to read all positions from the ghost of such a run.
+// Returns how long it takes to read all positions from the ghost of a run of one hour.
 static double ReadPositions()
 {
     SGhostSamples samples;

@@ -166,7 +166,7 @@ CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show)
     if (!show.Folder || !app.InputPort || app.Game.IsServer) co_return false;
     const std::vector<SGameSlide> slides = ListSlides(*show.Folder);
     const CHiddenPointer hidden(*app.InputPort);
-    const std::shared_ptr<void> keys = app.InputRouting->TakeMenuKeys(); // the player ends the show with them
+    const std::shared_ptr<void> keys = app.InputRouting->TakeMenuKeys(); // the player ends the show with these keys
     for (const SGameSlide& slide : slides)
         if (co_await ShowSlide(app, show, slide, &slide == &slides.back()) == ESlideEnd::WasSkipped) co_return true;
     co_return false;

@@ -9,7 +9,7 @@
 
 struct SShownLayer {
     CMwNodRef<CGamePlaygroundUILayer> Layer;
-    CControlFrame* Frame; // null: there is no place for it
+    CControlFrame* Frame; // null: there is no place for the layer
     bool IsVisible;
 };
 

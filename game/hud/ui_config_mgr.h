@@ -17,7 +17,7 @@ struct SGameUINotice {
 class SGameUISession {
 public:
     virtual bool IsOnline() const = 0;
-    virtual void ShowServerChat(const CFastStringInt& /*text*/) {} // shows it to the local player alone
+    virtual void ShowServerChat(const CFastStringInt& /*text*/) {} // shows the text to the local player alone
     virtual void SendUI(u8 playerId, const SGameUIDifference& difference) = 0;
     virtual void SendServerChat(u8 playerId, const CFastStringInt& text) = 0;
     virtual void SendNotice(u8 playerId, const SGameUINotice& notice) = 0;

@@ -398,7 +398,7 @@ TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
     EXPECT_TRUE(isDone(1));
     All.SetUISequence(EUISequence::Outro);
     EXPECT_FALSE(isDone(1)) << "she has missed one";
-    Ann->PlaygroundAux = u32(EUISequence::Outro); // as her game says once she has seen it
+    Ann->PlaygroundAux = u32(EUISequence::Outro); // as Ann's game does when Ann has seen the outro
     EXPECT_TRUE(isDone(1));
 }
 

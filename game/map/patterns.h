@@ -40,7 +40,7 @@ inline u32 Pattern3x3EdgeRowIndex(u32 index, u32 turns, u32 side)
 }
 
 struct SPatternMatch {
-    u32 Index = 0xFFFFFFFF; // none was found
+    u32 Index = 0xFFFFFFFF; // 0xFFFFFFFF: no pattern was found
     u32 Turns = 0;
     s32 Score = 0; // at most 8
     bool operator==(const SPatternMatch&) const = default;

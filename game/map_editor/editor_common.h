@@ -31,7 +31,7 @@ struct SGameCtnEditorSetup {
 // Whether a block can be placed in a cell, and how.
 struct SBlockPlacementCheck {
     bool CanPlace = false;
-    CFastStringInt Reason = {}; // why not
+    CFastStringInt Reason = {}; // why the block cannot be placed
     u32 Dir = kNorth;           // the direction in which it fits, which may be another than was asked for
     bool IsGround = false;
     u32 VariantIndex = CGameCtnBlock::kNone;
@@ -81,7 +81,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // validated if it has been driven by the new ones before.
     enum class EChange { Course, Rules, Looks };
     void KeepChange(EChange change = EChange::Course);
-    void NoteChange(EChange change); // the same without a step for undo
+    void NoteChange(EChange change); // like KeepChange, but adds no step for undo
     virtual void AutoSave();         // only adds the step for undo
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction(); // shows or hides the grid, whichever tool has the keys
@@ -148,9 +148,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SyncModelFromInterface(EInventory page);
     void ShowChoice(EInventory page, const CGameCtnCollector* model); // shows in the inventory that `model` is selected
     void OnArticleChosen();                                           // the user has chosen an article in the interface
-    CGameCtnBlockInfo* GetCurrentArticle() const;                     // the one that the cursor would place
+    CGameCtnBlockInfo* GetCurrentArticle() const;                     // the block that the cursor would place
     CGameCtnBlockInfo* GetMacroblockArticle() const;
-    CGameCtnCollector* GetEditedCollector() const; // the one whose icon is made
+    CGameCtnCollector* GetEditedCollector() const; // whose icon is made: the macroblock to save, or the edited block
     void ReleaseBlockEditorPreview();
     void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
     void EditBlockSolid(CGameCtnBlock* block);     // ends the run; another editor then edits this block's solid
@@ -243,8 +243,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CPlugFileImg> MacroDecalsPicture; // the picture that was taken last
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
-    std::shared_ptr<CBlockEditor> BlockEditor; // null unless a block model is edited
-    std::shared_ptr<CIconCapture> IconCapture; // null unless its dialog is open
+    std::shared_ptr<CBlockEditor> BlockEditor; // null outside its place modes
+    std::shared_ptr<CIconCapture> IconCapture; // null unless the dialog for the icon is open
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;
     CMwNodRef<CPlugSolid> BlockEditor2_BlockSolid;

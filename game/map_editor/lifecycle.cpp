@@ -75,7 +75,7 @@ void CGameCtnEditorCommon::UninitEditor()
     DragBox = SelectionBox = CustomSelectionBox = OffZoneSelectionBox = UndergroundBox = {};
     RemoveGrid();
     if (const auto camera = std::move(m_CameraBefore); camera && GameCamera) GameCamera->SetCameraState(*camera);
-    MapFid = Challenge ? Challenge->Fid : nullptr; // it may have been saved under another name
+    MapFid = Challenge ? Challenge->Fid : nullptr; // the map may have been saved under another name
     CGameCtnEditor::UninitEditor();
 }
 
@@ -189,7 +189,7 @@ void CGameCtnEditorCommon::Deactivate()
         Challenge->Grid->ShowHiddenBlocks();
     }
     CGameCtnEditor::Deactivate();
-    if (IsUnderground) ApplyUnderground(false); // until Activate shows the map from below again
+    if (IsUnderground) ApplyUnderground(false); // shows the map from above until Activate shows it from below again
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(false);
     if (VehicleSpawnCursor && App) VehicleSpawnCursor->Release(*App);
     VehicleSpawnCursor = {};
@@ -209,7 +209,7 @@ void CGameCtnEditorCommon::Suspend()
 
 void CGameCtnEditorCommon::Resume()
 {
-    if (GetStatus() != EEditorStatus::Running) return; // a dialog has closed after the editor's run
+    if (GetStatus() != EEditorStatus::Running) return; // a dialog may also close after the editor's run has ended
     CGameCtnEditor::Resume();
     ReleaseInputs();
     if (OrbitalCameraControl) OrbitalCameraControl->ResetScroll();

@@ -72,7 +72,7 @@ CMapEditorInput::EOutcome CMapEditorInput::OnRightPress(SCall& call)
     if (modes.Edit == EEditMode::Pick)
         CentreOnPick();
     else if (!modes.IsCursorHidden())
-        call.Action = EMapAction::CursorTurnCW; // the right button does the same as that key
+        call.Action = EMapAction::CursorTurnCW; // a right click turns the cursor, as the key for this action does
     return EOutcome::Done;
 }
 

@@ -42,7 +42,7 @@ public:
     virtual bool HasArticles(EInventory page) const = 0;
     virtual CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const = 0;
     virtual void SelectFirstArticle(EInventory page) = 0;
-    virtual void SelectIcon(u32 index) = 0;  // counts in the list that was opened last
+    virtual void SelectIcon(u32 index) = 0;  // `index` counts in the list that was opened last
     virtual void StepBack() = 0;             // closes the list that was opened last, or deselects the article
     virtual bool ChangeStock(bool adds) = 0; // changes how many of the selected article there are; false if it cannot
     virtual void OnArticlesChanged() = 0;    // the articles of the environment have changed
@@ -51,7 +51,7 @@ public:
     virtual CControlFrame* GetPluginFrame() const = 0; // where plug-ins show their pages; null: they have none
     virtual void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins) = 0;
     virtual void MarkPlugin(const CFastStringInt& name, bool isOpen) = 0;
-    virtual void ShowPluginToEdit(const CFastStringInt& name) = 0; // an empty name hides it
+    virtual void ShowPluginToEdit(const CFastStringInt& name) = 0; // hides FramePluginEdition if `name` is empty
 };
 
 // The editors of decals, traffic and bodies. Each lasts as long as its place mode. Dialogs, undo and saving only pause

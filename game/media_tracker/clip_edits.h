@@ -25,7 +25,7 @@ void CutClipAfter(CGameCtnMediaClip& clip, float time);
 bool CanCutToCamera(const CGameCtnMediaClip& clip);    // whether its first track shows only game cameras
 void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera at `time`, in the first track
 
-bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // so near that no other key fits there
+bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // whether a key is so near that no other fits there
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);
 void RemoveInnerKeys(CGameCtnMediaBlock& block); // removes all keys but the first and the last one
 // Return the key after or before `key`, round and round. If `key` is negative, they look for a key after or before

@@ -15,7 +15,8 @@ struct SClipPlace {
     CGameCtnMediaClip::EOrigin Origin;
 };
 std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip kind);
-SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger); // the trigger's cell
+// Returns the place of the trigger's cell.
+SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger);
 
 // Return copies: of a clip, to be saved in a file, and of the tracks of such a file, to be used on the map.
 CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std::optional<SClipPlace>& place);

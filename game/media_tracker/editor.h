@@ -102,7 +102,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     // Fits the length of the selected sound block to its sound.
     void OnSoundChanged();
     void MarkModified() const;
-    void ReloadClip(); // into the clip player, together with the ghosts of GhostList
+    void ReloadClip(); // loads the clip into the clip player, together with the ghosts of GhostList
 
     void SetEditionMode(u32 mode);
     void ShowMessage(std::u16string_view text, std::u16string_view argument = {}) const;

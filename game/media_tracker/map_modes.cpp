@@ -183,7 +183,7 @@ void CMapModes::ShowCells()
 {
     const GmNat3& size = GetMap().Size;
     std::vector<u8> cells(size_t(size.x) * size.y * size.z);
-    for (const GmNat3& cell : m_Editor.GetTrigger()->Coords) // a file may have some outside the map
+    for (const GmNat3& cell : m_Editor.GetTrigger()->Coords) // a file may name cells outside the map
         if (GetMap().Grid->IsInSize(cell)) cells[CellGridIndex(cell, size)] = 1;
     TriggerOutlineBox->SetFromCells(cells, size) ? TriggerOutlineBox->Show() : TriggerOutlineBox->Hide();
 }

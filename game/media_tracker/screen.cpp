@@ -44,7 +44,7 @@ public:
     {
         if (!CanEdit()) return;
         MoveBlock(GetTrack(track), block, time);
-        m_Editor.OnClipChanged(); // the clip may end later now
+        m_Editor.OnClipChanged(); // the moved block may make the clip longer
     }
     void SetKeyTime(u32 track, u32 block, u32 key, float time) override
     {

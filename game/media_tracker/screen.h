@@ -20,7 +20,7 @@ public:
 
     void SetShown(bool isShown);
     void Refresh(); // called after any change except that of the time
-    void Update();  // each frame
+    void Update();  // called in each frame
     void ShowTime(float time);
     void ShowWholeTimeLine();
     void ShowTrackPage(u32 page); // scrolls the time line to the same page as the list of tracks

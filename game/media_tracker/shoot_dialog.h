@@ -37,7 +37,7 @@ private:
     EMediaSampleCount GetDofSampleCount() const { return ToIndex(m_Params->DofSampleCount); }
     void SetDofSampleCount(EMediaSampleCount index);
     CFastStringInt GetEstimatedTime() const;
-    // Plain values; counts are at least 1.
+    // Get and Set are for values that need no conversion. SetCount turns 0 into 1.
     template <auto Field> auto Get() const { return m_Params.Get()->*Field; }
     template <auto Field, class V> void Set(V value)
     {
@@ -50,7 +50,7 @@ private:
     void OnCancel() { Answer(2); }
     void Answer(u32 answer);
     bool IsFullScreen() const;
-    bool HasFineReflects() const; // whether the renderer can draw them
+    bool HasFineReflects() const; // whether the renderer can draw fine reflections
     void Refresh() const;         // shows only the controls that are of use
 
     const CMwNodRef<CGameCtnMediaShootParams> m_Params;

@@ -101,7 +101,7 @@ class CGameCtnMenus : public CMwNod {
     CFastStringInt SelectedNickname, SelectedAvatarName;
     CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;
     SMenuChooseChallengeParams ChallengeChoice;                     // the choice that MenuChooseChallenge_Show offers
-    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays; // the player has chosen to watch or edit them
+    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays; // the player wants to watch or edit these replays
     float RankingScrollDelay = 4, RankingScrollSpeed = 1;
     bool NeverAskAgain = false;
 

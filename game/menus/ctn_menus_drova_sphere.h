@@ -19,8 +19,8 @@ public:
     // A networked game that waits to be joined or started, and the title that it needs.
     struct STitleRequest {
         bool IsThere = false;
-        CMwId Title = {};          // unassigned: the loaded title will do
-        bool MayComeLater = false; // the server is asked for its title
+        CMwId Title = {};          // unassigned: the one that is loaded
+        bool MayComeLater = false; // the player joins a server, which may still have to tell its title
     };
     virtual STitleRequest GetTitleRequest() = 0;
     virtual void RefuseTitleRequest() = 0;

@@ -52,7 +52,7 @@ TEST_F(CtnMenus, EachShowingHasItsOwnAnswer)
     CGameMenuFrame* const vote = Menus->FindDialog("FrameVote");
     const auto first = Menus->ShowDialog(vote, { .Unanswered = 5 });
     EXPECT_TRUE(Menus->IsDialogFrameShown("FrameVote"));
-    EXPECT_TRUE(Menus->RunAction("TestVote_OnMore")); // the dialog stays
+    EXPECT_TRUE(Menus->RunAction("TestVote_OnMore")); // this action leaves the dialog open
     EXPECT_EQ(*first, 72u);
     EXPECT_TRUE(vote->GetIsVisible());
 

@@ -388,7 +388,7 @@ void CGameMenu::ShowUnderlay()
     MakeUnderlay();
     if (!m_Underlay) return;
     CHmsZoneOverlay& zone = *m_Underlay->GetZone();
-    Viewport->RemoveUnderlay(zone); // it may have been added before
+    Viewport->RemoveUnderlay(zone); // the zone may have been added before
     Viewport->AddUnderlay(zone);
 }
 

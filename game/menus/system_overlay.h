@@ -54,7 +54,7 @@ protected:
 // What the overlay needs from the application. The overlay can do without anything that the application does not have.
 class SGameOverlayHost {
 public:
-    virtual CMwNod* GetNod() { return nullptr; } // has the members that the bars show
+    virtual CMwNod* GetNod() { return nullptr; } // returns the object whose members the bars show
     virtual CHmsViewport* GetViewport() { return nullptr; }
     virtual bool IsSystemDialogShown() const { return false; }
     virtual bool IsBasicDialogShown() const { return false; }
@@ -92,7 +92,7 @@ class CGameSystemOverlay : public CMwNod {
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
     static constexpr u32 kNewMessages = 1;          // the bit for new messages, until the messenger is opened
-    void SetToolBarForced(bool isForced, u32 mask); // each caller has a bit of its own
+    void SetToolBarForced(bool isForced, u32 mask); // `mask`: each caller has a bit of its own
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
     bool IsFullScreen() const;
     void GoWindowed(); // toggles between window and full screen

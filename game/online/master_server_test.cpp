@@ -413,7 +413,7 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     Server.Answers["GetBuddies"] = "<c><b><i><l>Ann</l><p>World</p><m><i><c>Solo</c><r>3</r></i></m>"
                                    "<s><lo>home</lo><r>1</r></s></i></b><d>20121227100509</d></c>";
     const auto request = Client->GetBuddies();
-    Account().FindOrAddBuddy("new").IsUsed = true; // added while the answer is on its way
+    Account().FindOrAddBuddy("new").IsUsed = true; // the friend is added while the answer is on its way
     EXPECT_TRUE(Ask(request));
     EXPECT_FALSE(Account().FindBuddy("old"));
     EXPECT_TRUE(Account().FindBuddy("new")->IsUsed);

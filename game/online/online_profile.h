@@ -14,7 +14,7 @@ struct SGameStationDesc;
 struct SProfileChunkInfo {
     u32 ClassId = 0;
     CFastString ChunkName, GameName;
-    CFastString Checksum; // the SHA-256 of its bytes without their frame, in 64 digits
+    CFastString Checksum; // the SHA-256 of the part's content, as 64 hexadecimal digits
     u32 TimeStamp = 0;
     CFastString Url;
     bool IsDeleted = false;

@@ -85,7 +85,8 @@ class CGameRemoteBufferPool : public CMwNod {
 
     explicit CGameRemoteBufferPool(CMwNodRef<CGameRemoteBufferDataInfo> dataInfo) : DataInfo(std::move(dataInfo)) {}
 
-    CGameRemoteBuffer* GetBuffer(const CGameMasterServerRequestParams& params); // null when there can be none
+    // Returns null if DataInfo makes no key from `params`.
+    CGameRemoteBuffer* GetBuffer(const CGameMasterServerRequestParams& params);
     CGameRemoteBuffer* FindBuffer(const CGameMasterServerRequestParams& params) const;
     void DeleteAllBuffers() { std::exchange(m_Buffers, {}).clear(); }
     void ExpireBuffers(std::string_view param); // makes those lists old that were requested with `param`

@@ -62,7 +62,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     CFastString Refusal;        // why nobody can join, as far as this program knows
     bool IsModeChanged = false; // a password has changed, or this has become a server
     bool IsDirty = true;
-    EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State; // None once it was sent
+    EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State; // None once the record was sent
 
 protected:
     void ReadHost(const CXmlFields& fields);

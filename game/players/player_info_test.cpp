@@ -118,7 +118,7 @@ TEST(PlayerInfo, SkipsWhatNewerPeersAdd)
     EXPECT_EQ(read.PlaygroundRoundNum, 3u);
 }
 
-// The server passes the texts of a player on to all others.
+// A player cannot burden others with long texts, although the server passes them on to everybody.
 TEST(PlayerInfo, NobodyFillsTheLinesOfOthersWithHisTexts)
 {
     CGamePlayerInfo player, read, other;

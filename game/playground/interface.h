@@ -79,7 +79,7 @@ private:
     CMwNodRef<CScene2d> m_Scene; // null if there is no screen
     CMwNodLink<CControlContainer> InterfaceRoot;
     CMwNodRef<CGameHud3d> Hud3d;   // null if no camera shows the scene
-    CMwNodRef<CGamePodium> Podium; // while it is shown
+    CMwNodRef<CGamePodium> Podium; // null unless the podium is shown
     CMwNodLink<CGameCtnChallenge> Challenge;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UIConfigs; // one for each player at this machine, in their order
     CMwNodLink<CControlFrame> DrovalinkPage;

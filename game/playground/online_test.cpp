@@ -190,7 +190,7 @@ TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
     EXPECT_TRUE(isLabelShown());
 }
 
-// Read documents take many times the memory of their texts.
+// The pages of a server must fit into the memory: once they are read, they take many times as much as their texts.
 TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
 {
     const CLogCapture quiet;
@@ -353,7 +353,8 @@ TEST_F(OnlinePlayground, TheToolsOfAServerLetItsModeBegin)
     EXPECT_TRUE(isShown());
 }
 
-// A spectator comes before the drivers, follows one, flies, clicks another one, and obeys the mode.
+// A spectator waits for the first driver, follows that driver, flies, chooses another player with a click, and sees
+// what the mode asks for.
 TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
 {
     CNetMachine<> eve{ "eve" };

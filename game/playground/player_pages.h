@@ -24,7 +24,7 @@ public:
     // `sent` are the pages that the server's tools have sent.
     void Show(FLayers layers, const SShown& shown, const CGameShownPages* sent = nullptr);
     void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
-    bool PressActionKey(s32 key, const CGameShownPages* sent); // false: no page has a button for it
+    bool PressActionKey(s32 key, const CGameShownPages* sent); // false: no page has a button for the key
 
 private:
     void ShowLayers(FLayers layers, const SShown& shown);

@@ -78,7 +78,7 @@ class CGamePlayground : public CGamePlaygroundModule {
         static constexpr u32 kForcedFollow = 14, kOwnChoice = 15;
         bool IsWatched() const { return CameraType != kOwnChoice; }
 
-        u32 CameraType; // ESpectatorCameraType, or kForcedFollow; kOwnChoice: the screen's own player plays
+        u32 CameraType; // kOwnChoice if the screen's player plays, kForcedFollow, or an ESpectatorCameraType
         CGamePlayer* Player = nullptr;
     };
     STarget GetTarget(const CGameTerminal& terminal) const;
@@ -90,7 +90,7 @@ class CGamePlayground : public CGamePlaygroundModule {
 
     void SetReplayRecord(CGameCtnReplayRecord* record); // ends the former replay, which becomes PrevReplayRecord
     bool IsInterrupted() const;                         // true while dialogs or the system overlay are used
-    bool IsOccupied() const;                            // also true while the player types
+    bool IsOccupied() const;                            // like IsInterrupted, but also true while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
 
     CGameCtnApp* App = nullptr; // set from SetContext to Clear, which the application calls at the latest when it ends

@@ -191,7 +191,7 @@ TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
     EXPECT_GT(drive(), kEdge + 5);
 }
 
-// The same keys drive and fly: one after the other, as the player chooses.
+// The same keys drive the car or fly the free camera, whichever the player has chosen.
 TEST_F(Playground, KeysMoveTheCarOrTheFreeCamera)
 {
     const auto getWays = [&] { // how far the car and the view move while a key is held
@@ -432,7 +432,7 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
     }
 }
 
-// A replay is full after hours. It only stays if a player has reached the finish in it.
+// A replay is full after hours. Then a new one begins, unless a player has reached the finish in the full one.
 TEST_F(Playground, AFullReplayBeginsAnew)
 {
     Frames(50);

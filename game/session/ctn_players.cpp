@@ -102,7 +102,7 @@ CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
 CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
 {
     const u32 most = std::min(GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
-    // All players have the maps of a title.
+    // Maps in packs may have any size, because all players have the packs of their title.
     const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > most;
     return isTooLong ? "Map size exceeds the limit." : "";
 }
@@ -267,7 +267,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
         // Until now, the server knew only the points that the player has claimed, so they are checked now. A player who
         // loses points later may stay.
         const bool isNew = !std::exchange(player->Ladder.IsConfirmed, true);
-        if (isNew && !infos.Name.empty() && infos.Name != player->Name) { // later the player may have changed it
+        if (isNew && !infos.Name.empty() && infos.Name != player->Name) { // later, the player may have changed the name
             player->Name = infos.Name;
             player->NetLevel = std::max<u32>(player->NetLevel, kPlayerScores);
             player->MarkChanged();

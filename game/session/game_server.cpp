@@ -169,7 +169,7 @@ void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectRe
     const auto& player = static_cast<const SGameRequestData&>(request);
     const auto& answer = static_cast<const SGameResponseData&>(response);
     const CFastString refusal = kCorruptedLogin;
-    const std::vector<u8> challenge = std::move(InfoOf(client).Challenge); // a challenge counts only once
+    const std::vector<u8> challenge = std::move(InfoOf(client).Challenge); // removed: it can be answered only once
     const bool isProven = IsLoginProven(player, answer.Response, challenge, m_Session.MasterServer.Get());
     Answer(player, client, isProven ? nullptr : &refusal);
 }

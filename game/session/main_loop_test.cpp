@@ -297,7 +297,8 @@ TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
     EXPECT_EQ(game.Guest.Do([&] { return profile->AccountSettings->GetLogin(); }), own);
 }
 
-// The guest has another address each night. Where only guests of the server play, the guest types its password.
+// Only players on the guest list have places on this server. From a new address, such a player must type the server's
+// password.
 TEST(GameMainLoop, GuestsOfAServerBringTheirPlacesAlong)
 {
     SHostAndGuest game;
@@ -404,7 +405,7 @@ TEST(GameMainLoop, GuestsWaitForAServerThatIsBusy)
     EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
 }
 
-// The server ends the connection of a player who was silent for so long.
+// The guest's program stands still while it joins, so the server ends the connection. The guest then asks again.
 TEST(GameMainLoop, WhoHasStoodStillHimselfAsksAgain)
 {
     SHostAndGuest game;

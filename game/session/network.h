@@ -180,7 +180,7 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CNetUPnP> UPnP;
     struct SForcedAddress { // the address in the settings: a number or a host name
         CNetAddressLookup Lookup;
-        SSockAddr Address; // the address that was found last
+        SSockAddr Address; // the address that the lookup found last
     } ForcedAddress;
     u32 LineTime = 0;                          // when the own address and the router were last checked, in ms
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled

@@ -57,7 +57,7 @@ void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced);
 // Referees
 void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
-// A server removes players. The texts tell them why.
+// These functions remove players from a server. The texts tell the players why.
 bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail);
 bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason);
 void DisconnectPlayer(CGameNetwork& session, u8 id);

@@ -111,7 +111,7 @@ TEST_F(GameSession, WhoHasLeftIsMissedByAll)
     EXPECT_EQ(bob.ListPlayers(), all) << "she has her id again";
 }
 
-// Players come back before their old connections end. If a line was cut, these may never end.
+// Players come back before their old connections end. If the line was cut, an old connection may never end.
 TEST_F(GameSession, NoIdAndNoLoginStandsTwice)
 {
     constexpr int kSteps = 200, kLogins = 5;
@@ -172,7 +172,7 @@ TEST_F(GameSession, SpectatorsStaySpectators)
     EXPECT_EQ(ToUtf8(ada->ErrorText), "Could not connect: \nYour IP was banned from this server.");
 }
 
-// A record of an unknown kind would keep the other players from hearing of this one.
+// A player cannot hide from the others by sending a record of an unknown kind.
 TEST_F(GameSession, NobodyPlaysUnseen)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
@@ -295,7 +295,7 @@ TEST_F(GameSession, AllChangesArriveAtOnce)
     EXPECT_EQ(Host.ListPlayers().size(), 203u);
 }
 
-// The program that asks is not a player.
+// Servers also answer a program that is not a player.
 TEST_F(GameSession, ServersAnswerWhoLooksForThem)
 {
     CMachine& seeker = Add("ada");
@@ -493,7 +493,8 @@ TEST(GameSessions, ServersAreFound)
         for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
     EXPECT_TRUE(chosen->QuickInfoReceived);
 
-    // Copies of a computer have the same name. This one answers at each of its addresses.
+    // A computer that answers at several of its addresses is listed once. Copies of it have the same name, but are
+    // other servers.
     seeker.Do([&] {
         const auto countWith = [&](u32 ip) {
             CNetServerInfo answer;

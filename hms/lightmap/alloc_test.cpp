@@ -110,7 +110,8 @@ TEST(LightMapGrid, HasAnAlignedCellForEachBlock)
     EXPECT_EQ(grid.CellY, (CFastBuffer<u32>{ 0, 2736, 5456 }));
 }
 
-// 10 x 10 metres in 64 x 64 texels: the first attempt has 90 % of them, each further one half of what is left.
+// A block of 10 x 10 metres in an atlas of 64 x 64 texels: the first attempt gives it 90 % of the texels, each further
+// one half of the rest.
 TEST(LightMapAtlas, BetterQualitiesSearchLonger)
 {
     const std::pair<EHmsLightMapQuality, float> cases[] = {

@@ -21,7 +21,7 @@ struct SHmsLightMapMapping {
     using SPosition = std::array<u16, 3>; // in steps along the box
     struct SEntry {
         SPosition Position{};
-        float Area = 0; // 0, unless another entry has the same position
+        float Area = 0; // the receiver's area; 0 unless another entry has the same position
         std::array<u16, 2> RectPosition{}, RectSize{};
     };
 

@@ -148,7 +148,7 @@ TEST(LightMapMapping, EachRectangleIsGivenOnce)
     EXPECT_EQ(given.size(), 40u);
 }
 
-// Whole positions in a box of 56 make all distances exact, and many of them equal.
+// Positions are whole numbers in a box with sides of 56. So all distances are exact, and many of them are equal.
 TEST(LightMapMapping, MovedReceiversTakeTheNearestPairsFirst)
 {
     u32 seed = 3;

@@ -7,7 +7,7 @@
 // How a game sets up the packer for a map.
 struct SHmsVPackerParams {
     GmNat3 Powers;    // the number of cells along each axis, as powers of two
-    GmBoxAligned Box; // the box that is divided into these cells
+    GmBoxAligned Box; // the box that is divided into the cells
     EHmsVertexLighting VertexLighting = EHmsVertexLighting::None;
     bool ForcesVertexLighting = false;
     float ColorVertexMin = 0, ColorVertexMax = 1;

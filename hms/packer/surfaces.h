@@ -17,7 +17,7 @@ public:
 protected:
     static constexpr u32 kLeafSize = 2;
 
-    void SetSurfaces(std::span<CHmsCorpus* const> corpora); // takes those that have a place in the light map
+    void SetSurfaces(std::span<CHmsCorpus* const> corpora); // takes the corpora that have a place in the light map
     bool HasSurfaces() const { return !m_Instances.empty(); }
 
 private:

@@ -193,7 +193,7 @@ void CHmsCamera::SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce)
     SetFov(desc.Fov);
     DofFocusZ = desc.DofFocusZ;
     DofLensSize = desc.DofLensSize;
-    StereoScreenDist = desc.StereoScreenDist; // negative: the usual one, whatever the view before had
+    StereoScreenDist = desc.StereoScreenDist; // taken over even if negative, which stands for the usual distance
     if (desc.FarZ != -1) SetFarZ(desc.FarZ);
     if (desc.NearZ != -1) SetNearZ(desc.NearZ);
 }

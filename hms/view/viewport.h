@@ -48,7 +48,7 @@ class CHmsViewport : public CMwNod {
     void AddCamera(CHmsCamera& camera);
     bool RemoveCamera(CHmsCamera& camera);                    // the last camera takes the place of the removed one
     void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // the zone comes behind those of a higher priority
-    bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // also removes it from the saved sets
+    bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // removes the zone from the saved sets, too
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
     // Returns true if no overlay in front of this one takes the pointer. Returns false while a layer set is pushed.
     bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const;
@@ -93,7 +93,7 @@ class CHmsViewport : public CMwNod {
     virtual void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2 sizeRatio = {}) = 0;
     virtual void CreateShader(CPlugShader& shader) = 0;
     virtual void ClearBitmap(CPlugBitmap& bitmap, const GmVec4& color, float depth) = 0;
-    virtual void SwapBitmaps(CPlugBitmap& a, CPlugBitmap& b) = 0; // exchanges what was last drawn into them
+    virtual void SwapBitmaps(CPlugBitmap& a, CPlugBitmap& b) = 0; // exchanges what was last drawn into `a` and `b`
     virtual std::vector<CPlugShader*> GetUsedShaders() = 0;
     virtual void SetShaderAlpha(CPlugShader& shader, u8 alpha) = 0;
     virtual void SetTextureLodBias(float bias) = 0;

@@ -12,7 +12,7 @@
 
 struct SModelFile {
     std::string_view Bytes;
-    CFastStringInt Path; // messages name it
+    CFastStringInt Path; // the file's path, for messages
     bool WithMaterials;
 };
 using CModelReader = CMwNodRef<CPlugModelTree> (*)(const SModelFile& file, CFastStringInt* error);

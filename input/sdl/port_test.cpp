@@ -234,7 +234,7 @@ TEST_F(SdlInput, OtherLettersHaveTheCommandsOfTheirPlaces)
     }
 }
 
-// Menus ask for this when a player assigns a key to an action.
+// Menus ask for the pressed key when a player assigns a key to an action.
 TEST_F(SdlInput, TellsWhichKeyWasPressed)
 {
     AddPad();

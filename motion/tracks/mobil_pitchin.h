@@ -14,7 +14,7 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
 
     void Start() override;
     void SetOwner(SMotionOwner* owner) override;
-    void SetSea(CMwNod* sea); // also lets the player play
+    void SetSea(CMwNod* sea); // also starts the CMotionPlayer of this track
     void SetPitchinMode(EMotionPitchinMode mode);
 
     // How fast the owner rises, pitches and rolls at most, per second; 0: not at all.

@@ -13,7 +13,7 @@ class CMotionWindBlocker : public CMotionManaged {
     // Returns the direction of the wind behind the blocker. `shading` is the share of the wind that is left there.
     float Deflect(float direction, float shading) const;
 
-    // Written by the boat that carries it.
+    // Written by the boat that carries this blocker.
     float Heading = 0, Velocity = 0;
     bool HasSecondSegment = false; // a spinnaker
     bool IsEnabled = true;

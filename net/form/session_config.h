@@ -29,7 +29,7 @@ struct SNetSessionConfig {
     u16 TcpPort = 0, UdpPort = 0, P2PPort = 3450; // the ports of a server
     u16 ClientTcpPort = 0, ClientUdpPort = 0;
     SSockAddr BindAddress;
-    u16 SequenceWindow = 2048; // messages with older numbers than this are refused; 0: none is
+    u16 SequenceWindow = 2048; // a datagram that is so many numbers late is refused; 0: none is refused
     u32 MaxPacketSize = 0x200000;
     u32 Format = 3; // format 1 has class ids, but no numbers, parts and checksums
     std::span<const SNetFormType> FormTypes = kNetFormTypes;

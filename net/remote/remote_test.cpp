@@ -352,7 +352,7 @@ TEST_F(Remote, ToolsAreCalledBack)
     Core->Frame();
     ASSERT_TRUE(call.Resume());
     EXPECT_EQ(second.Receive().Handle, 4u);
-    // This answer comes first, so the tool has not got the call.
+    // The first tool gets the answer to its own question next, and not the call.
     EXPECT_TRUE(Has(first.Ask(Call("Authenticate", { "User", "User" })), kTrue));
     CMwRoutine other = RpcCallString("Greet", "me", &result, &fault);
     EXPECT_FALSE(other.Resume());

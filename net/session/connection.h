@@ -29,7 +29,7 @@ class CNetConnection : public CMwNod {
     // Returns false if the message cannot be sent, now or later.
     bool Send(CNetNod& form, FNetSent onSent = {});
     bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent = {});
-    bool TcpSend(u32* budget); // true while more waits
+    bool TcpSend(u32* budget); // returns true if more messages wait
     // When so many bytes of messages wait to be handled, no more are read. By TCP the rest then waits at the sender.
     static constexpr u32 kMaxQueuedBytes = 0x400000;
     u32 QueuedBytes = 0;
@@ -63,14 +63,14 @@ class CNetConnection : public CMwNod {
     SNetWaiting GetWaiting() const { return m_Queue.GetWaiting(); }
 
     bool ClientToServer;
-    const CMwNodRef<CNetServerInfo> ServerInfo; // one of these two is set: that of the peer
+    const CMwNodRef<CNetServerInfo> ServerInfo; // the server at the other end; if that is a client, ClientInfo is set
     const CMwNodRef<CNetClientInfo> ClientInfo;
     u32 State = Created;
     bool UdpOk = false;
     bool WasUDPPacketDropped = false, IsTCPSaturated = false;
     u32 LatestNetworkActivity = 0, LatestUDPActivity = 0;
     u32 DisconnectDeadline = 0;     // 0: none
-    bool DisconnectPending = false; // Disconnect is wanted where it cannot be done at once
+    bool DisconnectPending = false; // Disconnect was called during a tick, and takes effect after it
     CFastString DisconnectReason;
     std::shared_ptr<CNetRequestData> RequestData;
     u32 ConnectionId = 0; // given by the server; datagrams name it in the UDP test

@@ -17,7 +17,7 @@ CNetSendPace::SRound CNetSendPace::BeginRound(u32 now)
         if (now <= m_LastTime) return {};
         const float seconds = std::min(float(now - m_LastTime) / 1000, 1.0f);
         round.Budget = u32(m_Gain * seconds * float(std::max(SendRateLimit, kLeastRate)));
-        if (seconds < 1 && round.Budget < NetSettings.MinSendBudget) return {}; // the next round gets this time, too
+        if (seconds < 1 && round.Budget < NetSettings.MinSendBudget) return {}; // the next round counts this time, too
     }
     m_LastTime = now;
     return round;

@@ -22,7 +22,7 @@ public:
     struct SEntry {
         std::vector<u8> Bytes;
         FNetSent OnSent;
-        u32 Joined = 0; // real time
+        u32 Joined = 0; // the real time at which the message came into the queue
         size_t Sent = 0;
     };
 

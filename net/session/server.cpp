@@ -180,7 +180,7 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    SNetServerConnectionRef& known = m_ByAddress[peer]; // many clients use one port for both
+    SNetServerConnectionRef& known = m_ByAddress[peer]; // many clients use one port for TCP and for datagrams
     // Another client may already send its datagrams from this address.
     if (!known || !known->Connection->IsUsable()) known = client;
     m_Clients.push_back(client);

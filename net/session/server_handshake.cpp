@@ -131,7 +131,7 @@ void CNetServer::SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerCo
         client.Connection->State = CNetConnection::Requested;
         return;
     }
-    u32 budget = 4096; // the client is told why before it is sent away
+    u32 budget = 4096; // the client gets the reason before it is rejected
     SendStep(*client.Connection, &budget);
     RejectClient(client);
 }

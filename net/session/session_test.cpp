@@ -429,7 +429,7 @@ TEST_F(NetSession, WhoHearsOfSentBytesMayEndTheConnection)
     EXPECT_EQ(heard.size(), 3u);
 }
 
-// A datagram may overtake what the client says by TCP: that its datagrams arrive.
+// The client says by TCP that its datagrams arrive. A datagram may overtake this message.
 TEST_F(NetSession, ClientsMaySendAsSoonAsTheyAreConnected)
 {
     StartServer();

@@ -650,7 +650,7 @@ CNetIPSource* CNetFileTransfer::FindSender(const CNetFileTransferForm& request, 
     const auto found =
         std::ranges::find_if(IPSources, [&](const auto& peer) { return peer->IsSenderOf(request, connection); });
     if (found != IPSources.end()) return found->Get();
-    if (IsSessionConnection(connection)) // a player whose record is still to come
+    if (IsSessionConnection(connection)) // a player of this session whose record has not come yet
         return AddIPSource({ .Address = request.Address,
                              .Key = request.SenderKey,
                              .DownloadRate = request.DownloadRate,

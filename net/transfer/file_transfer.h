@@ -113,7 +113,7 @@ class CNetFileTransfer : public CMwNod {
         u32 BandwidthLimit = 0;                // bytes a second
         u32 FirstShortage = 0;                 // since when there are too few channels; 0: there are enough
 
-        u32 Grant(u32 limit, u32 tolerance, u32 grace); // returns how many must be taken from transfers
+        u32 Grant(u32 limit, u32 tolerance, u32 grace); // returns how many channels must be taken from transfers
     };
     SChannels Send, Receive;
     u32 SendBudget = 0; // bytes, for this update

@@ -130,7 +130,7 @@ bool CNetIPSource::CanBeCalled() const { return HasConnected && CanBeConnectedBy
 bool CNetIPSource::IsExpired()
 {
     const bool isHere = PlayerUId != CNetFileTransferForm::kNoPlayer && GameConnection && GameConnection->IsUsable();
-    if (isHere) return ForceCancel; // kept, because nobody would name this player again
+    if (isHere) return ForceCancel; // kept during the session, because no message would name this player again
     const bool isLost = !ConnectionFrom && !IsReachableDirectly();
     ForceCancel |= isLost || LastContactTime + NetTransferParams.PeerLifetime < Now();
     return ForceCancel;

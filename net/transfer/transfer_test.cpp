@@ -943,7 +943,7 @@ TEST_F(FileTransfer, WhatNobodyHadIsAskedForAgain)
         600));
 }
 
-// A quick server offers more at once than its guests can take.
+// A quick server offers more files at once than its guests can take. It soon offers a guest the refused ones again.
 TEST_F(FileTransfer, WhoHadNoRoomIsOfferedTheFileSoon)
 {
     constexpr u32 kFiles = 5;
@@ -1147,7 +1147,8 @@ TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
     EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToNarrow(copy.GetFid()->FileName)) == Content);
 }
 
-// A file that came from an address is looked up there before it is used again.
+// Files that the game waits for come within 5 seconds, where others wait for half a minute. This is also so after the
+// player has left and joined again.
 TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
 {
     NetTransferParams = {};

@@ -62,7 +62,7 @@ TEST(Skel, SavesWhatItLoads)
 
 // Two joints, the child first: it stands 1 above its parent, which stands at 2.
 constexpr const char* kOldSkel = R"(
-    00 A0 0B 09  00 00 00 00             // before there were reference poses
+    00 A0 0B 09  00 00 00 00             // an old chunk, without reference poses
     03 00 00 00  FF FF FF FF  02 00      // no name, two joints
     FF FF FF FF  01 00  00000000 00000000 00000000 0000803F  00000000 0000803F 00000000
     FF FF FF FF  FF FF  00000000 00000000 00000000 0000803F  00000000 00000040 00000000

@@ -65,7 +65,8 @@ void PrepareSkeleton(SEvolution& evolution)
     evolution.RightHandJoint = skel->GetJointIndex("RightHand");
     if (!skel->Setup) return;
 
-    skel->Setup->FootIKEnabled = evolution.Source->Skel->Setup->FootIKEnabled; // CopyFrom leaves these two out
+    // CPlugSkel::CopyFrom leaves out FootIKEnabled and FootIKConfig.
+    skel->Setup->FootIKEnabled = evolution.Source->Skel->Setup->FootIKEnabled;
     skel->Setup->FootIKConfig = evolution.Source->Skel->Setup->FootIKConfig;
     skel->Setup->FootIKConfig.FootIKEndLodZ = kDetailDistance;
     skel->LodDistance = kDetailDistance;

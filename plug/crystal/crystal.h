@@ -87,7 +87,7 @@ public:
     // the caller moves them.
     enum EFaceClass : u32 { kFaceSelected, kFaceNotSelected };
     enum EVertexClass : u32 { kVertexBorder, kVertexInside, kVertexOutside };
-    void ClassifyForFaces(CCrystalFaces faces); // writes the class of each element into its mark
+    void ClassifyForFaces(CCrystalFaces faces); // marks all elements as inside `faces`, outside, or at their border
     // Separates the faces from the rest of the mesh, which gets new vertices. Returns how many edges this has added.
     u32 SeparateFaces(CCrystalFaces faces);
     CNewFaces ExtrudeFaces(bool copyAttributes, CCrystalFaces faces);

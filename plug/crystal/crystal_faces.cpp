@@ -9,7 +9,7 @@ namespace {
 struct STrianglePair {
     SCrystalFace* First;
     SCrystalFace* Second = nullptr;
-    u32 FirstTip = 0, SecondTip = 0; // the slots of the corners that they do not share
+    u32 FirstTip = 0, SecondTip = 0; // the slots of the corners that only one of the triangles has
 };
 
 // Returns the slot of the one corner of `triangle` that `other` lacks. Returns nothing if it lacks none, or several.

@@ -187,7 +187,7 @@ void CCrystal::BuildFromArrays(std::span<const SGxMeshVertex> vertices, std::spa
 
 void CCrystal::WriteElements(CClassicArchive& archive)
 {
-    GxMesh mesh; // with the vertices where they would be without their links
+    GxMesh mesh; // the vertices are where they would be without the crystal's links
     for (const auto& link : Links) link->RestorePositions();
     FillMesh(mesh);
     for (auto link = Links.rbegin(); link != Links.rend(); ++link) (*link)->SwapBackPositions();

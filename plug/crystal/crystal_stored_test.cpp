@@ -124,7 +124,7 @@ TEST(CrystalStored, AnEditedMeshSurvivesAFile)
     saved.SetCrystal(std::make_unique<CCrystal>());
     CCrystal& crystal = *saved.GetCrystal();
     BuildTorus(crystal);
-    crystal.QuadsToTriangles(FacesById(crystal, { 3, 4 })); // all three lists get gaps
+    crystal.QuadsToTriangles(FacesById(crystal, { 3, 4 })); // the lists of vertices, edges and faces all get gaps
     crystal.MergeVertices(crystal.Vertices.GetById(9), crystal.Vertices.GetById(4));
     crystal.MakeFacesCurved(FacesById(crystal, { 0, 1, 15, 16, 20 }));
     crystal.SetPlaneGroup(FacesById(crystal, { 11 }));

@@ -15,7 +15,7 @@ struct SCrystalEdgeData {
     s32 CurveId = kNoCurve;             // edges of one id that meet form a smooth curve
     u32 Marker = 0;                     // 0: none
     u32 MarkerDirection = 0;            // 0: none; 1 and 2 are the two ways along the edge
-    float GuideStart = 0, GuideEnd = 1; // where its two ends lie on its guide
+    float GuideStart = 0, GuideEnd = 1; // where the edge's ends lie on its guide
     bool AuxFlag = false;               // this and AuxValues are only read and saved
     std::array<float, 4> AuxValues = { 1, 1, 1, 1 };
 

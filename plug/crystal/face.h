@@ -45,8 +45,8 @@ struct SCrystalFace : SCrystalElement {
     s32 AddUvLayer(const SCrystalUvLayer& layer);
     s32 AddDefaultUvLayer() { return AddUvLayer({}); }
     void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // fills the slots from 0 on
-    void CopyUvs(const SCrystalFace& source);                 // takes over all texture coordinates of `source`
-    void CopyLookFrom(const SCrystalFace& source);            // UV layers, smoothing group and material
+    void CopyUvs(const SCrystalFace& source);                 // slot by slot, in place of its own layers
+    void CopyLookFrom(const SCrystalFace& source);            // copies UV layers, smoothing group and material
 
     GmVec3 ComputeNormal() const;
     void UpdateNormal() { Normal = ComputeNormal(); }

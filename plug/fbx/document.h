@@ -45,7 +45,7 @@ class CFbxDocument {
 public:
     // The file has to outlive the document. Throws CClassicBufferException with the reason when it is damaged.
     explicit CFbxDocument(std::string_view file);
-    static bool HasMark(std::string_view file); // whether it begins like an FBX file; text files need not
+    static bool HasMark(std::string_view file); // whether it begins with the mark of FBX, which text files may lack
     CFbxDocument(const CFbxDocument&) = delete;
 
     s64 GetVersion() const; // 7400 for 7.4; 0 for the oldest files

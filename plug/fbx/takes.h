@@ -6,8 +6,8 @@
 // One animation of a scene. Times are in ticks.
 struct SFbxTake {
     std::string Name;
-    const SFbxObject* Stack = nullptr;  // the FBX object with its layers, from FBX version 7 on
-    const CFbxRecord* Record = nullptr; // contains its curves before version 7
+    const SFbxObject* Stack = nullptr;  // contains its layers, from version 7 on
+    const CFbxRecord* Record = nullptr; // contains the curves, in files before version 7
     bool HasSpan = false;
     s64 Start = 0, Stop = 0;
 };

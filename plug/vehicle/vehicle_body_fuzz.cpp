@@ -20,7 +20,7 @@ static void Require(bool holds)
     if (!holds) std::abort();
 }
 
-// Makes a tree of four bytes, which choose its name, its vertices, their frames, and where they are.
+// Makes a tree as four bytes say: they choose its name, its vertices, their frames, and where they are.
 static SCarTree MakeTree(const u8* bytes)
 {
     const auto number = [](u32 bits) { return kNumbers[bits % 8]; };

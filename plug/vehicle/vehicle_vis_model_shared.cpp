@@ -24,7 +24,7 @@ void DoVariantCount(CShared& model, CClassicArchive& archive)
     archive.DoCount(&model.SharedEntries, 2 * kSmallestName);
 }
 
-// Later layouts of DoVariantNames and DoWheels hold more.
+// The newer a chunk is, the larger is its `layout`, and the more it holds. This also goes for DoWheels.
 void DoVariantNames(CShared& model, CClassicArchive& archive, u32 layout)
 {
     for (SPlugVehicleVariant& variant : model.SharedEntries) {

@@ -67,7 +67,7 @@ class CSceneMgrBulletVis : public CSceneManager {
 
 private:
     struct SGunVis {
-        std::shared_ptr<GmIso4> Location = std::make_shared<GmIso4>(); // its sounds follow this place
+        std::shared_ptr<GmIso4> Location = std::make_shared<GmIso4>(); // the gun's sounds follow this place
         const SSceneGunState* State = nullptr;                         // null except during Update
     };
     struct SBulletVis {

@@ -134,7 +134,8 @@ TEST(CharVis, SoundsAreReadyWhileALookIsWorn)
     EXPECT_EQ(jump->GetRefCount(), 1u);
 }
 
-// Other players can send any number for a skin, a weapon, a ground or a state.
+// Other players can send any number for a skin, a weapon, a ground or a state. An unknown skin is shown as the first
+// one.
 TEST(CharVis, ForeignNumbersShowTheFirstSkin)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();

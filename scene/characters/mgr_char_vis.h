@@ -53,7 +53,7 @@ class CSceneMgrCharVis : public CSceneManager {
         CMwNodRef<CPlugParticleEmitterModel> Emitter;
     };
     void SetWeapons(std::vector<SWeapon> weapons);
-    void SetCinematicLibrary(CPlugAnimFile* library); // the characters' states can start its clips
+    void SetCinematicLibrary(CPlugAnimFile* library); // states of characters can start the clips of `library`
 
     // Can also be called between two frames: the event then belongs to the next one.
     void PostEvent(const SSceneEvent& event) { m_PostedEvents.push_back(event); }

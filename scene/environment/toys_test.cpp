@@ -28,7 +28,7 @@ std::vector<GmVec3> DrawFilaments(bool canMove)
     std::vector<GmVec3> points;
     for (const auto& vertex : static_cast<const CPlugVisual3D&>(*toy->GetTree()->Visual).GetVertexArray())
         points.push_back(vertex.Pos);
-    EXPECT_EQ(Save(*toy).size(), 106u); // the file does not hold the lines
+    EXPECT_EQ(Save(*toy).size(), 106u); // the file does not hold the drawn lines
     return points;
 }
 

@@ -232,7 +232,8 @@ TEST(SceneMobil, CopiesOfSceneryShareItsMesh)
     }
 }
 
-// Solids of the block modeller, and those inside their model's file, have no file of their own.
+// Scenery is copied with the skin that is on if its solid has no file of its own: because it comes from the block
+// modeller, or because it lies inside its model's file.
 TEST(SceneMobil, CopiesOfSceneryWearTheSkinThatIsOn)
 {
     CInstallation files;

@@ -22,5 +22,5 @@ class CSceneMobilSolid : public CSceneMobil {
     CMwNodRef<CSceneSolidVisModelHandle> Handle;
 
 private:
-    std::unique_ptr<CSceneSolidVisInstance> m_Instance; // while it is in a scene
+    std::unique_ptr<CSceneSolidVisInstance> m_Instance; // null unless the mobil is in a scene
 };

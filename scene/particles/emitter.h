@@ -16,7 +16,7 @@ struct SSceneParticleEmitterState : SMotionEmission {
     GmColor GivenColor{ -1, -1, -1 };
     GmVec3 Normal{ -2, -2, -2 };
     s32 Sampler = -1;                    // if it is not -1, particles are born on a skinned mesh
-    std::span<const GmIso4> Joints = {}; // the joints of that mesh, relative to the emitter
+    std::span<const GmIso4> Joints = {}; // the joints of the skinned mesh, relative to the emitter
 };
 
 // How far an emitter has come with one of the groups that it feeds.

@@ -48,7 +48,7 @@ public:
     virtual void EmitBurst(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link = nullptr);
     void EmitOne(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link);
 
-    bool Update(u32 time); // returns whether it shows something
+    bool Update(u32 time); // returns whether the group shows something
     virtual void Reset();  // removes all particles
 
     struct SMesh {

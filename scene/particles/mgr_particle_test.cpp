@@ -436,7 +436,7 @@ TEST_F(SceneParticles, LeaveMarksForEachEmitter)
     left.SetActive(true, 500);
     Move(left, { 10, 0, 0 }, 500);
     Move(left, { 11, 0, 0 }, 600);
-    for (size_t i = 0; i < Mesh().GetIndexArray().size(); i += 3) { // nothing bridges the gap
+    for (size_t i = 0; i < Mesh().GetIndexArray().size(); i += 3) { // no triangle bridges the gap
         const auto xOf = [&](size_t index) { return Mesh().GetVertexArray()[Mesh().GetIndexArray()[index]].Pos.x; };
         EXPECT_LE(std::abs(xOf(i) - xOf(i + 2)), 1);
     }

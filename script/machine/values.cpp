@@ -440,7 +440,7 @@ void CScriptExecutionContext::KeyOf(const SScriptOperation& op)
 void CScriptExecutionContext::Sort(const SScriptOperation& op)
 {
     const SScriptArray& array = ArrayAt(op.A);
-    const u64 rounds = u64(std::bit_width(array.Count())), costOfRound = 3; // each round compares all elements
+    const u64 rounds = u64(std::bit_width(array.Count())), costOfRound = 3; // each round of the sorting compares all
     Work((2 + costOfRound * rounds) * array.Count());
     const EScriptType kind = (op.Detail ? array.Type.Key : array.Type.Value)->Kind;
     if (kind == EScriptType::Text)

@@ -36,7 +36,7 @@ CScriptTraitStorage& CScriptTraitsPersistent::GetContainer(const CFastString& na
     SContainer& container =
         known != m_ByName.end() ? *known->second : *m_Containers.emplace_back(new SContainer{ name });
     m_ByName.emplace(container.Name, &container);
-    container.Storage.Limit = Limit; // files do not store it
+    container.Storage.Limit = Limit; // files do not store the limit
     return container.Storage;
 }
 

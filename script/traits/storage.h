@@ -46,7 +46,7 @@ public:
 
     const std::vector<SVariable>& GetVariables() const { return m_Variables; }
     u32 GetCount() const { return u32(m_Variables.size()); }
-    u32 GetUsed() const; // as the limit counts: the elements of arrays cost nothing
+    u32 GetUsed() const; // how much of Limit is used; the elements of arrays cost nothing
 
     u32 Limit; // 0: no limit
 

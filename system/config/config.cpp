@@ -254,7 +254,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
         {0x01F, kLegacy, OLD_DISPLAY(kParticles)},
         {0x020, kCurrent, [](Self& config, CClassicArchive& archive) {
             archive.DoBool(&config.IsSafeMode);
-            config.Display->Archive(archive); // stands within this chunk, with an end mark of its own
+            config.Display->Archive(archive); // the display settings lie in this chunk, with an end mark of their own
         }},
         {0x021, kLegacy, [](Self& config, CClassicArchive& archive) {
             DoFields(archive, float(), float(), config.InputsAlternateMethod);

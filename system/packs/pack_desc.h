@@ -24,7 +24,7 @@ class CSystemPackDesc : public CMwNod {
     const SSha256& TakeChecksum();
     bool WasReplaced() const; // whether the file was replaced since the checksum was taken
     void RecomputeChecksum();
-    bool CanTakeUrl() const; // false where files are never downloaded to
+    bool CanTakeUrl() const; // false for the game's own files, and for the user's unless they have a locator
     bool SetUrl(CFastString url);
     bool TakeLocator(CSystemFid& locator, const CFastString& url); // does nothing if `url` is empty
     bool WriteLocator(const CFastString& url); // writes the address into a locator, which lies beside the file

@@ -65,8 +65,8 @@ TEST_F(Sharing, FollowsFromFolderAndKind)
         EXPECT_EQ(GetSharing(Write(name)), sharing) << name;
 }
 
-// Archives from the web may bring links to private files. A link from a whole folder to another disk was made by the
-// player.
+// A link to a single file may have come in an archive from the web, so the file is not shared. Only the player can have
+// made a link from a whole folder to another disk.
 TEST_F(Sharing, LinksLeadToNothingElse)
 {
     using enum ESharing;

@@ -11,7 +11,7 @@
 
 #include <minizip/unzip.h>
 
-// Other systems take these for devices, whatever their extension is.
+// Returns whether Windows takes `name` for a device, such as COM1, whatever its extension is.
 static bool IsDeviceName(std::u16string_view name)
 {
     name = name.substr(0, name.find(u'.'));

@@ -11,7 +11,7 @@ public:
     ~CZipWriter();
     CZipWriter(const CZipWriter&) = delete;
 
-    // Gives the file the current date.
+    // Adds a file with the current date.
     bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true);
     // Adds contents that other threads have compressed. They have no date, so that the same files give the same
     // archive, byte for byte.

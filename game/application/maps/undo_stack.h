@@ -58,6 +58,7 @@ private:
     std::deque<SState> m_States;
     // The numbers of states since the last reset: up to the present one, and of those that were dropped.
     size_t m_Position = 0, m_DroppedCount = 0;
-    enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away; // whether the map is like the present state
-    SCourseRules m_Rules;                                               // the rules under which the map got its results
+    // Whether the map is in the present state, is on the way back to it, or was changed since.
+    enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away;
+    SCourseRules m_Rules; // the rules under which the map got its results
 };

@@ -11,8 +11,8 @@ class CInputBindingsConfig;
 
 // Kinds of games add their own sets, with the actions of their players: game/application/title_core.h
 struct SInputBindingSet {
-    const char *Name, *Parent; // `Parent` is registered first; its actions are available, too
-    u32 Version;               // is raised when the game changes its defaults
+    const char *Name, *Parent; // `Parent`: a set that was registered before, whose actions this set has, too
+    u32 Version;               // a new number: the game has changed its defaults
     void (*AddActions)(CInputBindingsConfig&);
     void (*BindDefaults)(CInputBindingsConfig&, const CInputDevice&);
 };

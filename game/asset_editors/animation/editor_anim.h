@@ -63,7 +63,7 @@ class CGameEditorAnim : public CGameCtnEditor {
 
     void WearSkin(CSystemFid* skin); // null: the character's usual look
     void OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFastStringInt name);
-    void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file); // the item is saved in `file`
+    void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file); // `file` holds the item
 
     CMwNodRef<CPlugAnimFile> AnimFile;
     CMwNodRef<CGameEditorAnimClip> ClipEditor; // null while there is no clip to edit

@@ -369,7 +369,8 @@ TEST_F(AnimEditor, WhatWasNotSavedIsSeenByNobody)
     EXPECT_EQ(GetAnimatedModel(saved.Get())->AnimFile->PhasedClips.size(), 2u);
 }
 
-// The shape and the animations of an item may be files of their own, which other items use.
+// The shape and the animations of an item may be files of their own, which other items use. The editor must not change
+// them.
 TEST_F(AnimEditor, WhatAnItemSharesIsLeftAlone)
 {
     StartMap();

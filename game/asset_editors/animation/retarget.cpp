@@ -112,7 +112,7 @@ private:
         const GmVec3 ofHips = GetPlace(m_Map[kStdLeftThigh]) - GetPlace(m_Map[kStdRightThigh]);
         GmVec3 ofChest = ofHips;
         ofChest.MultMat3Transposed(m_Skel.RefGlobalJoints[0]).MultMat3(m_Skel.RefGlobalJoints[chest]);
-        const auto sort = [&](const GmVec3& left) { // returns how far the shoulders reach that way
+        const auto sort = [&](const GmVec3& left) { // sorts from right to left; returns how far apart the shoulders are
             std::ranges::stable_sort(*branches, {}, [&](u16 branch) { return Dot(GetPlace(branch), left); });
             return Dot(GetPlace(branches->back()) - GetPlace(branches->front()), left);
         };

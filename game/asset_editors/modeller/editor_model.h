@@ -70,7 +70,7 @@ class CGameEditorModel : public CMwNod {
     bool IsPickable(const CCrystalVertex& vertex) const;
     bool IsPickable(const CCrystalEdge& edge) const;
     CCrystalVertex* PickVertex() const;
-    CCrystalEdge* PickEdge(GmVec3* point = nullptr) const; // `point`: on the edge, in the space of the mesh
+    CCrystalEdge* PickEdge(GmVec3* point = nullptr) const; // `point`: gets a place on the edge, in the mesh's space
     SCrystalFace* PickFace() const;
     CSceneMobil* GetMobilHelper() const; // shows the mesh and its helpers; null while nothing is edited
 

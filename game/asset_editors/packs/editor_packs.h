@@ -68,7 +68,7 @@ private:
     void ClearContents();
     void Contents_OnClear();
     CMwRoutine AddFile();
-    CMwRoutine ListContents(); // also finds what the contents depend on
+    CMwRoutine ListContents(); // lists the contents, and finds what they depend on
 
     // A pack that was published before: existing_pack.cpp
     void EditExistingPack(const SExistingPack& pack);

@@ -3,7 +3,7 @@
 #include "game/clips/keyed_block.h"
 #include "scene/map_coloring.h"
 
-// The colours of a base.
+// How a base of the map is coloured at one moment of a cut scene.
 struct SMediaBaseColorKey {
     void SetInterpolated(const SMediaBaseColorKey& a, const SMediaBaseColorKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);

@@ -29,6 +29,6 @@ protected:
     void OnSwitchOff() override { SetFxActive(false); }
 
 private:
-    void SetFxActive(bool isActive) const; // all blocks share the effect
+    void SetFxActive(bool isActive) const; // switches the effect, which all such blocks share
     float GetFocus(const SMediaFocusKey& key) const;
 };

@@ -16,7 +16,7 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     void Apply(const SMediaBlockTime& time) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void Reattach();                     // call it when GhostModel has changed
-    CGameMobil* GetSceneGhost() const;   // null while none is shown
+    CGameMobil* GetSceneGhost() const;   // null while no ghost is shown
     CGameCtnGhost* GetRaceGhost() const; // null for a model without driver
 
     CMwNodRef<CGameGhost> GhostModel;

@@ -102,7 +102,7 @@ TEST_F(Broadcast, ShowsTheGameFromLoginToStop)
     EXPECT_FALSE(Viewport.FrameCapture.OnFrame);
     EXPECT_EQ(kit.Take(), "Frame Pause Stop");
 
-    kit.StartResult = -998; // a warning: it goes on without the microphone
+    kit.StartResult = -998; // a warning: the broadcast goes on without the microphone
     Start("bob");
     EXPECT_EQ(kit.Take(), "Volume Volume Start:1008x720/2");
     EXPECT_EQ(Service.ErrorText, u"Cannot use microphone");

@@ -130,7 +130,7 @@ TEST_F(NewAccount, ZonesAreChosenLevelByLevel)
     Press(Menus->Dialogs, "ButtonCancel");
     EXPECT_FALSE(ResultOf(std::move(chooser)));
 
-    // Each level begins on its first page.
+    // The list of regions begins on its first page, whichever page of countries was shown before.
     std::string countries, regions;
     for (int i = 0; i < 30; ++i) {
         countries += Zone("World", std::to_string(i));

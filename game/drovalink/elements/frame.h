@@ -16,7 +16,8 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
                         CGameDrovalinkFrame* parent, float pageDepth);
     ~CGameDrovalinkFrame() override;
     void Leave() override;
-    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; } // the page has a shorter path
+    // Does nothing, because CGameDrovalinkPage finds a shorter path to the same control.
+    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; }
 
     u32 GetPageEnd() const { return m_PageEnd; } // index of the next element that is not below the frame
     CControlFrame& GetFrame() const { return static_cast<CControlFrame&>(*Control); }

@@ -8,7 +8,7 @@ class CGameDrovalinkQuad : public CGameDrovalinkControl {
 
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CGameDrovalinkFrame* parent);
-    // The look of a control in an old table.
+    // Gives the images of `node` to `control`, which belongs to an old table.
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CControlBase& control);
 

@@ -452,7 +452,7 @@ TEST_F(SignIn, WhoseZoneIsGoneChoosesAnother)
     EXPECT_TRUE(zone == u"World" || zone == u"Moon") << ToUtf8(zone);
 }
 
-// Most members of a group are not among the player's friends.
+// The player can join members of a group who are not among the player's friends.
 TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
 {
     Menus->Dialogs = NewMenu("FrameDialogManageGroup: Button ButtonView\n"

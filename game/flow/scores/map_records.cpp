@@ -105,7 +105,7 @@ CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
             if (m_App.Game.MasterServer->HasFeature("SoloSkillsScores"))
                 for (size_t i = 0; i < maps.size(); ++i)
                     UpdateMapSkillPoints(*CampaignsScoresManager, CollectCampaigns(), *maps[i], (*points)[i]);
-            for (const auto& map : maps) CountMedals(m_App, map.Get()); // the player may have won them elsewhere
+            for (const auto& map : maps) CountMedals(m_App, map.Get()); // some medals may have been won elsewhere
             SaveCampaignScores();
             TellMenus();
         }

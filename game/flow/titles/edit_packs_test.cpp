@@ -759,7 +759,8 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     FramesUntil(isWarned);
     EXPECT_TRUE(isWarned());
 
-    // A file in the cache does not count either, also if the author has another one of that name.
+    // The editor also warns if the map uses a file from the cache, even if the author has another file of the same
+    // name.
     const auto fetch = [&](const char16_t* name, const std::string& bytes) {
         const SSha256 checksum = ComputeSha256(bytes);
         CSystemFid* const file =
@@ -917,7 +918,7 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 
     // The author comes back to the title by its name, for example after testing it.
-    for (const char16_t* const written : { u"Foo", u"Bar" }) { // the name in the descriptor by now
+    for (const char16_t* const written : { u"Foo", u"Bar" }) { // the name that the title's descriptor has by now
         Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                          "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Foo"));

@@ -132,7 +132,7 @@ TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
             packs.insert(file.path().filename());
         EXPECT_EQ(packs, (std::set<std::string>{ "Old.Title.Pack.Kvz", ToHex(last) + ".Pack.Kvz" }));
     }
-    Platform->Packs.ScanAndInstall(); // at the next start
+    Platform->Packs.ScanAndInstall(); // as at the next start of the program
     Platform->DrovaTitles.clear();
     AddTitlesFromPacks(*Platform);
     Title = Platform->FindTitle(CMwId("Desert"));

@@ -228,7 +228,7 @@ public:
         constexpr u32 kQuietTime = 5000; // ms
         if (!m_Shown || !IsSeen()) m_Waited = {};
         if (m_Waited.Get() >= kQuietTime && !m_HasCancel) {
-            Hide(); // shown anew, the button has the focus
+            Hide(); // shown anew, the dialog gives its new button the focus
             Show(Translated(u"Cancel"));
         }
         return CShownDialog::IsCancelled(m_Answer);

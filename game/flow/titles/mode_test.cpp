@@ -219,7 +219,7 @@ TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
     EXPECT_TRUE(Hears(OfRaces));
 }
 
-// What the mode says holds for all players of a split screen, and each of them drives with the own keys or pad.
+// What the mode says holds for all players of a split screen. Each of them drives with keys or a pad of their own.
 TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
 {
     Start(R"(main() {

@@ -58,7 +58,7 @@ TEST_F(TitleFiles, AreSeenAsTheyAreWhenItIsLoaded)
         lamp->Ident = Environment.Ident(CMwId("Lamp"));
         lamp->CatalogPosition = position;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", *lamp, &user));
-        lamp->Fid->UnlinkNod(); // another program has written it
+        lamp->Fid->UnlinkNod(); // as if another program had written the file
         ASSERT_TRUE(Launch()) << GetState();
         CGameCtnArticle* const article = Game->GlobalCatalog->FindArticle(lamp->Ident);
         ASSERT_TRUE(article && article->GetCollector());

@@ -795,7 +795,8 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
     }
 }
 
-// What follows from the author's blocks is there when the author drives, not only once the map is opened again.
+// Water, changed ground and all else that follows from the author's blocks is there as soon as the author drives, and
+// not only once the map is opened again.
 TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
 {
     using enum CGameSwitcher::EMode;

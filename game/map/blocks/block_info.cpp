@@ -475,5 +475,5 @@ void CGameCtnBlockInfo::SetIconMacroBlockInfo(CGameCtnMacroBlockInfo* source)
     const CMwNodRef<CGameCtnMacroBlockInfo> copy(source ? new CGameCtnMacroBlockInfo : nullptr);
     if (source) copy->CopyFrom(*source);
     if (source && source->IconCache) IconCache = std::make_unique<SGameCtnCollectorIcon>(*source->IconCache);
-    IconMacroBlockInfo = copy; // comes last, because `source` may be the former one
+    IconMacroBlockInfo = copy; // comes last, because `source` may be the object that this replaces
 }

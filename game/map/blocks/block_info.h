@@ -55,7 +55,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
         bool operator==(const SVariantIndex&) const = default;
     };
     SVariantIndex SplitVariantIndex(u32 global) const;
-    std::vector<CGameCtnBlockInfoVariant*> GetVariants() const; // sorted by this number
+    std::vector<CGameCtnBlockInfoVariant*> GetVariants() const; // sorted by their global indices
     std::vector<CGameCtnBlockInfoVariantGround*> GetVariantsGround() const;
     bool IsVariantGroundUsable() const;
     bool IsVariantAirUsable() const;

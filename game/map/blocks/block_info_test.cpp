@@ -61,9 +61,9 @@ TEST(BlockInfoVariant, ReadsOldChunks)
 {
     CGameCtnBlockInfoVariantGround ground;
     ASSERT_TRUE(Load(ground, R"(
-        01 B0 15 03  01 00 00 00                                // one slot for mobils
-        01 00 00 00  01 00 00 00  00 20 12 03                   // with an object
-        00 20 12 03  FF FF FF FF  05 00 00 00  01 DE CA FA      // that is drawn by its weight
+        01 B0 15 03  01 00 00 00                                // one slot
+        01 00 00 00  01 00 00 00  00 20 12 03                   // one object in this slot
+        00 20 12 03  FF FF FF FF  05 00 00 00  01 DE CA FA      // the object, with SolidFrequency 5
         FF FF FF FF  FF FF FF FF  FF FF FF FF                   // trigger and helpers
         03 B0 15 03  00 00 00 00  07 00 00 00  02 00 00 00      // the mirrored variant, and its direction
         00 C0 15 03  0A 00 00 00  01 00 00 00                   // one AutoTerrain

@@ -17,7 +17,7 @@ class CGameCtnArticle : public CMwNod {
     // files without a skin.
     static CMwNodRef<CGameCtnArticle> CreateFromFid(CSystemFid& fid, const SGameCtnIdentifier* ident = nullptr,
                                                     CPlugGameSkin* defaultSkin = nullptr);
-    static CMwNodRef<CGameCtnArticle> CreateFromCollector(CGameCtnCollector& collector); // null for one without a file
+    static CMwNodRef<CGameCtnArticle> CreateFromCollector(CGameCtnCollector& collector); // null if it has no file
     static CMwNodRef<CGameCtnArticle> CreateFromIdent(CSystemFid* fid, const SGameCtnIdentifier& ident,
                                                       const CFastString& pageName);
 

@@ -14,7 +14,8 @@ static double Rebuild(u32 zoneCount)
     std::vector<CGameCtnZoneGenealogy> columns(255 * 255);
     for (u32 i = 0; i < columns.size(); ++i) {
         const std::string zone = std::to_string(i % zoneCount);
-        // The other columns name the ground alone, as new maps do.
+        // Every second column also names the frontier that leads to its zone. The others name the ground alone, as new
+        // maps do.
         if (i % 2) columns[i].AppendZoneId(CMwId("VoidTo" + zone));
         columns[i].SetCurrentState(CMwId(zone), 0, kNorth);
     }

@@ -6,7 +6,7 @@
 
 void DoField(CClassicArchive& archive, GmNat3& value);
 void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool hasRecordVersion);
-void ArchiveFormerMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive); // old files hold them as objects
+void ArchiveFormerMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive); // old files hold blocks as objects
 void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapItems(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapClips(CGameCtnChallenge& map, CClassicArchive& archive);

@@ -51,7 +51,7 @@ TEST_F(InitChallenge, OldMapsEndWhereTheirClipSays)
     EXPECT_TRUE(cleared->OutOfZoneVolume.Boxes.empty());
 }
 
-// Only blocks are in stock, and only while the map is edited.
+// InitChallenge takes items and missing blocks out of the map's stock. ReleaseBlockStock empties it.
 TEST_F(InitChallenge, ArticlesOutOfStockAreGivenUp)
 {
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;

@@ -27,7 +27,7 @@ public:
     static void InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
     // Blocks. One that does not fit on the map is refused and leaves no trace.
-    static constexpr u32 kAnyMobilVariant = 63; // choose one that the neighbours do not have, if possible
+    static constexpr u32 kAnyMobilVariant = 63; // chooses a variant that the neighbours do not have, if possible
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
                                CGameCtnBlockSkin* skin = nullptr); // adds the block to the list, grid, and scene
     enum class EUpdates { None, All };                             // whether pylons and clips are updated, too
@@ -95,7 +95,7 @@ public:
     CGameCtnZoneGenealogy* GetTerrainCell(const GmNat3& cell) const;
     CGameCtnZone* GetZoneAt(const GmNat3& cell) const;
     EHeightRelation GetHeightClassAt(const GmNat3& cell) const;
-    bool IsGroundCell(const GmNat3& cell) const; // on the ground, or within it
+    bool IsGroundCell(const GmNat3& cell) const; // whether the cell lies on the ground, or within it
     s32 GetTerrainHeightAt(u32 x, u32 z) const;
     s32 GetTerrainTopAt(u32 x, u32 z) const;
     CGameCtnBlock* GetBlockOnTerrainAt(u32 x, u32 z) const;
@@ -255,7 +255,7 @@ private:
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
     std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // removed blocks that are still on the list
-    std::array<std::vector<PylonColumnRef>, 4> m_Pylons;                // by the edges of the cells
+    std::array<std::vector<PylonColumnRef>, 4> m_Pylons;                // GetPylonSlot finds the place of each column
     std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells;       // columns whose pylons are not updated yet
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
 };

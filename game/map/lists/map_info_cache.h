@@ -9,8 +9,8 @@
 class CGameMapInfoCache {
 public:
     CGameCtnChallengeInfo* FindByFid(const CSystemFid* fid) const;
-    CGameCtnChallengeInfo* FindByUid(CMwId uid);                // the first map with this uid in the list's order
-    CGameCtnChallengeInfo* FindByUidText(std::string_view uid); // the same for a uid that is given as text
+    CGameCtnChallengeInfo* FindByUid(CMwId uid);                // the first in the list's order, never a folder
+    CGameCtnChallengeInfo* FindByUidText(std::string_view uid); // like FindByUid, for a uid that is given as text
     CGameCtnChallengeInfo* FindByStrippedName(std::u16string_view name) const;
     CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // updates the file's entry; null if it holds no map
 

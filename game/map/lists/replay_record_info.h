@@ -22,7 +22,8 @@ class CGameCtnReplayRecordInfo : public CGameFid {
 class CGameReplayInfos {
 public:
     CGameCtnReplayRecordInfo* FindByFid(const CSystemFid& fid) const;
-    CGameCtnReplayRecordInfo& GetOrCreateReplayInfo(CSystemFid& fid, bool isOfCampaign); // says what the file holds now
+    // Returns the info about a file, which then says what the file holds now.
+    CGameCtnReplayRecordInfo& GetOrCreateReplayInfo(CSystemFid& fid, bool isOfCampaign);
     bool Remove(const CGameCtnReplayRecordInfo& info);
     void DeleteAll();
 

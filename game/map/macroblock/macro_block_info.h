@@ -124,6 +124,6 @@ private:
     void ArchiveItems(CClassicArchive& archive);
 
     SScriptTraitsSet m_ScriptTraits;
-    CGameCtnCollection* m_Collection = nullptr;                          // while connected
-    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // connected models, and the collection
+    CGameCtnCollection* m_Collection = nullptr;                          // null unless the macroblock is connected
+    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // the models, and the collection
 };

@@ -43,7 +43,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
         s32 Value = 0;
     };
     std::array<SSideParam, 4> SideParams;
-    CMwNodRef<CGameCtnBlockUnitInfo> OriginalBlockUnitInfo; // in a macroblock's model: the road's cell that was copied
+    CMwNodRef<CGameCtnBlockUnitInfo> OriginalBlockUnitInfo; // for roads in a macroblock: a copy of the road's own cell
     CMwNodRef<CGameCtnBlockInfo> PillarBlockInfo;           // the pillar that stands below the cell
     ECardinalDir PillarDir = kNorth, TopClipDir = kNorth, BottomClipDir = kNorth;
 

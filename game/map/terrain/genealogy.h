@@ -85,6 +85,6 @@ private:
     void AddZoneId();
     void RemoveLastZoneId();
     void ClearZoneIds();
-    CFastBuffer<CMwId> m_FreedIds; // by their former places, so that AddZoneId can bring them back
+    CFastBuffer<CMwId> m_FreedIds; // the id last removed at each place of ZoneIds; AddZoneId brings it back
     std::unique_ptr<SIds> m_KeptIds;
 };

@@ -20,7 +20,8 @@ inline bool IsCompatibleGenealogyRelation(EGenealogyRelation relation)
 bool IsSameGenealogyStep(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 step);
 u32 GetCommonPrefixLength(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 bool HasSameZones(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
-bool IsSameGenealogy(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b); // also compares what they show
+// Returns whether two columns have the same zones, and show the same piece in the same direction.
+bool IsSameGenealogy(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 
 // CompareGenealogies compares all steps from the void. CompareGenealogyTails looks for the last step of one column in
 // the other, because the same ground can be reached on different ways. CompareGenealogiesEx tries both.

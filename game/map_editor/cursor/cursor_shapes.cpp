@@ -36,7 +36,7 @@ void CGameCtnCursor::PlaceBox(const SBoxPlace& place, u32 dir)
     GmIso4 location = GetLocation(place.Offset, dir);
     location.Transl.y += m_Lift;
     GetBoxMobil().SetLocation(location);
-    if (!m_IsShown) CursorBox->Hide(); // filling the box has shown it
+    if (!m_IsShown) CursorBox->Hide(); // filling the box has also shown it
 }
 
 namespace {
@@ -61,7 +61,7 @@ struct SBlockCells {
 
 SBlockCells CollectCells(const CGameCtnBlockInfoVariant& variant, bool withTerrain)
 {
-    constexpr u32 kMaxOffset = 0xFFFF; // whatever is beyond is beyond every map
+    constexpr u32 kMaxOffset = 0xFFFF; // larger offsets lie outside every map
     constexpr s32 kMaxHeight = 255;
     SBlockCells cells;
     for (const auto& unit : variant.BlockUnitInfos) {

@@ -65,7 +65,7 @@ namespace {
 struct SGroundSearch {
     bool TakesLowest = false;
     bool IsUpToCursor = false;
-    bool IsExact = false; // the ground has to begin on that very level
+    bool IsExact = false; // only takes blocks that begin on the level itself, not below it
 };
 
 // Finds the cell under the mouse that has ground. The mouse points at one cell of each level, and there is ground if

@@ -23,7 +23,7 @@ public:
     EInventory GetPage() const { return m_Page; }
     CGameCtnArticleNodeDirectory* GetRoot(EInventory page) const; // null for None
     CGameCtnArticle* GetSelected(EInventory page) const;          // null if nothing is selected
-    CGameCtnArticle* GetChosen(EInventory page) const; // the selected one, else the first one of the open directory
+    CGameCtnArticle* GetChosen(EInventory page) const; // the selected article, else the first in the open directory
     void SelectFirst(EInventory page);
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page has no such article
     void SetSelected(EInventory page, CGameCtnArticle* article);          // null deselects; `article` may be on no page

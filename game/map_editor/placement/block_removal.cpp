@@ -180,7 +180,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
 {
     using enum SMapPlacement::EReplaceQueue;
     SMapPlacement& placement = *editor.Placement;
-    const CMwNodRef<CGameCtnBlock> held = &block; // keeps its units and its skin, too
+    const CMwNodRef<CGameCtnBlock> held = &block; // this keeps the block's units and its skin, too
     const bool takesPillars = removal.RestoresReplaced || removal.WithPillarsBelow;
     if (placement.ReplaceState == AfterFirst)
         placement.ReplaceState = Collecting;
@@ -293,7 +293,7 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
     for (u32 i = u32(graph->Splines.size()); i-- > 0;) {
         const CPlugSpline3D& lane = *graph->Splines[i];
         std::vector<CMwNodRef<CPlugSpline3D>> parts;
-        bool isCut = false, isOpen = false; // isOpen: the last part still grows
+        bool isCut = false, isOpen = false; // isOpen: the last of `parts` still gets points
         for (u32 point = 1; point < lane.GetPointCount(); ++point) {
             const GmVec3 from = lane.GetPoint(point - 1), to = lane.GetPoint(point);
             if (cut.IsInside(from, to)) {
@@ -330,7 +330,7 @@ CRemovedTogether::~CRemovedTogether()
 {
     if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // an outer object of this class collects the cells
     m_Editor.Placement->RemovedTogether = nullptr;
-    if (IsGroundFixed(m_Editor)) return; // items and lanes came with the puzzle
+    if (IsGroundFixed(m_Editor)) return; // in a puzzle, all items and lanes came with the map, and stay
     RemoveItemsInCells(m_Editor, m_Cells);
     CutTrafficSplines(m_Editor, m_Cells);
 }

@@ -296,7 +296,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
     CMapGrid::InitFormerState(*state, *Challenge);
-    const CScopedValue isKnown(Placement->IsLooseChange, true); // nothing of this belongs to the next step
+    const CScopedValue isKnown(Placement->IsLooseChange, true); // keeps these changes out of the next undo step
     const bool wereToolsPaused = m_AreToolsPaused;
     PauseTools(true); // tools know lanes and items by their places in the lists of the map
     bool isOtherCourse = RestoreBlocks(*this, *state);

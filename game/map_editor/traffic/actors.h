@@ -47,8 +47,8 @@ class CGameActorsManager : public CMwNod {
     explicit CGameActorsManager(CGameScene* scene);
 
     CMwNodRef<CGameActor> CreateActor(CGameCtnObjectInfo& info, CMwNod* owner) const;
-    bool AddActor(CGameActor* actor);    // false if it is there already
-    bool RemoveActor(CGameActor* actor); // also removes the actor's moves; false if the actor is not there
+    bool AddActor(CGameActor* actor);    // false if the actor is there already
+    bool RemoveActor(CGameActor* actor); // also removes its moves; false if it is not there
 
     struct SMove {
         GmIso4 From, To;

@@ -42,7 +42,7 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
 private:
     using CLanes = std::vector<CPlugSpline3D*>;
 
-    CLanes GetCurrentLanes() const; // empty if one of them is missing
+    CLanes GetCurrentLanes() const; // empty if one of the lanes is missing
     void SelectLastLanes();
     void OnLanesChanged();
 

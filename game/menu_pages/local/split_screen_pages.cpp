@@ -89,7 +89,7 @@ void CSplitScreenPages::MenuSplitScreenMode_OnBack()
     Menus.ShowPage(EMenuPage::LocalGames);
 }
 
-// The forms of the page.
+// The page, which asks for the screens, for the players, or for both (EForm).
 
 void CSplitScreenPages::ShowForm(EForm form)
 {
@@ -168,7 +168,7 @@ void CSplitScreenPages::SetUpGame()
     game.Profiles.clear();
     game.Devices.clear();
     auto& devices = Menus.Part<CScreenDevices>();
-    devices.Refresh(); // campaigns can be opened without the page of the screens
+    devices.Refresh(); // ShowForm does this, too, but coop campaigns can be opened without it
     for (u32 i = 0; i < m_Seats.size(); ++i) {
         game.Profiles.push_back({ m_Seats[i].Get() });
         const CScreenDevices::SDevice& device = devices.GetDevice(i);

@@ -36,7 +36,7 @@ void CSplitScreenPages::Clean()
 struct CSplitScreenPages::SLook {
     const char *Type, *Model;
     GmVec2 Place, Size;
-    float Height = 0; // how far it stands in front
+    float Height = 0; // how far the control stands in front of the page
 };
 CControlBase* CSplitScreenPages::Draw(CControlContainer& screens, const SLook& look)
 {

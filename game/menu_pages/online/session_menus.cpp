@@ -70,7 +70,7 @@ void CSessionMenus::OnServersChanged() { Menus.Part<CLanPage>().MenuMultiPlayerN
 EMenuResult CSessionMenus::TakeResult()
 {
     const EMenuResult result = std::exchange(Menus.MenuResult, EMenuResult::None);
-    if (result == EMenuResult::CreateServer) ForgetServer(); // the server has its maps from now on
+    if (result == EMenuResult::CreateServer) ForgetServer(); // the new server has the chosen maps from now on
     return result;
 }
 

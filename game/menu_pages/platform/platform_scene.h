@@ -46,7 +46,7 @@ private:
     std::unique_ptr<CWeatherManagers> m_Weather; // null if the scene has no weather
     CGameCtnMenusDrovaSphere& m_Menus;
     const CMwNodRef<CGameMenu> m_Menu;
-    CMwNodRef<CGameDudavuvud3uVozuv> m_World; // says which parts of pages have boards of their own
+    CMwNodRef<CGameDudavuvud3uVozuv> m_World; // names the controls that stand on boards of their own in the scene
     std::shared_ptr<CMenuSceneStyle> m_DefaultStyle, m_PageStyle;
     CMenuSceneGroup *m_BoxCases, *m_Stations, *m_Empty;
     SPage m_Page, m_FormerPage;

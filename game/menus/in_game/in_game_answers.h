@@ -6,8 +6,8 @@
 enum EInGameAnswer : u32 {
     kInGameBecomeReferee = 70,
     kInGameCancelReferee = 71,
-    kInGameAdvanced = 72,       // the second page
-    kInGameCancelAdvanced = 73, // back to the first page
+    kInGameAdvanced = 72,       // opens the second page of the menu
+    kInGameCancelAdvanced = 73, // back to the first one
     kInGameResume = 75,
     kInGameRestart = 76,
     kInGameNextMap = 77,

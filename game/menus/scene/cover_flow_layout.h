@@ -23,7 +23,7 @@ struct SCoverFlowItem {
     float X = 0, Y = 0;  // in steps, from what stands in the middle
     float Focus = 0;     // from 0 to 1
     SCoverFlowZoom Zoom; // None: this item has no zoom
-    float Depth = 0;     // the depth of its group
+    float Depth = 0;     // the depth of the item's group
 };
 GmIso4 GetCoverFlowLocation(u32 arrangement, const CGameCoverFlowDesc::SLayout& layout, const SCoverFlowItem& item);
 s32 GetCoverFlowMiddleRow(u32 arrangement);

@@ -207,7 +207,7 @@ TEST(AdSurface, ShareOfTheWindow)
         float Size, Inside;
     } cases[] = {
         { { { 0, 0, 10 }, { 1, 1, 0 } }, 0.0533f, 1 },
-        { { { 10, 0, 10 }, { 1, 1, 0 } }, 0.0267f, 0.5f }, // half beyond the edge
+        { { { 10, 0, 10 }, { 1, 1, 0 } }, 0.0267f, 0.5f }, // half of it lies beyond the edge of the screen
         { { { 20, 0, 10 }, { 1, 1, 0 } }, 0, 0 },
         { { { 0, 0, 1 }, { 1, 1, 0.95f } }, 0, 0 }, // reaches beyond the near plane
     };

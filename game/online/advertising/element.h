@@ -22,7 +22,7 @@ public:
         float FrameSize = 0, SmoothedSize = 0, SizeSum = 0;
         u32 TimeMs = 0, FrameCount = 0;
         u64 ContentId = 0;       // the content that was seen
-        bool IsMeasured = false; // the surface was measured in this frame
+        bool IsMeasured = false; // AddMeasure has set FrameSize in this frame
     };
 
     void AddMeasure(u32 instance, float size, float cosine);

@@ -22,7 +22,7 @@ struct SAdSurface {
 SAdSurface FindAdSurface(const CPlugVisual& visual, const CPlugBitmapAddress& sampler);
 
 struct SAdMeasure {
-    float Size = 0;   // the share of the screen
+    float Size = 0;   // the share of the screen that the surface covers
     float Cosine = 0; // 1: the surface is seen from straight ahead
     u32 Face = 0;     // the face that is seen better
 };

@@ -129,7 +129,7 @@ void CGameMasterServer::RenewKeys()
     m_ConnectTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const FRequest opening = RequestOpenSession();
     opening->Read = [read = opening->Read](const CGameMasterAnswer& opened) {
-        if (opened.Flag("x")) return; // too many players are there: the present session goes on
+        if (opened.Flag("x")) return; // the master server has no room for another session: the present one goes on
         read(opened);
         const FRequest request = opened.Server.Connect(opened.Server.Session);
         request->Read = [](const CGameMasterAnswer& answer) {

@@ -146,7 +146,7 @@ bool CGamePlayerProfileChunk_ChallengesStats::Merge(const CGamePlayerProfileChun
         }
     };
     count(saved, &SGamePlayCounts::Add);
-    count(former, &SGamePlayCounts::Subtract); // `former` is contained in both, and so was counted twice
+    count(former, &SGamePlayCounts::Subtract); // `former` was counted twice: `saved` and this object contain it
     return true;
 }
 

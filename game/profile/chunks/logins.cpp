@@ -23,7 +23,7 @@ void CGamePlayerProfileChunk_Logins::ArchiveLogins(CClassicArchive& archive, u32
     if (!isOnline && version >= 1) DoFields(archive, Unsent.NickName, Unsent.ReceiveNews);
     std::vector<CFastString> logins = Own;
     DoList(archive, logins);
-    for (const CFastString& login : logins) Add(login); // those that are known here stay
+    for (const CFastString& login : logins) Add(login); // logins that are known here stay
     if (isOnline || version < 2) return;
     DoList(archive, Unsent.Stations);
     DoFields(archive, AccountDate, SentDate);

@@ -28,7 +28,7 @@ public:
     void UpdateBases(); // finds the map's bases anew, and colours their blocks
 
     // Items are not queued: the code that adds an item to the map, or removes one, has to call these.
-    void AddAnchoredObjects(); // adds the map's ornaments
+    void AddAnchoredObjects(); // adds those items of the map that are ornaments
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     // returns null if the item cannot be seen

@@ -88,7 +88,7 @@ private:
 void ShowDownloadProgress(const CShownDialog& wait, u32 done, u32 total, const CFastStringInt& title,
                           const CFastStringInt& name);
 
-// "314.57 " and "MB"
+// For example "314.57 " and "MB".
 struct SDataSize {
     CFastStringInt Number, Unit;
 };

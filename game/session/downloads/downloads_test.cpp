@@ -263,7 +263,8 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
     Server.Answers["GetConnectionAndGameParams"] = "<c/>";
     EXPECT_EQ(Run(Client->GetMSConnectionAndGameParams(1000, 1000)), u"") << "though it was named for a picture";
 
-    // Nor may a public site lead there, even if the player has named it. A site within the network may lead on.
+    // A public site may not lead into the player's network either, even if the player has named the site. A site within
+    // the network may lead on.
     CScriptedWebServer proxy([](const std::string& request) {
         return request.find("/on ") == request.npos
                    ? WebAnswer("200 OK", "secret")

@@ -67,7 +67,7 @@ struct SUpdaterEntry {
     CFastString Group;
     CFastString Quality = {};                   // "LD", "HD" or none
     bool IsBrowsed = false;                     // the group's files are compared without their sizes
-    std::optional<std::array<u64, 2>> Key = {}; // the package is registered with it; the upper half first
+    std::optional<std::array<u64, 2>> Key = {}; // the key for registering the package; the upper half first
 };
 inline CFastString TitleRegistrationHost; // empty: nothing is registered
 bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);

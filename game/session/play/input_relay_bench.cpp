@@ -66,7 +66,7 @@ static double Relay(u32 playerCount)
     });
 }
 
-// "growth" is how many times as long the larger number takes.
+// "growth" is how many times as long the server takes for 250 players as for 100.
 static void RelayInputs(benchmark::State& state)
 {
     for (auto _ : state) {

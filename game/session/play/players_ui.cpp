@@ -122,7 +122,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
     case CGameNetFormPlayground::Buddy:
         if (isFromServer) ui.AnnounceFriend(form.Friend.Login);
         break;
-    case CGameNetFormPlayground::LadderResults: // CGameCtnNetwork takes them itself
+    case CGameNetFormPlayground::LadderResults: // CGameCtnNetwork handles these itself
     case CGameNetFormPlayground::PlayerValue:   // nothing in the game uses this value
         break;
     }

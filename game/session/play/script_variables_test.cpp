@@ -126,7 +126,7 @@ TEST_F(ScriptVariables, BelongToTheInterfaces)
     EXPECT_EQ(ofServer.NetRead->Find("Key")->Value.Integer, 8);
 }
 
-// One side may be late, and both may write at the same time.
+// In the end, both sides have the same variables, even if one side is late, and if both write at the same time.
 TEST_F(ScriptVariables, AreTheSameOnBothSidesInTheEnd)
 {
     Join(Host);

@@ -35,4 +35,4 @@ void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isRef
 void SetTeam(CGameCtnNetwork& session, u8 player, u32 team); // 1 or 2
 // a player who has left in this round gets the former team, any other the smaller one
 void AssignTeam(CGameCtnNetwork& session, u8 player);
-void BalanceTeams(CGameCtnNetwork& session); // spreads the players by ladder rank
+void BalanceTeams(CGameCtnNetwork& session); // spreads the players over the teams by their ladder ranks

@@ -88,7 +88,7 @@ TEST_F(NetSeats, TeamsAreBalancedByRank)
             info.PlaygroundTeamRequested = 1;
         }
         Host->LocalPlayer->WishSpectator = true;
-        Host->PlayingPlayers.clear(); // the map has just begun
+        Host->PlayingPlayers.clear(); // as at the beginning of a map
     });
     for (const auto& player : Players)
         player->Do([&] { static_cast<CGamePlayerInfo&>(*(*player)->LocalPlayer).PlaygroundTeamRequested = 1; });
@@ -185,7 +185,7 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
         Host->MapFile->Bytes = { 1, 2, 3 };
     });
     const u32 seats = Host->GetCtnServerInfo().Places.Players;
-    ada->LocalPlayer->HasSeat = false; // claims to have no seat, so that another player could get it
+    ada->LocalPlayer->HasSeat = false; // Ada claims to have no seat, so that another player could get it
     ada->LocalPlayer->MarkChanged();
     Run(60);
     Host.Do([&] { Host->UpdatePlayerCounts(); });

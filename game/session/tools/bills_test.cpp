@@ -111,7 +111,7 @@ TEST_F(GameBills, AreFollowedByOthers)
     EXPECT_TRUE((*Host)->Bills->Find(22));
 }
 
-// A server sends one bill after the other.
+// A server that sends one bill after the other cannot ask a player all the time.
 TEST_F(GameBills, LeaveTheirPayerInPeace)
 {
     CNetMachine<> ann("ann", true);

@@ -43,7 +43,7 @@ CFastString SetOverrides(CGameCtnNetwork& session, SGameCtnMapOverrides override
 {
     if (!session.App) return "Internal server error.";
     session.ForcedContent = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
-    if (!session.IsHosting) return {}; // they count for the next game that is hosted
+    if (!session.IsHosting) return {}; // the overrides count for the next game that is hosted
     session.MapContent->OnNeedsChanged();
     SendMapOverrides(session, CGameNetForm::kToAll);
     return {};

@@ -154,7 +154,7 @@ TEST_F(KeptSettings, AreAllOptions)
     }
 }
 
-// A tool may load another list for an evening, and change it.
+// A tool may load another blacklist for an evening, and change it.
 TEST_F(KeptSettings, AreTheListsThatWereInUse)
 {
     Files.Disk.Write("user/Config/blacklist.txt", "<blacklist><player><login>foe</login></player></blacklist>");

@@ -62,7 +62,7 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     SModeScriptAnswer answer{ DescribeModeScript(script) };
     engine.DestroyScript(script);
 
-    // maps name a type together with this folder
+    // map files may name a type with this folder in front of it
     const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle;
     std::vector<CFastStringInt> types;
     for (const CFastStringInt& type : answer.Info.MapTypes) {

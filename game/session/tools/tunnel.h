@@ -14,7 +14,7 @@ class CGameMessagePipe {
 public:
     static constexpr u32 kMaxSize = 4096;
 
-    virtual bool Put(std::span<const u8> message) = 0; // false: it is full, or nobody listens
+    virtual bool Put(std::span<const u8> message) = 0; // false: the pipe is full, or nobody listens
     virtual bool Take(std::vector<u8>* message) = 0;   // gets the next message of the program; false: there is none
 
 protected:

@@ -22,6 +22,6 @@ float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method
 void EndTurnToVote(CGameNetwork& session);
 
 // These functions return why they have refused. Then nothing has changed.
-CFastString SetCallVoteRatio(CGameNetwork& session, double ratio); // for calls without a ratio of their own
+CFastString SetCallVoteRatio(CGameNetwork& session, double ratio); // for methods without a ratio of their own
 CFastString SetCallVoteRatios(CGameNetwork& session, std::vector<SGameVoteRules::SRatio> ratios); // "*": all others
 CFastString SetCallVoteTimeOut(CGameNetwork& session, s32 timeOut);                               // ms; 0: no votes

@@ -93,7 +93,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
 // The online game does some of the calls itself: these are no remote methods.
 static void MakeVotedCall(CGameNetwork& session)
 {
-    const SGameCallVote vote = session.CallVote; // the call may end the vote
+    const SGameCallVote vote = session.CallVote; // a copy, because the call may end the vote
     const std::optional<SRemoteCallText> call = DescribeRemoteCall(session, vote.Request);
     if (call && session.RunVotedCommand(call->Method, call->Parameters)) return;
     SRpcUser caller{ .Level = vote.RequestLevel, .Origin = kVotedCallOrigin };

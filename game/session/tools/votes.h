@@ -16,10 +16,10 @@ inline constexpr const char* kVotedCallOrigin = "a vote"; // marks remote calls 
 // On the server. StartCallVote returns why there is no vote. Empty: the vote is open.
 struct SNewCallVote {
     CFastString Request;   // XML
-    CFastString Caller;    // the player who asks for it; empty: a tool
+    CFastString Caller;    // the player who asks for the vote; empty: a tool
     u32 Level = kRpcAdmin; // with whose rights the call is made
-    float Ratio = -1;      // -1: that of the rules
-    u32 TimeOut = 0;       // ms; 0: that of the rules, 1: none
+    float Ratio = -1;      // -1: the ratio of the vote rules
+    u32 TimeOut = 0;       // ms; 0: as the vote rules say, 1: no time limit
     s32 Voters = 1;        // SGameCallVote::EVoters
 };
 CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked);

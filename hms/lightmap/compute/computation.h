@@ -86,7 +86,7 @@ private:
     // drawing.cpp: draws the scenery, and whole images into each other.
     void CollectBlocks(const CHmsVPackerOutput& found);
     void CollectAllBlocks();
-    bool CollectBlocksIn(const GmBoxAligned& box); // returns false if there are none in the box
+    bool CollectBlocksIn(const GmBoxAligned& box); // returns false if there are no blocks in the box
     void CollectShBlocks(const GmBoxAligned* box);
     std::vector<SBlock> PlaceShBlocks(SHmsAtlasSize target, const GmScaleOffset2& cell = {}) const;
     std::vector<SBlock> PlaceInAllCells() const; // all blocks, once for each coefficient

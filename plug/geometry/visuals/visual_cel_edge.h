@@ -14,7 +14,7 @@ class CPlugVisualCelEdge : public CPlugVisual {
     GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override; // the box around all points
     void Inverse() override {}
 
-    CFastBuffer<std::array<u32, 2>> Edges; // each joins two of Points
+    CFastBuffer<std::array<u32, 2>> Edges; // each edge joins two of Points
     CFastBuffer<GmVec3> Points;
 
 protected:

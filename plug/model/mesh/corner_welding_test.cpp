@@ -4,7 +4,7 @@
 
 #include <random>
 
-// A corner that lies between two vertices counts in both, and uses the later one.
+// A corner near two vertices counts for the mean of both, and belongs to the later one.
 TEST(MeshCornerWelding, WeldsLikeAPlainSearch)
 {
     constexpr u32 kPositions = 100;

@@ -161,7 +161,8 @@ void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
             ++sinceLastEar;
         corner = ear.Next;
     }
-    // One triangle is left, or a tangled rest.
+    // What is left is one triangle, or an outline that is too tangled for the tests above. It is cut from one of its
+    // corners.
     const u32 first = corner;
     for (corner = m_Corners[first].Next; left > 2; --left) {
         const u32 next = m_Corners[corner].Next;

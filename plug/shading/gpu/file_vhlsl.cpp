@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CPlugFileVHlsl) = {
 };
 
 constexpr std::string_view kInputUsage = "DTwkVInputUsageTc_";
-constexpr u32 kMaxInputUsages = 16; // the parameter that chooses one has only four bits for it
+constexpr u32 kMaxInputUsages = 16; // the parameter that chooses a usage has only four bits for it
 
 std::span<const CPlugFileGPU::SEngineDefine> CPlugFileVHlsl::GetEngineDefines() const
 {

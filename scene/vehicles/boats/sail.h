@@ -72,9 +72,8 @@ class CBoatSail : public CMwNod {
     CMwNodLink<CBoatParam> Param; // the parameters that this sail belongs to
 
     EBoatSailType SailType = EBoatSailType::None;
-    CMwNodRef<CFuncCurvesReal> VppCurves;                          // the boat's speed by tws and twa
-    // These curves run over the speed of the true wind, the angle of the apparent wind and the error of the trim.
-    CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves;
+    CMwNodRef<CFuncCurvesReal> VppCurves;                          // the boat's speed, by the true wind (tws, twa)
+    CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves; // by tws, awa and the error of the trim
     CMwNodRef<CFuncCurvesReal> OptimalSailAngleCurves;
     CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray; // further curves, found by their ids
     CMwNodRef<CFuncCurvesReal> HeelAngleCurves, LuffAngleSpeedCurves, RevolveAngleSpeedCurves, AccelerationCurves;

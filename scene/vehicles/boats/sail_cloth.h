@@ -12,7 +12,7 @@ struct SBoatSailCloth {
     void ShapeMainSail() const;
     void ShapeJib() const;
     void ShapeHauledJib(float done, bool goesUp) const;
-    void ShapeSpinnaker(float awa) const; // only for a sail that has a flat shape
+    void ShapeSpinnaker(float awa) const; // does nothing if the sail has no flat shape
     void ShapeAsymmetricSpinnaker(float aws, float awa, const GmMat3& turn) const;
     // Spinnakers on their way up or down: to be called after one of the two functions above.
     void HaulSpinnakerUp(float done) const;

@@ -63,7 +63,7 @@ MW_CLASS_TABLE(CSceneToyStem) = {
 };
 // clang-format on
 
-// What the next point of the ribbon is like.
+// The stem of the boat at one moment. Emit makes the next point of the boat's wave from it.
 struct CSceneToyStem::SStem {
     GmIso4 Location; // the location of the boat, moved so that the stem is on the water
     float Size = 0;  // 0 to 1

@@ -169,7 +169,7 @@ TEST_F(ShownTraffic, CanBeResetBetweenTwoSteps)
     Scene->Update(World.Time, 0.01f);
     EXPECT_TRUE(Vehicles.GetVehicles().empty());
     Run("ResetTraffic");
-    Visuals.DoRenderVehicles = true; // the cars from before must not be shown
+    Visuals.DoRenderVehicles = true; // cars from before ResetTraffic must not be shown
     Scene->Update(World.Time, 0.01f);
     Vehicles.UpdateFromPhysics(World.Time, 0.01f);
     StepScene();

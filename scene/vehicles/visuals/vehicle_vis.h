@@ -16,7 +16,7 @@ struct SHmsDynaInstance;
 struct SSceneFlockEmitter;
 
 struct SVehicleVisParams {
-    u32 DetailLevel = 0; // up to 2; there is damage from 1 on
+    u32 DetailLevel = 0; // 0 to 2; from 1 on, damage is shown
     bool LightsOn = false;
     bool UsesAlternativeEmitters = false;
     GmColor TrailColour{ 1, 0, 0 };
