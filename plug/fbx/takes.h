@@ -18,7 +18,7 @@ public:
     explicit CFbxTakes(const CFbxScene& scene);
 
     const SFbxTake* Find(std::string_view name) const;
-    const SFbxTake* GetCurrent() const; // the one that the artist last looked at, else the first; or null
+    const SFbxTake* GetCurrent() const; // the one that the file calls current, else the first; or null
 
     const CFbxScene& Scene;
     const s64 TicksPerSecond;
