@@ -9,7 +9,7 @@
 // is not loaded.
 class CFileBudget {
 public:
-    // A file may take 128 MiB and 32 times its size. Real files need far less.
+    // By default, a file may take 128 MiB and 32 times its size. Real files need far less.
     static constexpr u64 kFloor = 128 << 20, kTimes = 32;
     static constexpr u32 kMaxObjects = 50000; // objects in one file, including the copies that are made of them
 

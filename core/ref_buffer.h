@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "core/nod_link.h"
 
-// A node that is held or, where lists would hold each other, only pointed at.
+// A node that a list holds or, without UseAddRefRelease, only points at.
 struct SMwRefBufferItem {
     SMwRefBufferItem(CMwNod* nod = nullptr, bool isHeld = true) : Nod(nod), Held(isHeld ? nod : nullptr) {}
     CMwNodLink<CMwNod> Nod;
@@ -21,7 +21,7 @@ inline constexpr SMwNodSlot NodSlot<SMwRefBufferItem> = {
     },
 };
 
-// A list of nodes that files and scripts pass around. It may be limited to one class.
+// A list of nodes that files can hold, such as the styles of a sheet. It may be limited to one class.
 class CMwRefBuffer : public CMwNod {
     MW_CLASS(CMwRefBuffer, CMwNod)
 

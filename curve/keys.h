@@ -4,7 +4,7 @@
 #include "core/gm/gm_real.h"
 #include "curve/func.h"
 
-// Values at given times, in the order of the times. The derived classes differ in what a key holds.
+// Values at given times. The derived classes differ in what a key holds.
 class CFuncKeys : public CFunc {
     MW_CLASS(CFuncKeys, CFunc)
 

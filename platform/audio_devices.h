@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-// The functions of OpenAL that are needed before a device is open.
+// The functions of OpenAL that list the machine's audio devices.
 struct SAudioLibrary {
     char (*IsExtensionPresent)(void* device, const char* name);
     const char* (*GetString)(void* device, int what);
@@ -13,6 +13,6 @@ struct SAudioLibrary {
 // sound does not pay for it.
 const SAudioLibrary* GetAudioLibrary();
 
-// Returns each name once, with the default device of each kind before the others.
+// Lists the devices for playback, then those for recording, each time with the default one first. No name comes twice.
 std::vector<std::string> ListAudioDevices(bool playback, bool capture,
                                           const SAudioLibrary* library = GetAudioLibrary());

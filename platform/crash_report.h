@@ -10,8 +10,8 @@
 // so that scripts see the failure.
 void StartCrashReports(const std::string& folder);
 
-// Gives its thread a stack on which a crash can be reported, as long as this object lives. Threads other than the one
-// that called StartCrashReports need it.
+// Gives its thread a stack for crash reports, as long as this object lives. Without one, no report is made if the
+// thread's own stack is full. The thread that called StartCrashReports already has one.
 class CCrashStack {
 public:
     CCrashStack();

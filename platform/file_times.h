@@ -5,7 +5,7 @@
 #include <string_view>
 
 // Returns when the file was written, renamed or put in its place. The date of the file alone does not tell, because
-// copies and archives keep the date that it had elsewhere. A file that cannot be read is newer than anything.
+// copies and archives keep the date that it had elsewhere. If there is no such file, the result is later than any time.
 u64 GetFileChangeTime(std::u16string_view path);
 
 // Returns when the file was last read, or was saved on this computer. The date of the file alone does not tell, because

@@ -72,8 +72,8 @@ int CreateNumbered(std::string& path, mode_t mode = 0666)
                         [mode](const char* name) { return open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
 }
 
-// The files that still have temporary names. `Naming` is locked while a file gets or loses such a name, so that the
-// program never ends in between.
+// The files that are being written under temporary names. `Naming` is locked while a file gets or loses such a name, so
+// that RemoveUnfinishedFilesWhenEnded does not end the program in between.
 struct SUnfinished {
     std::mutex Naming;
     std::set<std::string> Paths;
@@ -422,7 +422,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
 {
     Close();
     std::string host = HostPath(path);
-    if (host.empty()) return false; // the path has a drive letter, which this system does not know
+    if (host.empty()) return false; // such as for a path with a drive letter, which this system does not know
     m_HasFailed = false;
     m_Exceptions = std::uncaught_exceptions();
     struct stat old = {};

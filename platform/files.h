@@ -7,15 +7,14 @@
 #include <string_view>
 #include <vector>
 
-// The only place that knows both the engine's paths and the files of the operating system, the host. Paths come in as
-// the engine writes them: separated by '\' or '/', without regard to case. A name that exists as written wins over one
-// in another case.
+// The files of the operating system, which is called the host here, by the engine's paths. In these, names are
+// separated by '\' or '/', and their case does not matter. A name that exists as written wins over one in another case.
 
 // Returns the host's path of a file, for libraries that open files themselves, and for messages. It is empty if the
-// path has a drive letter.
+// path has a ':', as behind a drive letter.
 std::string HostPath(std::u16string_view path);
 
-// Longer paths are cut by the engine, which would turn them into the name of another file.
+// The engine cuts most paths that are longer, which turns them into the name of another file.
 inline constexpr size_t kMaxPath = 258;
 
 u64 CurrentFileTime();
@@ -36,9 +35,9 @@ struct SFileEntry {
     u64 LastWriteTime;
     std::u16string Twin = {}; // an entry that is left out, because its name differs from this one only in case
 };
-// Lists a folder, sorted without regard to case. Leaves out names that no path of the engine can hold, all but one of
-// several names that differ only in case, and links to a folder that the path itself leads through. Returns nothing if
-// reading fails. `nameless` receives the names that no path can hold, whatever the pattern.
+// Lists the files and folders in a folder, sorted without regard to case. Leaves out names that no path of the engine
+// can hold, all but one of several names that differ only in case, and links to a folder that the path itself leads
+// through. Returns nothing if reading fails. `nameless` receives the names that no path can hold, whatever the pattern.
 std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern = u"*",
                                                   std::vector<std::string>* nameless = nullptr);
 
@@ -47,7 +46,7 @@ bool HasEntries(std::u16string_view folder); // also true if the folder cannot b
 // Returns true if both paths lead to the same file or folder, whether or not it exists.
 bool IsSamePlace(std::u16string_view a, std::u16string_view b);
 bool IsInFolder(std::u16string_view path, std::u16string_view folder); // follows the links of both paths first
-// Returns true if a hard link in the folder leads to the same file.
+// Returns true if the file has several names (hard links), and one of them lies in the folder or below it.
 bool HasNameIn(std::u16string_view path, std::u16string_view folder);
 
 enum class ECreated { Now, Before, Failed };
@@ -70,7 +69,7 @@ public:
     enum EMode {
         Reads,
         Appends,  // keeps what the file holds
-        Replaces, // the file keeps its old content until a successful Close, if its folder takes new files
+        Replaces, // the file keeps its old content until a successful Close, if this user may replace it
     };
 
     CHostFile() = default;
@@ -85,8 +84,8 @@ public:
     u64 GetSize() const;
     bool Flush();                         // returns when the disk holds the data
     void GiveUp() { m_HasFailed = true; } // makes Close fail, and keep the old file
-    // Returns false if anything that was written may be missing. A file that was to be replaced then keeps its old
-    // content.
+    // Returns false if anything that was written may be missing. What then becomes of a file that was to be replaced,
+    // see `Replaces`.
     bool Close();
 
 private:

@@ -12,6 +12,6 @@ std::optional<std::u16string> FromHostName(std::string_view name);
 std::u16string GetNameKey(std::u16string_view name);
 
 // Returns the name in the folder that has the same key (GetNameKey) as `name`: the first one in byte order, or an empty
-// text if there is none. A folder is read once. After that, the operating system reports its changes, so that a search
-// for a missing name does not read the folder again.
+// text if there is none. The names of the latest folders are kept, and the operating system reports changes, so that a
+// search for a missing name need not read the folder again.
 std::string FindNoCase(const std::string& folder, std::string_view name);

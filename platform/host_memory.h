@@ -6,7 +6,7 @@
 
 u64 GetHostAllocatedBytes(); // the bytes of the heap that this program uses
 
-// Memory that comes directly from the operating system, not from the heap.
+// Frees memory that came directly from the operating system, not from the heap.
 struct SHostBlockRelease {
     void operator()(void* block) const;
     size_t Size;

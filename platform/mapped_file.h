@@ -4,8 +4,8 @@
 
 #include <string_view>
 
-// A file of the host as memory: only what is looked at gets read, and nothing is copied. When another program writes
-// the file meanwhile, its bytes change under the reader, and zeros take the place of what is cut off.
+// A file of the host as memory: its parts are read when they are looked at, and nothing is copied. If another program
+// writes the file meanwhile, its bytes may change under the reader, and zeros take the place of what is cut off.
 class CHostMappedFile {
 public:
     CHostMappedFile() = default;

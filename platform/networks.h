@@ -4,5 +4,6 @@
 
 #include <vector>
 
-// Returns one address for each network that this computer is in. A message to it reaches everybody in that network.
+// Returns the broadcast addresses of the networks that this computer is in. A message to one of them reaches everybody
+// in its network.
 std::vector<u32> ListBroadcastAddresses();

@@ -9,8 +9,8 @@
 #include <thread>
 #include <vector>
 
-// Calls work(i) for each i below `count`, in no particular order, on as many threads as the machine can run at once.
-// `work` must not throw.
+// Calls work(i) for each i below `count`, in no particular order, on at most as many threads as the machine can run at
+// once. `work` must not throw.
 template <class F> void ParallelFor(u32 count, F&& work)
 {
     std::atomic<u32> next = 0;

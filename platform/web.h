@@ -6,11 +6,11 @@
 #include <string>
 #include <vector>
 
-// What a request may not do if a stranger has named its address.
+// What a request may not do, for example because a stranger has named its address.
 struct SWebLimits {
     bool NoCookies = false;        // does not use the cookies that other requests share
     bool NoOtherHost = false;      // a redirect to another server is not followed
-    bool NoPrivateAddress = false; // does not reach this machine and its networks, by whatever name
+    bool NoPrivateAddress = false; // does not reach this machine and its networks
     bool NoWayInside = false;      // a public host may not redirect the request to this machine or its networks
 };
 

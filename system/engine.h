@@ -12,7 +12,7 @@ struct SSystemFolders {
 };
 // Returns the folders of the program, whose own data is in the current directory. Without `userDataMode`, or with
 // "userdocs", the settings tell where the user's data is. With "exe", it is in the current directory, too. Any other
-// text is the path of its folder.
+// text is the path of the folder in which it lies.
 SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_view applicationName,
                                   std::u16string_view userDataMode = {});
 

@@ -2,7 +2,8 @@
 
 #include "system/archive_nod.h"
 
-// A file and the object in it, which is loaded when it is first needed. A file that does not load is not tried again.
+// A file and the object in it, which is loaded when it is first needed. A file that is there but does not load is not
+// tried again.
 template <class T> class FidNodRef {
 public:
     FidNodRef() = default;

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <limits>
 
-// Positions, directions, turns (rotations) and places (a turn, then a move) in 32-bit floats. They are stored in the
-// order that files use.
+// Positions, directions, turns (rotations) and places (a turn, then a move) in 32-bit floats. All but the parts of
+// GmQuat are stored in the order that files use.
 //
 // A new turn or place is the identity. Functions that change a value return it, unless they can fail. So calls can be
 // chained: GmIso4().SetMult(a, b), GmVec3(point).MultIso4(place). Angles are in radians.

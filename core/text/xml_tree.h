@@ -5,7 +5,7 @@
 
 #include <tinyxml.h>
 
-// An XML document that is read from and written to engine streams. Its error tells why an operation failed. Element
+// An XML document that is read from and written to engine streams. Its error tells why it could not be loaded. Element
 // texts keep every blank, and line ends are line feeds.
 class CXmlTree : public TiXmlDocument {
 public:

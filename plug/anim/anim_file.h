@@ -60,7 +60,7 @@ class CPlugAnimFile : public CMwNod {
     // fault, but keeps what was read before it. `source` is the skeleton that elements with the attribute
     // UseGivenSource copy.
     bool ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFastStringInt* log);
-    // For scripts: `name` is a file of the data folder. ImportFbx never succeeds, because only an XML text can say what
+    // For tools: `name` is a file of the data folder. ImportFbx never succeeds, because only an XML text can say what
     // to take from an FBX file.
     EMwParamResult ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message);
     EMwParamResult ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message);

@@ -8,14 +8,14 @@ enum class EWalkInertiaModel : u32 { Classic, Model2, Model3, Model4 };
 enum class EJumpTrigger : u32 { Jump, JumpAngle, JumpStop, JumpStopAniso, MoveOpposed, ReleasePress };
 enum class EMoveShapeType : u32 { MultiSphere, Capsule };
 
-// How a character walks, jumps, swims and glides: the tunings that the scene's simulation reads at every step. The name
-// of a curve tells its result, then "From", then its input. Any curve may be missing, see EvaluateCurve.
+// How a character walks, jumps, swims and glides, for the scene's simulation. Most curves are named after their result,
+// then "From", then their input. Any curve may be missing, see EvaluateCurve.
 class CPlugCharPhyModel : public CMwNod {
     MW_CLASS(CPlugCharPhyModel, CMwNod)
 
     CPlugCharPhyModel();
 
-    // Each of these creates a shape for the simulation to move. Its origin is at the feet.
+    // Each of these creates a shape for the simulation, with its origin at the feet.
     GmSurfRef CreateMoveSurf() const; // the body; null for an unknown MoveShapeType
     GmSurfRef CreateGroundCheckSurf() const;
     GmSurfRef CreateLowSphereSurf() const;

@@ -17,10 +17,10 @@ struct SCrystalVisualLevel {
 
 // The polygon mesh that the modeller edits; a CPlugCrystal makes a resource of it.
 //
-// Every operation keeps the lists by which elements name each other in step, and ignores dead elements that it is
-// given. Mistakes that an artist can make are allowed, and the editor points them out: two edges between the same
-// vertices, more than two faces at an edge, a side without an edge, a vertex that nothing uses. After editing, call
-// Update.
+// Every operation keeps the lists by which elements name each other in step. Operations on faces and edges ignore dead
+// ones. Mistakes that an artist can make are allowed, and the editor points most of them out: two edges between the
+// same vertices, more than two faces at an edge, a side without an edge, a vertex that nothing uses. After editing,
+// call Update.
 class CCrystal {
 public:
     using CNewFaces = std::vector<SCrystalFace*>;

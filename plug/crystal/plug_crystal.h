@@ -26,8 +26,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
     // Builds a tree that shows the mesh and collides like it. If `isRooted`, the tree is to stay, and its curved faces
-    // are as round as the mesh wants them. Otherwise it is generated, and curved faces are not divided, so that files
-    // and their copies look and collide alike.
+    // are as round as the mesh wants them, unless that gives too many triangles. Otherwise it is generated, and curved
+    // faces are not divided, so that files and their copies look and collide alike.
     CMwNodRef<CPlugTree> BuildTree(bool isRooted);
     // Builds a rooted tree that takes the place of `former`. The meshes that AddTree takes from `former` are left out
     // with their surfaces; everything else in it is kept. `former` is used up.

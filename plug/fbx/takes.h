@@ -18,7 +18,7 @@ public:
     explicit CFbxTakes(const CFbxScene& scene);
 
     const SFbxTake* Find(std::string_view name) const;
-    const SFbxTake* GetCurrent() const; // the take that the artist saw last, or else the first; null if there is none
+    const SFbxTake* GetCurrent() const; // the one that the file calls current, else the first; or null
 
     const CFbxScene& Scene;
     const s64 TicksPerSecond;

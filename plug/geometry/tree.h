@@ -91,8 +91,8 @@ class CPlugTree : public CPlug {
     // Hides trees that show nothing, and turns off their shadows.
     void PruneVisibilityFlags();
 
-    // For trees whose content depends on the view. RenderBefore is called last, and only for trees with
-    // UseRenderBefore.
+    // For trees whose content depends on the view. A renderer is to call these before it draws a tree: RenderBefore
+    // last, and only if UseRenderBefore is set.
     virtual void UpdateForView(SPlugTreeView&) {}
     virtual void RenderBefore(SPlugTreeView&) {}
 

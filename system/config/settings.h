@@ -9,7 +9,8 @@ public:
     void SetSettingsFilePath(std::u16string_view path);
     void SetSettingsSection(std::string_view section);
 
-    // Returns the value of a key in UTF-8, or `defaultValue` if the key is absent or has more than 2046 bytes.
+    // Returns the value of a key, or `defaultValue` if there is none or it has more than 2046 bytes. The value is in
+    // UTF-8, or in Latin-1 if the file is.
     CFastString ReadIniString(std::string_view key, std::string_view defaultValue = "") const;
 
 private:

@@ -8,8 +8,8 @@ struct bf_key_st;
 
 void WipeText(CFastString& text); // overwrites and empties the text, because its memory may be reused
 
-// Encrypts texts that are stored in files. The result is a random vector and the encrypted blocks, as upper-case
-// hexadecimal digits.
+// Encrypts and decrypts texts, such as those that are stored in files. Encrypting gives a random vector and the
+// encrypted blocks, as upper-case hexadecimal digits.
 class CBlowfishKey {
 public:
     explicit CBlowfishKey(std::span<const u8, 16> key);

@@ -3,9 +3,8 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
-// Base of the window, the mouse and the keyboard, as scripts and controls read them. The application fills a source
-// record for each. Update, called once a frame, copies the record and notes what has changed. Without a source nothing
-// changes.
+// Base of the window, the mouse and the keyboard, as tools see them. Update copies the record `Source` of each, and
+// notes what has changed. Without a source, nothing changes.
 class CNodSystem : public CMwNod {
     MW_CLASS(CNodSystem, CMwNod)
 };

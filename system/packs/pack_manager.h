@@ -13,8 +13,8 @@
 
 class TiXmlElement;
 
-// Knows every file that players share, and where it is: in the standard folders, or in the download cache, whose files
-// are named after their checksums. An index spares computing these at each start.
+// Keeps the descriptions of files that players share, and finds these files: in the standard folders, or in the
+// download cache, whose files are named after their checksums. An index spares computing these at each start.
 class CSystemPackManager : public CMwNod {
     MW_CLASS(CSystemPackManager, CMwNod)
 
@@ -31,7 +31,7 @@ class CSystemPackManager : public CMwNod {
     CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool anyFile = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
     std::vector<CSystemPackDesc*> CollectByFid(const CSystemFid& fid) const;
-    // Returns the files that have an address and lie outside the cache.
+    // Returns those with AutoUpdate that have an address and lie outside the cache.
     std::vector<CSystemPackDesc*> CollectAutoUpdate() const;
     bool IsInCacheFolder(const CSystemPackDesc& desc) const { return m_CacheFolder && desc.Folder == m_CacheFolder; }
     CSystemFid* FileUrlToFid(std::string_view url) const;

@@ -4,7 +4,7 @@
 
 CFastString ToZipName(const CFastStringInt& path); // as archives name their entries
 
-// Makes a zip archive in memory. It refuses what CZipReader would not read.
+// Makes a zip archive in memory. It refuses contents that are too large for CZipReader.
 class CZipWriter {
 public:
     CZipWriter();
@@ -13,8 +13,8 @@ public:
 
     // Adds a file with the current date.
     bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true);
-    // Adds contents that other threads have compressed. They have no date, so that the same files give the same
-    // archive, byte for byte.
+    // Contents that are compressed before they are added, for example by other threads. They get no date, so that the
+    // same files give the same archive, byte for byte.
     struct SPacked {
         std::vector<u8> Bytes;
         u32 Size = 0, Checksum = 0; // of the unpacked content

@@ -71,7 +71,7 @@ bool AnimXmlLoadDocument(const CSystemFid& fid, std::u16string_view folder, CXml
     return false;
 }
 
-// Tells a script that the file which it has named is missing.
+// Tells a tool that the file which it has named is missing.
 EMwParamResult FailForMissingFile(const CFastStringInt& name, CFastStringInt& message)
 {
     message += u"File not found " + name;

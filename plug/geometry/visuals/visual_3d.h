@@ -130,7 +130,7 @@ class CPlugVisual3D : public CPlugVisual {
     bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual); // inserts it before sub-visual `subVisual`
     bool AppendVisual(const SPlugVisualMergeEntry& entry) { return InsertVisual(entry, 0xFFFFFFFF); }
     void RemoveSubVisual(u32 subVisual);
-    void AddTexCoordLayersForShader(const CPlugShader& shader); // also adds normals, colors and tangents
+    void AddTexCoordLayersForShader(const CPlugShader& shader); // also adds normals, colours and tangents
 
     CPlugBlendShapes* GetBlendShapes() const;
     void SetBlendShapes(CPlugBlendShapes* shapes); // does nothing if they belong to another visual

@@ -35,8 +35,8 @@ SPlugTexCoordLayer Widened(const SPlugTexCoordLayer& layer, u32 format)
     return wide;
 }
 
-// Copies one value of a vertex. Streams hold colors as words, records hold them as floats: these are converted. Texture
-// coordinates that the source lacks become 1.
+// Copies one value of a vertex. Streams hold colours as words, records hold them as floats: these are converted.
+// Texture coordinates that the source lacks become 1.
 void CopyValue(const u8* from, u32 fromSize, u8* to, u32 toSize)
 {
     if (fromSize == sizeof(GmVec4) && toSize == sizeof(u32)) {
@@ -161,8 +161,8 @@ bool CPlugVisual3D::MergeVisuals(std::span<const SPlugVisualMergeEntry> entries)
     return true;
 }
 
-// The combined visual has normals and colors if any entry has them, but tangents and texture layers only if every entry
-// has them. If the vertices are in streams, it has the format of the first entry.
+// The combined visual has normals and colours if any entry has them, but tangents and texture layers only if every
+// entry has them. If the vertices are in streams, it has the format of the first entry.
 void CPlugVisual3D::SetMergedFormat(std::span<const SPlugVisualMergeEntry> entries, u32 vertexCount)
 {
     const CPlugVisual3D& first = *entries[0].Visual;
