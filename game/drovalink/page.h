@@ -54,7 +54,7 @@ class CGameDrovalinkPage : public CMwNod {
 
     // For the elements of the page.
     u32 GetVersion() const { return m_Params.Version; }
-    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // for sizes and places in attributes
+    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // scale of sizes and places in attributes
     bool TakeControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.
@@ -87,7 +87,7 @@ class CGameDrovalinkPage : public CMwNod {
     void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
     void FollowPointer();                   // tells the script which element the pointer or the focus has reached
-    bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or not before the player does something
+    bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or only after a click or key of the player
     // Asked before a page covers the game, opens something, costs money or speaks to others. Returns true once after a
     // click or a key in this page, and always for pages of the program.
     bool TakeUserAction();

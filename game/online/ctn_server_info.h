@@ -55,7 +55,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
     void SetMaxCounts(u32 players, u32 spectators); // sets the present counts and the next ones
-    void ApplyNextMaxCounts();                      // takes the next counts, as far as nobody has to leave
+    // Applies the next counts, but keeps a place for everybody who is here.
+    void ApplyNextMaxCounts();
     void BuildMapList();                            // lists the current map and the next ones, 15 at most
     CFastStringInt GetLadderLevelHint() const;
 

@@ -69,7 +69,7 @@ class CHmsCamera : public CHmsPoc {
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
 
-    // Viewports and renderers use these to draw the camera's picture.
+    // For viewports and renderers, which draw the camera's picture.
     GmFrustum BuildRenderProjection(SHmsViewRect* rect, bool useDrawRect, bool useScissor);
     void ApplySubSampleJitter(GmFrustum* projection, SHmsNat2 pixelSize) const;
     void UpdateTargetFpsZClip(float ratio); // `ratio` is the frame rate over the one aimed at; works once a frame
@@ -132,7 +132,7 @@ private:
     float GetPrevRotationScale() const { return s_AsyncPrevDeltaRotationScale; }
     void SetPrevRotationScale(float scale) { s_AsyncPrevDeltaRotationScale = scale; }
 
-    GmRect m_ScissorRect = kWholeScreen; // within the draw rectangle
+    GmRect m_ScissorRect = kWholeScreen; // the part of the draw rectangle that is drawn if ScissorEnable is set
     u32 m_ZClipFrame = 0;
     CMwNodRef<CMwCmd> m_UpdateCommand;
 };

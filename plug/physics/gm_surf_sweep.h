@@ -32,7 +32,7 @@ struct SGmSurfHitSet {
     void Add(const SGmSurfHit& hit);
     void AddPenetration(const GmVec3& pushOut);
 
-    static constexpr float kBeyond = 1.00001f; // so that a hit at the very end counts
+    static constexpr float kBeyond = 1.00001f; // so that a hit at the very end of the motion counts
     bool KeepsNearest = true;                  // otherwise all hits are kept
     CFastBuffer<SGmSurfHit> Hits;
     bool IsPenetrating = false; // whether surfaces overlap at the start; spheres are not tested for it

@@ -58,7 +58,7 @@ class CSystemPackDesc : public CMwNod {
     // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
     bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
-    CMwNodRef<CSystemFid> LocatorFid; // the locator that told the address
+    CMwNodRef<CSystemFid> LocatorFid; // the locator file that named the address
     u32 Kind = 0;                     // what it is for: a place in CSystemConfig::ETransfer, from 1; 0: unknown
     bool IsLocked = false;            // must not be removed
     bool IsPreferred = false;

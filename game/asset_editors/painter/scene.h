@@ -21,7 +21,8 @@ public:
     CPaintScene(const CPaintScene&) = delete;
     ~CPaintScene();
 
-    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin); // once; returns false if there is nothing to paint on
+    // To be called once. Returns false if there is nothing to paint on.
+    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin);
     void Update(u32 timeMs, float period);                      // each frame
 
     CSceneCamera& GetCamera() const;

@@ -35,7 +35,7 @@ struct SChatForm : CGameNetFormAdmin {
 bool IsPublic(const SLine& line) { return line.Target == SLine::kEverybody && line.Kind == SLine::Direct; }
 bool IsCommand(const SLine& line) { return line.Text.starts_with(u'/'); }
 
-u32 TeamOf(const CGameNetPlayerInfo& player) // 0: none
+u32 TeamOf(const CGameNetPlayerInfo& player) // 0: the player is in no team
 {
     return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
 }

@@ -473,7 +473,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
-        m_HeardHorn = m_HeardImpulse = {}; // events of other times are not to be heard now
+        m_HeardHorn = m_HeardImpulse = {}; // the horns and impacts that the jump skips must not be heard
         m_HornCredits = kMostHornCredits;  // a film that begins anew sounds as it did
     }
     Sampler->Times[0] = first.Time;
