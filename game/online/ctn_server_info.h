@@ -55,8 +55,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
     void SetMaxCounts(u32 players, u32 spectators); // sets the present counts and the next ones
-    // Applies the next counts, but keeps a place for everybody who is here.
-    void ApplyNextMaxCounts();
+    void ApplyNextMaxCounts();                      // applies the next counts, but keeps a place for all who are here
     void BuildMapList();                            // lists the current map and the next ones, 15 at most
     CFastStringInt GetLadderLevelHint() const;
 

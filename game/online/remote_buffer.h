@@ -68,7 +68,7 @@ class CGameRemoteBuffer : public CMwNod {
     SPackedDateTime LastServerUpdate;
     EMode Mode = EMode::GetSet;
     u32 TotalCount = kUnknown, SpecificCount = kUnknown;
-    u32 PerPageCount, CacheDuration; // ms
+    u32 PerPageCount, CacheDuration; // CacheDuration is in ms
 
 private:
     using FUser = std::shared_ptr<const SGameRemoteBufferUser>;

@@ -85,7 +85,7 @@ class CPlugTree : public CPlug {
     // `ancestor` is null. Without `withOwn`, the tree's own location is left out.
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;
 
-    void UpdateBBox();    // of this tree and all below it, from the leaves up
+    void UpdateBBox();    // updates the boxes of this tree and all below it, from the leaves up
     void UpdateOwnBBox(); // from its visual and the boxes that the children have
 
     // Hides trees that show nothing, and turns off their shadows.

@@ -36,7 +36,7 @@ struct SGmSurfHitSet {
     bool KeepsNearest = true;                  // otherwise all hits are kept
     CFastBuffer<SGmSurfHit> Hits;
     bool IsPenetrating = false; // whether surfaces overlap at the start; spheres are not tested for it
-    GmVec3 PushOut;             // the motion that ends all these overlaps
+    GmVec3 PushOut;             // the motion that ends all overlaps at the start
 };
 
 void GmSurfSweep(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,

@@ -49,7 +49,7 @@ class CSystemPackDesc : public CMwNod {
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
     SPackedDateTime LastUse;
-    CFastStringInt Name; // below the standard folders; changed by SetName
+    CFastStringInt Name; // the path below the standard folders; changed by SetName
     CFastString Url;
     // The address was typed by the user or comes from the user's own network, so it may lead into that network.
     bool IsUrlOfNeighbour = false;
@@ -87,7 +87,7 @@ private:
     CMwNodRef<CMwNod> m_Container;
 };
 
-SSha256 ChecksumFromText(std::string_view text);   // zeros when it is none
+SSha256 ChecksumFromText(std::string_view text);   // returns zeros if `text` is no checksum
 SSha256 ComputeFidChecksum(const CSystemFid& fid); // zeros when it cannot be read
 SSha256 ComputeNodChecksum(CMwNod& nod); // the checksum that its file would have; zeros when it cannot be saved
 

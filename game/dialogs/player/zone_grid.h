@@ -13,7 +13,7 @@ class CZoneGrid : public CGameMenusPart {
         // ones.
         CFastStringInt ZonePath = {};
         CMwNodRef<CGameLeague> Further = {}; // listed after the others
-        u32 First = 0;                       // index of the zone that is chosen at first
+        u32 First = 0;                       // the index of the zone that is chosen at first
         CFastStringInt Chosen = {}; // path of the zone that is chosen at first, if it is listed; it goes before `First`
     };
     bool ZoneGrid_Fill(CControlBase* root, const SZones& zones,

@@ -538,7 +538,7 @@ void HostInJapan(u16 port, int guest)
     game.QuitServer();
 }
 
-void JoinFromRussia(u16 port, int host) // plays with keys alone
+void JoinFromRussia(u16 port, int host) // this player uses only the keyboard
 {
     SHands<SForeigner> game("Игры", "Дмитрий", port);
     const CPace pace(host);

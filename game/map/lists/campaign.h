@@ -25,7 +25,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     void UpdateMedals();
     SMedalCounts CountMedalsForMapType(EMapTypeCode type) const;
 
-    // Global indexes go on from one group to the next.
+    // A map's global index counts the maps of all groups before its own, too.
     u32 GetMapCount() const;
     s32 GetMapGlobalIndex(const CGameCtnChallengeInfo* map) const;
     CGameCtnChallengeInfo* GetMapByGlobalIndex(u32 index) const;

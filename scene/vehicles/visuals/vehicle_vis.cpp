@@ -231,7 +231,7 @@ void SVehicleVis::ApplyDisplay() const
 {
     if (!m_VisDyna) return;
     SSceneVisItemFlags flags = Display;
-    if (flags.HoldsCamera) flags.HasOcclusion = flags.HasShadow = false; // else they would lie before the driver's eyes
+    if (flags.HoldsCamera) flags.HasOcclusion = flags.HasShadow = false; // else the car's shadow would cover the view
     flags.ApplyToItem(*m_Mobil.Item, *m_VisDyna);
 }
 
