@@ -99,7 +99,7 @@ class CControlContainer : public CControlBase {
     bool AcceptOwnControls = false; // its children are created by code, and only ArchiveState saves them
     bool ClipChildren = false;
     u32 PendingCount = 0; // the number of effects that must end before the menu leaves the screen
-    CFastString BaseUrl;  // relative links in its texts start from here
+    CFastString BaseUrl;  // relative links in the container's texts start from here
 
 protected:
     void ArchiveChildren(CClassicArchive& archive);

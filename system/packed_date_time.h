@@ -52,5 +52,5 @@ CFastString FormatPackedTimeSeparated(const SPackedDateTime& time, const char* s
 CFastString FormatPackedTimeHmsSeparated(const SPackedDateTime& time, const char* separator);
 // If a text breaks off or holds an impossible number, these functions return false, but the fields before that place
 // may have changed.
-bool ParsePackedTimeDigits(SPackedDateTime& time, std::string_view text); // 20121227100509
+bool ParsePackedTimeDigits(SPackedDateTime& time, std::string_view text); // reads a text such as 20121227100509
 bool ParsePackedTimeDmyHm(SPackedDateTime& time, std::string_view text);

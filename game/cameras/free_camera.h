@@ -90,7 +90,7 @@ private:
     float Yaw = 0, Pitch = 0, Roll = 0;
     GmVec3 TargetPos;
     bool TargetIsEnabled = false;
-    float Radius = 0; // of the orbit
+    float Radius = 0; // the radius of the orbit
     s32 MoveSpeedCoef = 5;
 
     CHeldInputs m_Held;

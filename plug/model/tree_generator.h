@@ -16,7 +16,7 @@ class CPlugTreeGenerator : public CPlug {
 
     struct SFlags {
         bool IsSaveGenerated : 1 = false;        // what it made is saved with the tree
-        bool IsToKeepInSaveAsRelease : 1 = true; // if false, release files only keep what it made
+        bool IsToKeepInSaveAsRelease : 1 = true; // if false, release files only keep what the generator made
         u32 Others : 30 = 0;
     } Flags;
 };

@@ -40,7 +40,7 @@ struct SCarPhyWheel {
     u8 SurfaceMaterial = 0;
     GmVec3 SurfaceAxis;                          // the up axis of the touched object
     const SHmsCollItem* SurfaceObject = nullptr; // is only compared, never followed
-    s64 ContactTime = -1, TouchTime = -1;        // the last touch of the ground, and of anything
+    s64 ContactTime = -1, TouchTime = -1;        // when the wheel last touched the ground, and anything at all
 
     float AngularSpeed = 0, RotationAngle = 0;
     float SteerAngle = 0, ForwardSpeed = 0;
