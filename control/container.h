@@ -21,7 +21,7 @@ class CControlContainer : public CControlBase {
     virtual void MoveControl(u32 from, u32 to);
     void RemoveAllControls();
     const CFastArray<CMwNodRef<CControlBase>>& GetChilds() const { return Childs; }
-    u32 FindIndex(const CControlBase* child) const; // kNoPlace if it is no child
+    u32 FindIndex(const CControlBase* child) const; // returns kNoPlace if `child` is none of the children
 
     // The first control with this id: first among the children, then further below. A recursive search may find the
     // container itself.

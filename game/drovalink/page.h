@@ -46,7 +46,7 @@ class CGameDrovalinkPage : public CMwNod {
     bool PressActionKey(s32 key); // false: no visible element has this key
 
     const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
-    const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page begin here
+    const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page begin with this folder
     CFastString GetHost() const;
     CGameDrovalinkFrame* GetMainFrame() const;
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }

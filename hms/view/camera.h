@@ -13,7 +13,7 @@ struct SHmsExposure {
     float Static = 0;        // only counts while IsAutomatic is off
     float Dynamic = 0;       // always counts
     bool IsAutomatic = true; // the exposure follows the brightness of what is seen
-    u32 Epoch = 0;           // whenever it changes, the exposure starts anew
+    u32 Epoch = 0;           // whenever this number changes, the exposure starts anew
 };
 
 // Tells how large things are on the screen, so that levels of detail can be chosen.

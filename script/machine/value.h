@@ -160,7 +160,7 @@ struct SScriptArray : SScriptPayload {
 
 private:
     void Reserve(size_t count);
-    u32& BucketOf(const SScriptSlot& key, u64* work) const; // kNotFound if there is no such key
+    u32& BucketOf(const SScriptSlot& key, u64* work) const; // kNotFound if the array lacks `key`
     void Index(u32 first, u64* work) const;
 
     mutable u64 m_Taken = 0;

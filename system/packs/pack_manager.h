@@ -206,4 +206,4 @@ private:
     u64 m_IndexTime = 0;  // when the index was last read or written
 };
 
-CFastString ReadLocatorFile(const CSystemFid& locator); // the address; empty when it cannot be read
+CFastString ReadLocatorFile(const CSystemFid& locator); // returns the address; empty if the file cannot be read

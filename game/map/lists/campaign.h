@@ -38,7 +38,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     CFastBuffer<CMwNodRef<CGameCtnChallengeGroup>> ChallengeGroups;
     CFastStringInt Name;
     EType Type = EType::None;
-    CMwId CampaignId; // its file and its scores go by this name
+    CMwId CampaignId; // the campaign's file and its scores go by this name
     CMwId CollectionId, IconId;
     u8 CollectionIdVersion = 0; // 0: of an old campaign, which is no longer listed
     bool LastLoadResult = false, MapsLoaded = false;

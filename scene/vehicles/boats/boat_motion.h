@@ -34,7 +34,7 @@ public:
     };
     static STurn ComputeTurn(float dt, float speed, float radius, float heading, float streamDirection,
                              float streamSpeed);
-    static float GetTurnRadius(const CBoatParam& param, float tiller); // its sign tells to which side the boat turns
+    static float GetTurnRadius(const CBoatParam& param, float tiller); // the sign tells to which side the boat turns
     static float GetHeading(const GmMat3& boat) { return std::atan2(-boat.RotL3C1, boat.RotL3C3); }
 
     // The parts of a step, in their order.
