@@ -80,7 +80,7 @@ private:
     };
     // Another file that the object refers to. These are listed in the order of first use.
     struct SReference {
-        CMwNodRef<CSystemFid> Fid; // null when there is no such file; then Path names it
+        CMwNodRef<CSystemFid> Fid; // null when the file does not exist
         u32 Node;
         bool IsFid;
         CFastStringInt Path = {}; // the full path of a file that is not there
