@@ -42,7 +42,7 @@ protected:
     std::vector<SAudioTrack> GetTracks() const;
 
     CAudioSound& m_Sound;
-    float m_Cursor = 0; // in seconds of the file
+    float m_Cursor = 0; // the place in the sound file, in seconds
 
 private:
     float m_Pitch = 1;

@@ -21,7 +21,7 @@ class CControlContainer : public CControlBase {
     virtual void MoveControl(u32 from, u32 to);
     void RemoveAllControls();
     const CFastArray<CMwNodRef<CControlBase>>& GetChilds() const { return Childs; }
-    u32 FindIndex(const CControlBase* child) const; // kNoPlace if it is no child
+    u32 FindIndex(const CControlBase* child) const; // returns kNoPlace if `child` is none of the children
 
     // The first control with this id: first among the children, then further below. A recursive search may find the
     // container itself.
@@ -99,7 +99,7 @@ class CControlContainer : public CControlBase {
     bool AcceptOwnControls = false; // its children are created by code, and only ArchiveState saves them
     bool ClipChildren = false;
     u32 PendingCount = 0; // the number of effects that must end before the menu leaves the screen
-    CFastString BaseUrl;  // relative links in its texts start from here
+    CFastString BaseUrl;  // relative links in the container's texts start from here
 
 protected:
     void ArchiveChildren(CClassicArchive& archive);

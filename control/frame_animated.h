@@ -11,7 +11,7 @@ class CControlFrameAnimated : public CControlFrame {
     void OnArchiveRead() override;
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
-    bool OnInputEvent(const SInputValue& event) override; // takes all input while it scrolls
+    bool OnInputEvent(const SInputValue& event) override; // takes all input while the frame scrolls
 
     void StartScroll(float horizontal, float vertical, float seconds); // does nothing while a scroll runs
     // Scrolls by `stepCount` steps, again and again. In between, the children jump back to the start, or return in as

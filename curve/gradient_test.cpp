@@ -30,7 +30,8 @@ TEST(FuncGradient, BlendsFromKeyToKey)
     EXPECT_EQ(middle, (GmColor{ 0.5f, 0, 0.5f }));
     EXPECT_EQ(middle.a, 0.25f);
     EXPECT_EQ(gradient.Evaluate(7), (GmColor{ 0, 1, 0 }));
-    EXPECT_EQ(CFuncColorGradient().Evaluate(1), (GmColor{ 1, 1, 1 })); // its last three keys all stand at 1
+    // The last three keys of a new gradient all stand at 1.
+    EXPECT_EQ(CFuncColorGradient().Evaluate(1), (GmColor{ 1, 1, 1 }));
     gradient.KeyFramePos2 = 1;
     EXPECT_EQ(gradient.Evaluate(1), (GmColor{ 1, 0, 0 }));
     gradient.KeyFramePos1 = 1;

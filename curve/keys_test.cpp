@@ -49,7 +49,7 @@ TEST(FuncKeys, CurvesInterpolate)
     ramp->ForceTangentMinX = true;
     EXPECT_FLOAT_EQ(ramp->Evaluate(0.5f), 0.375f);
 
-    // At an inner key the span that the search met first counts.
+    // At the time of an inner key, two spans fit. The search begins at `hint`, and takes the first one that it meets.
     const auto steps = MakeCurve({ { 0, 0 }, { 1, 10 }, { 2, 0 } }, None);
     for (u32 hint : { 0u, 1u }) {
         const float value = hint ? 10 : 0;

@@ -11,7 +11,8 @@
 
 TEST(FuncFiles, AListOfFunctionsInsideItselfFails)
 {
-    // A list whose only function, object 1, is another list. The entry of that one stands between `before` and `after`.
+    // A list whose only function is object 1, another list. The only entry of the inner list stands between `before`
+    // and `after`.
     const std::string before = "00 40 01 05  01 00 00 00  01 00 00 00  00 40 01 05  00 40 01 05  01 00 00 00 ";
     const std::string after = " 01 DE CA FA  01 DE CA FA";
     const CLogCapture log;

@@ -90,7 +90,7 @@ MW_CLASS_TABLE(CFuncShaderTweakKeysTranss) = {
 namespace {
 
 struct SShadersState : CFuncState {
-    std::vector<CFuncStateRef> Caches; // one for each function
+    std::vector<CFuncStateRef> Caches; // one state for each function
 };
 
 struct STweakState : CFuncState {

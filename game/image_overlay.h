@@ -14,7 +14,7 @@ class SImageOverlay {
 public:
     ~SImageOverlay() { Hide(); }
 
-    void Show(CMwNod* image, CHmsViewport* viewport); // does nothing if one is shown already
+    void Show(CMwNod* image, CHmsViewport* viewport); // does nothing if an image is shown already
     void Hide();
     bool IsActive() const { return bool(m_Scene); }
 

@@ -25,5 +25,5 @@ private:
     void ArchiveRemaps(CClassicArchive& archive);
     void CheckRemaps(const CFastArray<FidNodRef<CMwNod>>& changed);
     void ClearRemap(u32 index);
-    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps; // `RemapFids` before a tool changes them
+    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps; // what RemapFids held before a tool changed it
 };

@@ -28,7 +28,8 @@ protected:
     CHmsZone Zone;
 };
 
-// Triangle i lies at a height of i. Joint 9 moves each vertex by half; the rest goes to joints of its own.
+// Triangle i lies at the height i. Joint 9 has half of the weight of each vertex, and two joints of the vertex's own
+// share the rest.
 CMwNodRef<CPlugVisualIndexedTriangles> SkinnedTriangles(const std::vector<float>& areas)
 {
     const auto mesh = RandomMesh(u32(areas.size() * 3));

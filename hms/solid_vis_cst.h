@@ -90,7 +90,7 @@ public:
     bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Dynamic || kind == EHmsVisKind::SkCar; }
 
     float Dirt = 0;
-    float LightFront = 0, LightRear = 0, LightSelfIllum = 0; // how bright its lamps look
+    float LightFront = 0, LightRear = 0, LightSelfIllum = 0; // how bright the car's lamps look
     GmVec2 Lighting{ -1, -1 }; // the light where the car stands, for its particles; -1: unknown
     GmIso4 PrevLocation;       // the location in the last frame, for motion blur
 };

@@ -54,7 +54,7 @@ class CHmsZone : public CMwNod {
     CPlugTree& AddBatchModel(CPlugSolid2Model& model);
     void RemoveBatchModel(const CPlugSolid2Model& model);
     bool AppendBatchInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);
-    void HideEmptyBatches(); // to be called after the frame's last instance
+    void HideEmptyBatches(); // to be called once all instances of the frame have been added
 
     void SetMRTileH(float height); // switching it on also finds the water of the corpora that are already here
     void SetMRNormal(GmVec3 normal);

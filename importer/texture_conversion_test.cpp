@@ -75,7 +75,7 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
         const std::vector<u8>& block = texture.Pixels();
         if (wanted.IsSwizzled) {
             EXPECT_EQ(block[0], 0xC0);   // the source's blue as alpha
-            EXPECT_EQ(block[8] & 31, 0); // and no blue
+            EXPECT_EQ(block[8] & 31, 0); // no blue is left in the colours
         }
         if (wanted.Format == Bc5Ati2n) {
             EXPECT_EQ(block[0], 0x80); // green

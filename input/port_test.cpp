@@ -130,7 +130,7 @@ TEST_F(InputPort, AHeldKeyIsKnownAfterAChangeOfMap)
 constexpr const char* kReplay = R"(
     00 D0 00 13  01 00 00 00  00 00 00 00
     01 00 00 00  03 00 00 00  00 00 00 40  06 00 00 00  4D 65 6E 75 55 70  // "MenuUp"
-    02 00 00 00  00 00 00 00                                               // events, no limit
+    02 00 00 00  00 00 00 00                                               // two events; the store has no limit
     01 00 00 00  00  01 00 00 00                                           // frame 1: pressed
     03 00 00 00  00  00 00 00 00                                           // frame 3: MenuUp is released
     01 DE CA FA)";

@@ -15,7 +15,7 @@ std::u16string GetHostDocumentsFolder();
 // share.
 std::u16string GetHostDataFolder();
 
-std::string GetHostId(); // each installation of the operating system has its own
+std::string GetHostId(); // returns the id of this installation of the operating system
 std::u16string GetHostLoginName();
 std::string GetHostLanguage();          // such as "en_GB.UTF-8"
 s32 GetHostTimeZone();                  // minutes that local time is ahead of UTC now

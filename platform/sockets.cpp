@@ -88,7 +88,8 @@ u32 CHostSocket::Open(EKind kind)
 {
     Close();
     m_Handle = socket(AF_INET, (kind == Datagram ? SOCK_DGRAM : SOCK_STREAM) | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-    if (kind == Stream && IsOpen()) NoticeSilence(m_Handle); // connections that a listening socket accepts inherit this
+    // Accepted connections inherit this from the listening socket.
+    if (kind == Stream && IsOpen()) NoticeSilence(m_Handle);
     return Result(IsOpen() ? 0 : -1);
 }
 

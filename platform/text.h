@@ -13,7 +13,7 @@ void AppendUtf16(std::u16string& text, char32_t character);
 
 // The one conversion between the engine's texts and the operating system's names of files, arguments and variables.
 std::string ToHostText(std::u16string_view text);
-std::optional<std::u16string> FromHostText(std::string_view text); // nothing if it is not UTF-8
+std::optional<std::u16string> FromHostText(std::string_view text); // returns nothing if `text` is not UTF-8
 
 // File names are equal if they differ only in case. The file tree, the listings and the disk all use these functions.
 char16_t FoldCase(char16_t c);

@@ -10,7 +10,7 @@
 struct SWebLimits {
     bool NoCookies = false;        // does not use the cookies that other requests share
     bool NoOtherHost = false;      // a redirect to another server is not followed
-    bool NoPrivateAddress = false; // does not reach this machine and its networks
+    bool NoPrivateAddress = false; // refuses addresses of this machine and its networks, by whatever name
     bool NoWayInside = false;      // a public host may not redirect the request to this machine or its networks
 };
 

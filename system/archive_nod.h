@@ -63,7 +63,7 @@ public:
     void DoRoot(CMwNod& root);
     void DoNodPtr(CMwNod** nod, u32 expectedClass) override;
     void DoFid(CMwNodRef<CSystemFid>* fid) override;
-    void DoFids(CMwNodRef<CSystemFids>* folder) override; // named by their path below the data folder
+    void DoFids(CMwNodRef<CSystemFids>* folder) override; // files hold the folder's path below the data folder
 
     // Stands for the reference of an object to its holder. Null is written, and what is read is dropped.
     static void SkipHolder(CClassicArchive& archive);
@@ -80,7 +80,7 @@ private:
     };
     // Another file that the object refers to. These are listed in the order of first use.
     struct SReference {
-        CMwNodRef<CSystemFid> Fid; // null when there is no such file
+        CMwNodRef<CSystemFid> Fid; // null when the file does not exist
         u32 Node;
         bool IsFid;
         CFastStringInt Path = {}; // the full path of a file that is not there

@@ -30,7 +30,7 @@ constexpr const char* kFamily = R"(
     0A 00 00 00  02 00 00 00
     02 00 00 00  00 30 FF 01
         00 30 FF 01  05 00 00 00  FF FF FF FF  0A 00 00 00  00 00 00 00  01 DE CA FA
-    01 00 00 00                                                      // the best again
+    01 00 00 00                                                      // names the best child again, as object 1
     01 DE CA FA)";
 
 TEST(ResourceFile, HoldsEveryObjectOnce)

@@ -78,7 +78,7 @@ class CSystemFid : public CMwNod {
     bool IsHeld() const; // whether anything but its folder holds it
 
     CFastStringInt FileName;
-    CSystemFids* Folder = nullptr; // the folder that lists it
+    CSystemFids* Folder = nullptr; // the folder that lists this file
     CMwNod* Nod = nullptr;
     CMwNodRef<CSystemFid> Master;
     CFastBuffer<CSystemFid*> Aliases;

@@ -50,7 +50,7 @@ CFastString FormatPackedTimeDmyHm(const SPackedDateTime& time);                 
 CFastString FormatPackedTimeYmdHms(const SPackedDateTime& time, bool bracketed);           // "[2012/12/27 10:05:09] "
 CFastString FormatPackedTimeSeparated(const SPackedDateTime& time, const char* separator); // 2012_12_27_10_05_09
 CFastString FormatPackedTimeHmsSeparated(const SPackedDateTime& time, const char* separator);
-// These functions return false if the text breaks off, and the second one also if a number is impossible. The fields
-// before that place may have changed then.
-bool ParsePackedTimeDigits(SPackedDateTime& time, std::string_view text); // 20121227100509
+// If a text breaks off or holds an impossible number, these functions return false, but the fields before that place
+// may have changed.
+bool ParsePackedTimeDigits(SPackedDateTime& time, std::string_view text); // reads a text such as 20121227100509
 bool ParsePackedTimeDmyHm(SPackedDateTime& time, std::string_view text);

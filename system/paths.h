@@ -30,7 +30,7 @@ SPathParts PathSplit(std::u16string_view path);
 CFastStringInt PathGetFolder(std::u16string_view path); // the folder with its drive
 CFastStringInt PathGetFileName(std::u16string_view path);
 CFastStringInt PathGetFileNameNoExt(std::u16string_view path);
-CFastStringInt PathGetLastExtension(std::u16string_view path); // with its '.'
+CFastStringInt PathGetLastExtension(std::u16string_view path); // returns the extension with its '.'
 std::vector<CFastStringInt> PathSplitExtensions(std::u16string_view path);
 
 CFastStringInt PathStripAllExtensions(std::u16string_view path);

@@ -18,7 +18,7 @@
 
 // A game with one car, whose body is a square, and what the painter needs to paint its skins.
 struct SPaintedCar : SGameMenus {
-    static constexpr u32 kSize = 4; // width and height of its texture
+    static constexpr u32 kSize = 4; // width and height of the car's texture
 
     SPaintedCar()
     {

@@ -13,7 +13,7 @@ class CPaintingViewport : public CRecordingViewport, public CHmsPaintDevice {
 public:
     using CPicture = std::vector<u32>; // 0xAARRGGBB
 
-    u32 Room = 1000; // how many surfaces fit into its memory
+    u32 Room = 1000; // how many surfaces fit into the viewport's memory
     const CHmsSolidVisCst_Dynamic* Constants = nullptr;
     bool ReadsBack = true;
     std::map<const CPlugBitmap*, CPicture> Surfaces;

@@ -54,7 +54,7 @@ EMwParamResult CTestScripted::PartCreate(CTestScripted*& part, const CMwId& name
     return kParamDone;
 }
 
-// The text and the list grow with each call that passes on the results of the one before.
+// A script that passes the results of one call on to the next gets a longer text and list each time.
 bool CTestScripted::Describe(CFastStringInt& text, CFastBuffer<s32>& numbers, CTestScripted*& part) const
 {
     text += u"!";

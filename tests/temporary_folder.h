@@ -16,5 +16,5 @@ public:
     std::vector<std::string> Names() const; // everything in the folder, as the host spells it, sorted
 
     std::filesystem::path Host;
-    CFastStringInt Path; // the engine's way to write it, ended by a separator
+    CFastStringInt Path; // the same folder as the engine writes it, with a separator at the end
 };

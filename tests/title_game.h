@@ -220,7 +220,7 @@ struct STitleGame : STitleProgram {
         TitlesFolder = &Environment.Files->GetDataFolder()->GetOrCreateFolderByPath(u"Titles\\");
     }
     ~STitleGame() { Close(); }
-    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if it came from that file
+    CGameDrovaTitle::FileRef Attach(CMwNod& nod, const char16_t* name) const // as if `nod` came from the file `name`
     {
         Environment.Files->GetDataFolder()->AddFid(name).AttachNod(nod);
         CGameDrovaTitle::FileRef file;

@@ -10,7 +10,7 @@ class CXmlScriptNode : public CMwNod {
     MW_CLASS(CXmlScriptNode, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
-    // CXmlScriptDocument finds a shorter path to each node.
+    // Finds nothing, because CXmlScriptDocument itself has a shorter path to each node.
     bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; }
 
     CXmlScriptNode* GetFirstChild(const CFastString& name) const;

@@ -66,7 +66,7 @@ private:
     void Rebuild();
     void DrawIfChanged();
 
-    CFastStringInt m_Text;      // the text, as long as there is no m_Edition
+    CFastStringInt m_Text;      // the edited text, as long as there is no m_Edition
     CFastStringInt m_BoundText; // the text of the bound member when it was last read or written
     bool ShowLineNumbers = true, m_IsTextReadOnly = false;
     std::unique_ptr<CControlTextEdition> m_Edition;

@@ -55,7 +55,7 @@ MW_CLASS_TABLE(CControlPager) = {
 CControlPager::CControlPager()
 {
     IsReadOnly = IsStackNeeded = true;
-    BindMember(nullptr, "CurrentPage"); // the owner follows later
+    BindMember(nullptr, "CurrentPage"); // the object that has the member is set later
 }
 
 void CControlPager::ArchiveLabelAndButtons(CClassicArchive& archive)

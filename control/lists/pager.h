@@ -33,7 +33,7 @@ class CControlPager : public CControlFrame {
 private:
     static constexpr u32 kUnknown = 0xFFFFFFFF;
 
-    u32 ReadNatural(const SMwMemberPath& path) const; // 0 when it cannot be read
+    u32 ReadNatural(const SMwMemberPath& path) const; // returns 0 if the member cannot be read
     u32 GetCurrentPage() const { return ReadNatural(GetMemberPath()); }
     u32 GetPageCount() const;
     bool HasPages() const { return GetPageCount() != 0 && GetPageCount() != kUnknown; }

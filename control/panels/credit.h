@@ -47,7 +47,7 @@ private:
     void Place();
 
     SControlStyleRef m_Styles[kStyleCount];
-    CMwNodRef<CControlLayout> GlobalLayout, BlocksLayout; // their `PaddingVertical` is the gap after a block and a line
+    CMwNodRef<CControlLayout> GlobalLayout, BlocksLayout; // their PaddingVertical: the gap after a block; after a line
     bool AnimEnabled = false;
     float LocalTimer = 0;
     std::vector<std::vector<SLine>> m_Blocks;

@@ -130,7 +130,8 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
     if (event == kEffectHiding && (!m_Command || m_Event == kEffectManaged)) return false;
     m_IsGone = false;
     if (event >= kEffectFocusGained && event <= kEffectHiding) {
-        bool isCancelled = Unqueue(((event - 1) ^ 1) + 1); // cancels the opposite event if it still waits
+        // Removes the opposite event, such as kEffectShowing for kEffectHiding, if it still waits.
+        bool isCancelled = Unqueue(((event - 1) ^ 1) + 1);
         if (event == kEffectFocusLost && Unqueue(kEffectFocus)) isCancelled = true;
         if (event == kEffectShowing) CancelHide();
         if (isCancelled) return false;

@@ -67,7 +67,7 @@ void CControlStyle::BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& con
             firstOf({ area.IsSelected ? FocusAreaMaterialSelected.Get() : nullptr,
                       area.IsReadOnly ? FocusAreaMaterialReadOnly.Get() : nullptr,
                       area.IsFocused ? FocusAreaMaterialFocused.Get() : nullptr, FocusAreaMaterial.Get() });
-        CMwNodRef<CPlugShaderApply> black; // shown if there is no material
+        CMwNodRef<CPlugShaderApply> black; // shown if the area has neither a material nor a shader
         if (!material && !(*tree)->GetShader()) {
             black = new CPlugShaderApply;
             black->SetVertexColorMode(CPlugShaderGeneric::CopyGlobal, {});

@@ -262,7 +262,7 @@ struct GmTransQuat {
 // Applies b, then a: `a` is the pose of a parent, `b` that of its child.
 GmTransQuat operator*(const GmTransQuat& a, const GmTransQuat& b);
 
-// Files hold lists of these as they are in memory.
+// Files hold lists of these structs as they are in memory.
 static_assert(sizeof(GmVec2) == 8 && sizeof(GmVec3) == 12 && sizeof(GmVec4) == 16 && sizeof(GmColor) == 12);
 static_assert(sizeof(GmNat3) == 12 && sizeof(GmInt3) == 12 && sizeof(GmQuat) == 16 && sizeof(GmTransQuat) == 28);
 static_assert(sizeof(GmMat3) == 36 && sizeof(GmIso4) == 48);

@@ -18,8 +18,8 @@ struct GmFrustum {
     GmFrustum& SetPerspectiveFovY(float fovY, float aspect, float zNear, float zFar);
     GmFrustum& SetRect(const GmRect& window);
     GmFrustum& ScaleWindow(float x, float y);
-    GmFrustum& SetAspectFromX(float aspect); // the width stays
-    GmFrustum& SetAspectFromY(float aspect); // the height stays
+    GmFrustum& SetAspectFromX(float aspect); // keeps the width, and changes the height
+    GmFrustum& SetAspectFromY(float aspect); // keeps the height, and changes the width
     // Set the view of a camera that is turned by a quarter about y or x. It begins where the view of `source` ends.
     GmFrustum& SetComplementX(const GmFrustum& source);
     GmFrustum& SetComplementY(const GmFrustum& source);

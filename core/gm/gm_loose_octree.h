@@ -85,7 +85,7 @@ public:
     const GmBoxAligned& GetBox() const { return m_Box; }
     const GmNat3& GetPowers() const { return m_Powers; }
     u32 GetLevelCount() const { return std::max({ m_Powers.x, m_Powers.y, m_Powers.z }) + 1; }
-    u32 GetCellCount() const { return m_CellCount; } // neither count includes the outside cell
+    u32 GetCellCount() const { return m_CellCount; } // without the outside cell, like GetObjectCount
     u32 GetObjectCount() const { return m_ObjectCount; }
 
 protected:

@@ -22,8 +22,8 @@ bool AddValue(EMwParam kind, void* to, const void* value);
 bool SubValue(EMwParam kind, void* to, const void* value);
 
 enum class ETextFor {
-    Users, // for users: digits in groups, reals rounded
-    Files, // exact, to be read again
+    Users, // digits in groups, reals rounded
+    Files, // exact, so that reading the text gives the same value
 };
 bool HasText(EMwParam kind);
 CFastStringInt ValueToText(EMwParam kind, const void* value, std::span<const char* const> valueNames,

@@ -58,7 +58,7 @@ TEST(Texts, BrokenUtf8IsSkipped)
         { "\xC3"
           "A",
           u"" },           // the letter after a broken lead byte is dropped with it
-        { "\xC3,", u"," }, // but a punctuation mark stays
+        { "\xC3,", u"," }, // a punctuation mark after a broken lead byte stays
         { "\xE0\x80\x80", u"" },
         { "a\xF0\x9F\x98", u"a" }, // the text ends within a character
         { "\xF4\x90\x80\x80z", u"z" },

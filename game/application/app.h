@@ -41,7 +41,7 @@ class CGameApp : public CGameProcess {
     // Returns whether menus get events first: before the overlay, the loading screen, and code that waits for a key.
     virtual bool IsMenuInputFirst() const { return false; }
 
-    // These handle links.
+    // The next functions handle links.
     virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link); // while the clicked control still exists
     virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: called again in the next frame
     virtual void OnLinkJoinServer(const SGameServerRequest&) {}

@@ -226,7 +226,7 @@ class CGameCtnApp : public CGameApp {
         DynamicCampaigns;
     // The campaign whose page the player opened, or whose map a link has started.
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
-    CMwNodRef<CMwNod> OfficialRecorder;                    // only tools use it
+    CMwNodRef<CMwNod> OfficialRecorder;                    // only tools use this member
     const std::unique_ptr<CGameOfficialRecorder> Recorder; // records the runs that count online
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;

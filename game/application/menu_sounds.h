@@ -23,7 +23,7 @@ private:
 // slot, whose musics take turns.
 class CGameMenuSounds {
 public:
-    enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot }; // the first three can come from the map
+    enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot }; // a map can have music for the first three
 
     explicit CGameMenuSounds(CGameApp& app) : m_App(app) {}
 

@@ -46,7 +46,7 @@ public:
     bool SaveLadderScores();
     bool LoadLadderScores(const CFastString& title);
     bool SaveLeagues();
-    bool LoadLeagues(); // false: there was no file, and no zone is known
+    bool LoadLeagues(); // returns false if the file cannot be read; then no zone is known
     bool LoadSkillScoreComputerScript();
     void StopScoreTasksAndSaveScores();
 

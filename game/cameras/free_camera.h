@@ -44,7 +44,7 @@ class CGameControlCameraFree : public CGameControlCamera {
     std::optional<GmFrustum> DragFrustum; // the frustum of the view; without it nothing can be dragged
     GmVec3 PivotCandidate;                // the point in the middle of the view, which the user can orbit
     bool IgnoreInputs = false;            // the user cannot move the camera, which only follows
-    bool LookAtFollowedMobil = false;     // with `IgnoreInputs`, it turns to what it follows
+    bool LookAtFollowedMobil = false;     // with `IgnoreInputs`, the camera turns to what it follows
     bool IsRotationLocked = false;
     bool UseGlobalClock = false; // moves by the time of the program, because that of the scene may stand still
     bool ClampPitch = false;
@@ -90,7 +90,7 @@ private:
     float Yaw = 0, Pitch = 0, Roll = 0;
     GmVec3 TargetPos;
     bool TargetIsEnabled = false;
-    float Radius = 0; // of the orbit
+    float Radius = 0; // the radius of the orbit
     s32 MoveSpeedCoef = 5;
 
     CHeldInputs m_Held;

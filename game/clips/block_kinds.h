@@ -20,7 +20,7 @@ struct SMediaBlockKind {
     const char16_t* Name; // to be translated
     GmColor Color;        // on the time line
     SMediaBlockPanel Panel;
-    u32 ExclusiveClassId = kNone; // editors put all blocks of that class into one track
+    u32 ExclusiveClassId = kNone; // editors keep all blocks of this class in one track
     bool IsHidden = false;        // the editor does not offer it for insertion
 };
 

@@ -20,7 +20,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetViewportRect(const GmRect& rect); // a part of the screen, which reaches from -1 to 1
     void SetClip(CGameCtnMediaClip* clip);
     void SetEndTime(float time) { m_EndTime = time; }
-    void SetEndCallback(SMwBound<void> callback) { m_EndCallback = callback; } // it may stop or release this object
+    void SetEndCallback(SMwBound<void> callback) { m_EndCallback = callback; } // may stop or release the clip player
     void SetLocalPlayerGameMobilId(u32 id);
 
     void AttachContextToClip(const CGameCtnMediaClip& clip);

@@ -46,7 +46,7 @@ class CGameDrovalinkPage : public CMwNod {
     bool PressActionKey(s32 key); // false: no visible element has this key
 
     const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
-    const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page begin here
+    const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page begin with this folder
     CFastString GetHost() const;
     CGameDrovalinkFrame* GetMainFrame() const;
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
@@ -54,8 +54,8 @@ class CGameDrovalinkPage : public CMwNod {
 
     // The elements of the page call these functions.
     u32 GetVersion() const { return m_Params.Version; }
-    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // for sizes and places in attributes
-    bool TakeControls(u32 count, u32 former = 0); // counts controls; returns false if the page has too many
+    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // scale of sizes and places in attributes
+    bool TakeControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.
     bool TakeText(size_t former, size_t present);
@@ -87,7 +87,7 @@ class CGameDrovalinkPage : public CMwNod {
     void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
     void FollowPointer();                   // tells the script which element the pointer or the focus has reached
-    bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or not before the player does something
+    bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or only after a click or key of the player
     // Asked before a page covers the game, opens something, costs money or speaks to others. Returns true once after a
     // click or a key in this page, and always for pages of the program.
     bool TakeUserAction();

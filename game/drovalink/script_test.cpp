@@ -413,7 +413,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
         return request->StatusCode;
     };
     const std::string port = ":" + std::to_string(web.Port);
-    EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u); // leaves its cookie
+    EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u); // the answer sets a cookie
     for (const std::string host : { "127.0.0.1", "localhost", "2130706433" })
         EXPECT_EQ(get("http://example.org/", "http://" + host + port), 12029u) << host;
     EXPECT_EQ(get("http://example.org#.localhost/", web.GetUrl()), 12029u);

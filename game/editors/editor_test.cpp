@@ -253,7 +253,7 @@ TEST_F(SmallEditor, ACardMarksTheViewInItsScreen)
     for (const float edge : { -rect.XMin, -rect.YMin, rect.XMax, rect.YMax }) EXPECT_NEAR(edge, 1, 1e-5f);
 }
 
-// Recordings leave out frames without inputs, but a motion that the user waited for comes as far in the playback.
+// Recordings leave out frames without inputs. In the playback, a motion that the user waited for still has its time.
 TEST_F(SmallEditor, MotionsTakeAsLongInPlaybacks)
 {
     std::vector<float> times[2];

@@ -26,7 +26,7 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     GmIso4 Location, OtherLocation;
     bool UsesOtherLocation = false;
     bool IsShown = false;
-    bool ShowsVehicle = true; // false: it shows the item
+    bool ShowsVehicle = true; // false: the cursor shows the item
 
 private:
     void Show(CSceneMobil* mobil, bool isShown) const;

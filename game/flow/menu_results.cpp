@@ -85,7 +85,8 @@ static FNext TakeChosenMap(CGameCtnApp& app)
     app.LocalGame = { menus.SelectedChallengeInfo, page.HasCampaign ? app.CurrentCampaign : nullptr, page.Game };
     const auto& chosen = menus.Part<CMapBrowser>().GetSelection();
     app.Flow->Playlist.assign(chosen.begin(), chosen.end());
-    if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map }; // chosen on a campaign's page
+    // Without a selection, the map was chosen on a campaign's page.
+    if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map };
     const CSoloScores::SAchievement achieved = menus.Part<CSoloScores>().TakeAchievement();
     if (achieved.Campaign) app.LocalGame.Campaign = achieved.Campaign;
     if (achieved.Best.Time != kNoScore && IsPlayMode(page.Game)) {

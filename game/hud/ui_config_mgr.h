@@ -39,7 +39,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     void SetMode(bool isServer); // begins anew. `isServer`: a mode's script at this machine rules what players see
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
-    void SyncToPlayers(u32 now);         // ms; each frame
+    void SyncToPlayers(u32 now);         // called each frame; `now` is in ms
     void UpdateCompletion(u32 gameTime); // ms; each frame. The game time stands still in a pause
     // Gives `screen` the values that a player sees who shares the screen of this machine. Layers are not copied.
     void ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const;

@@ -95,7 +95,7 @@ TEST_F(PlayersUI, TravelsAsPeersReadIt)
     EXPECT_EQ(Session.Ids, (std::vector<u32>{ 3, 3 }));
 }
 
-// What is too long or too large is cut, and nothing else suffers.
+// Values of a script that are too long or too large are cut. They do no harm to the others.
 TEST_F(PlayersUI, TakesWhatIsTooMuch)
 {
     Hers.Set<&V::BigMessage>(CFastStringInt(1, u'a') + CFastStringInt(5000, u'é'));

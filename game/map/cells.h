@@ -118,7 +118,7 @@ constexpr u32 kSidePatternCount = 6;
 const SidePattern& GetSidePattern(u32 index); // returns the first pattern if `index` is too large
 SidePattern RotatedSidePattern(const STurnedSidePattern& pattern);
 std::optional<STurnedSidePattern> FindSidePattern(const SidePattern& pattern);
-u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side); // index of the pattern: `unitFlags & 0x3F`
+u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side); // `unitFlags & 0x3F` is the index of the pattern
 
 inline bool IsSpecialKind(u32 kind)
 {

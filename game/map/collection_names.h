@@ -18,4 +18,4 @@ CMwId GetCollectionId(EGameCollection collection); // unassigned for an unknown 
 EGameCollection GetCollectionIndex(CMwId id);
 const char* GetCollectionName(CMwId id);                  // the name that users see
 CMwId FindCollectionIdByName(std::string_view name);      // exactly the name that users see; else unassigned
-CMwId FindCollectionIdOfFolder(std::u16string_view name); // the same, but ignores upper and lower case
+CMwId FindCollectionIdOfFolder(std::u16string_view name); // like FindCollectionIdByName, but ignores case

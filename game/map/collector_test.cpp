@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-// This file has the ELetter R, so it holds the skin only in its header.
+// Files are saved with the ELetter R here. They hold a collector's skin only in their header.
 TEST(Collector, HasItsSkinInTheHeader)
 {
     const CLogCapture quiet;

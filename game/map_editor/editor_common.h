@@ -108,7 +108,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
     virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone); // kNone: all
+                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone); // kNone: all units
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
     virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours);
@@ -223,7 +223,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox, DragBox;
     GmColor GridColor{ 1, 1, 1 };
     float GridColorAlpha = 0.2f;
-    std::shared_ptr<class CPropertyLabels> PropertyLabels; // null outside their place mode
+    std::shared_ptr<class CPropertyLabels> PropertyLabels; // null outside the place mode that shows them
 
     // Scripts.
     const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h

@@ -18,7 +18,7 @@ public:
     virtual void EnterScene(CGameScene*) {} // null: the cursor leaves its scene
 
     SMapCursorPlace Place;
-    GmNat3 SubdivFactors{ 1, 1, 1 }; // into how many parts it divides a cell
+    GmNat3 SubdivFactors{ 1, 1, 1 }; // into how many parts the cursor divides a cell along each axis
 };
 
 // Has the editor's buttons and inventories. CGameCtnEditorCommonInterface implements it.

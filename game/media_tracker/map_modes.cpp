@@ -57,7 +57,7 @@ CMwNodRef<CGameOutlineBox> CMapModes::NewBox() const
     return box;
 }
 
-// Modes.
+// Entering and leaving the modes, for triggers and for recording a ghost.
 
 void CMapModes::EnterTriggers()
 {

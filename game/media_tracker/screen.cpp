@@ -75,7 +75,7 @@ public:
         if (IsReadOnly()) return;
         m_Copied = track >= 0 && block >= 0 && key < 0 ? &GetBlock(u32(track), u32(block)) : nullptr;
     }
-    void Paste(s32, s32, s32) override // into the selected track, at the present time
+    void Paste(s32, s32, s32) override // inserts the copied block into the selected track, at the present time
     {
         CGameCtnMediaTrack* const track = m_Editor.GetSelectedTrack();
         const CMwNodRef<CGameCtnMediaBlock> copied = std::exchange(m_Copied, {});

@@ -10,7 +10,7 @@
 struct SMediaShot {
     CMwNodRef<CGameCtnMediaClip> Clip;
     CMwNodRef<CGameCtnMediaContext> Context;
-    CMwNodRef<CGameCtnMediaShootParams> Params = {}; // null: those of the clip, or the usual ones
+    CMwNodRef<CGameCtnMediaShootParams> Params = {}; // null: the parameters of the clip, or the usual ones
     struct SRange {
         float Start, End;
     };

@@ -115,7 +115,7 @@ TEST_F(Hands, AStickThatWasPushedBeforeMovesNothing)
 TEST_F(Hands, AFieldKeepsTheFocusInItsRow)
 {
     const CMwNodRef<CGameMenu> menu = Spread(NewMenu("A: Button First, Entry Middle, Button Next, Entry Last"));
-    const CMwNodRef<CScene3d> scene = new CScene3d; // as the platform's pages have it
+    const CMwNodRef<CScene3d> scene = new CScene3d; // a scene like the one in which the platform's pages lie
     scene->OnCreate();
     for (const bool isInScene : { false, true }) {
         SCOPED_TRACE(isInScene);

@@ -132,7 +132,7 @@ void CMainPage::MenuProfileAdvanced()
         { "ButtonUnlimitedHorns", game, "EnableUnlimitedHorns" },
         { "ButtonAutoSaveReplayOnMulti", game, "AutoSaveReplayOnMulti" },
         { "ButtonAutoConnect", account, "AutoConnect" },
-        { "ButtonAskOpponents", profile, "AskOpponents", { .IsHidden = true } }, // nothing uses it
+        { "ButtonAskOpponents", profile, "AskOpponents", { .IsHidden = true } }, // nothing uses this button
         { "ButtonDownloadGroupReplaysInSolo", game, "DownloadOfficialRecordReplaysForGroup", { .IsHidden = true } },
         { "ButtonAdvancedEditor", game, "ProposeSimpleEditor" },
     };

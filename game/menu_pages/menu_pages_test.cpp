@@ -211,7 +211,8 @@ TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
     EXPECT_EQ(Menus->TitleToLaunch, Platform.Title);
 }
 
-// A link leads away from everything. What is edited is not lost.
+// When a link asks for something, the menus go back to their main page. An open editor is only asked to quit, so that
+// no work is lost.
 TEST_F(MenuPages, MakeRoomForLinks)
 {
     Menus->ShowPage(EMenuPage::Editors);

@@ -9,7 +9,7 @@ class CTitleDialog : public CGameMenusPart {
     MW_PART(CTitleDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    CGameCtnMenus::CAnswer DialogDrovaTitle(CGameDrovaTitle& title, bool offersToLoad); // kOk: it is to be loaded
+    CGameCtnMenus::CAnswer DialogDrovaTitle(CGameDrovaTitle& title, bool offersToLoad); // kOk: load the title
 };
 void BindTitleInfoCard(CGameDrovaTitle& title, CControlContainer* card);
 void ShowTitleLogo(CGameDrovaTitle* title, CControlContainer* card); // hides the logo if `title` is null

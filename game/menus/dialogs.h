@@ -48,7 +48,7 @@ class CGameDialogs : public CMwNod {
 
     struct SQuestion {
         CFastStringInt Message;
-        CFastStringInt Yes = {}, No = {}; // the labels, if they are not these words
+        CFastStringInt Yes = {}, No = {}; // the labels of the buttons; if empty, "Yes" and "No"
         CMwNodCall<> OnYes = {}, OnNo = {};
     };
     CAnswer DoAskYesNo(const SQuestion& question);

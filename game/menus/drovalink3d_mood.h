@@ -9,7 +9,7 @@ class CGameDrovalink3dMood : public CGameXmlNod {
 
     void EdDumpToXml(); // writes a file into the program's data folder, for people who design moods
     static void BlendMoods(CGameDrovalink3dMood& out, const CGameDrovalink3dMood& from, const CGameDrovalink3dMood& to,
-                           float t); // all values except those of the sky
+                           float t); // sets all values of `out` except those of the sky
 
     void ReadXml(const TiXmlElement& element) override;
     void WriteXml(TiXmlElement& element) const override;

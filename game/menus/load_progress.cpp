@@ -39,7 +39,7 @@ void CGameLoadProgress::Show()
     if (!Overlay) return;
     Overlay->SetVisible(true);
     if (!Viewport) return;
-    Viewport->RemoveOverlayZone(*Overlay->GetZone()); // may be there from an earlier load
+    Viewport->RemoveOverlayZone(*Overlay->GetZone()); // the overlay may still be there from an earlier load
     Viewport->AddOverlayZone(*Overlay->GetZone(), 10);
     if (!Viewport->IsDrawing()) Viewport->Update();
 }

@@ -31,7 +31,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     bool Tick(u32 nowMs); // a high-frequency call; true: it has drawn the screen of a load
 
     CMwNodRef<CScene2d> Overlay;
-    CMwNodLink<CHmsViewport> Viewport; // without it nothing is drawn
+    CMwNodLink<CHmsViewport> Viewport; // without a viewport, nothing is drawn
     EState GetState() const { return m_State; }
     CControlContainer* GetCard() const;
     CControlBase* GetTipsFrame() const;

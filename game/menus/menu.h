@@ -57,7 +57,7 @@ class CGameMenu : public CMwNod {
 
     // For the code that displays the menu.
     CMwNodLink<CHmsViewport> Viewport;                           // without it there is no background
-    std::function<void(CGameMenuFrame&)> AttachHook, DetachHook; // put frames elsewhere than into the overlay
+    std::function<void(CGameMenuFrame&)> AttachHook, DetachHook; // if set, they put frames elsewhere than into Overlay
     bool AreEffectsRun = true;
     bool IsDisplayed = false;
     std::function<void()> OnClosed; // called by CloseFrames

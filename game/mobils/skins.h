@@ -5,7 +5,7 @@
 // What a vehicle or character is made for.
 enum EMobilUsage : s32 {
     kMobilOfPlayer = 1,
-    kMobilOfOther = 3, // of another player; the files of its skins are not checked
+    kMobilOfOther = 3, // belongs to another player; the files of its skins are not checked
     kMobilOfGhost = 4,
     kMobilInPainter = 7,
     kMobilInEditor = 8,

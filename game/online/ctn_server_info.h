@@ -54,8 +54,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
-    void SetMaxCounts(u32 players, u32 spectators); // sets the limits that hold now, and the next ones
-    void ApplyNextMaxCounts();                      // takes the next counts, as far as nobody has to leave
+    void SetMaxCounts(u32 players, u32 spectators); // sets the present counts and the next ones
+    void ApplyNextMaxCounts();                      // applies the next counts, but keeps a place for all who are here
     void BuildMapList();                            // lists the current map and the next ones, 15 at most
     CFastStringInt GetLadderLevelHint() const;
 

@@ -77,7 +77,7 @@ class CGameMasterServer : public CNetMasterServer {
     CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                               std::function<bool()> isCancelled = {});
     FRequest RequestWaitingParams(bool isRegistration);
-    void AcceptWaitingParams(); // goes on with the server to which the queue has led
+    void AcceptWaitingParams(); // ends the wait, and uses the server that RequestWaitingParams was told, if any
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
     bool RequestLiveUpdate(bool isForced, bool isImmediate);

@@ -46,7 +46,7 @@ class CGameRemoteBuffer : public CMwNod {
     ~CGameRemoteBuffer() override;
 
     u32 RegisterUser(SGameRemoteBufferUser user);
-    bool UnregisterUser(u32 index); // false if there was never such a user
+    bool UnregisterUser(u32 index); // returns false if no user ever had this index
     // These request the pages that are missing or old. They give items only if the result is Ready.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
@@ -68,7 +68,7 @@ class CGameRemoteBuffer : public CMwNod {
     SPackedDateTime LastServerUpdate;
     EMode Mode = EMode::GetSet;
     u32 TotalCount = kUnknown, SpecificCount = kUnknown;
-    u32 PerPageCount, CacheDuration; // ms
+    u32 PerPageCount, CacheDuration; // CacheDuration is in ms
 
 private:
     using FUser = std::shared_ptr<const SGameRemoteBufferUser>;

@@ -30,7 +30,7 @@ public:
     void Set(std::string_view name, const SValue& value); // a known name keeps its place, a new one comes last
     void Remove(std::string_view name);
 
-    const CFastString* GetText(std::string_view name) const; // null: there is none
+    const CFastString* GetText(std::string_view name) const; // null: there is no such parameter
     s32 GetInteger(std::string_view name, s32 missing) const;
     bool GetBool(std::string_view name) const { return GetInteger(name, 0) == 1; }
     void AppendToKey(std::string_view name, CFastString* key) const; // "name=value", or nothing

@@ -142,7 +142,7 @@ TEST(ServerInfo, KeepsItsForm)
         03 00 00 00  FF FF FF FF  00 00 00 00               // an id, with its version; its value
         00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00
         FF FF FF FF  18 00 00 00                            // ladder match; downloads allowed, with ladder
-        01 00 00 00  00)"))); // what is new: horns are heard
+        01 00 00 00  00)"))); // the size of what newer games add; DisableHorns is false
 }
 
 TEST(ServerInfo, AnswersWhoeverAsks)

@@ -5,7 +5,7 @@
 // A player's answer to a page, or to a layer of the player's interface.
 struct SPlayerPageAnswer {
     CFastString PageId;
-    u8 AnswerSerial = 0; // the number of the page as it was last sent
+    u8 AnswerSerial = 0; // the number that the page had when it was last sent
     u8 AckSerial = 0;    // the number of the page that the player has answered
     CFastString Answer = {};
     struct SEntry {

@@ -82,7 +82,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     CMwNodLink<CGamePlayer> PlayerLink; // the player in the game who has this record
     CMwNodLink<CGamePlayerInfo> RelatedRecord;
 
-    bool TagsLoaded = true; // the tags are those of the pack
+    bool TagsLoaded = true; // false until Tags has been read from a new pack
     SPlayerTagSelection TagSelection;
     u8 TagsSignatureIndex = 0;
     CFastString TagsSignature; // Base64

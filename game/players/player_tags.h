@@ -11,7 +11,7 @@ class CGamePlayerTagData : public CMwNod {
 public:
     enum EType : u8 { Bronze, Silver, Gold, Tavok }; // any other shows as bronze
 
-    CPlugBitmap* GetImage() const; // the application's picture while there is none
+    CPlugBitmap* GetImage() const; // returns the application's DefaultAvatar if Image is null
     CPlugBitmap* GetDelivererImage() const;
 
     CMwNodRef<CPlugBitmap> Image, DelivererImage;

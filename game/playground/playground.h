@@ -83,7 +83,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     };
     STarget GetTarget(const CGameTerminal& terminal) const;
     STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const; // for a screen whose player watches
-    void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {}); // null: any
+    void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {}); // null: any kind
     bool IsSpectating(const CGameTerminal& terminal) const;
     bool AreAllTerminalsSpectating() const;
     u32 GetWatchedPlayerNumber() const; // 255: nobody

@@ -20,7 +20,7 @@ std::vector<std::pair<size_t, const SSceneEvent*>> SortByFrames(const std::vecto
         const auto frame = std::ranges::lower_bound(frames, event.Time, {}, &SSceneRecording::SFrame::Time);
         if (event.Time != 0 && frame != frames.end()) sorted.emplace_back(frame - frames.begin(), &event);
     }
-    std::ranges::sort(sorted); // within a frame they keep their order
+    std::ranges::sort(sorted); // events of the same frame keep their order
     return sorted;
 }
 

@@ -22,5 +22,5 @@ private:
 
     CGameNetwork& m_Session;
     u32 m_PauseStart = 0, m_Pause = 0; // ms: when the ping became worse, and for how long little is sent since then
-    s32 m_UsualPing = -1;              // ms: the best one since the player has joined
+    s32 m_UsualPing = -1;              // ms: the shortest ping since the player has joined; -1: none yet
 };

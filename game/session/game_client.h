@@ -26,6 +26,6 @@ protected:
 
 private:
     CGameNetwork& m_Session;
-    CMwNodLink<CNetConnection> m_Signed; // a server gets only one signature
+    CMwNodLink<CNetConnection> m_Signed; // the connection that has got a signature; it gets no second one
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

@@ -23,7 +23,7 @@ void PublishServerAddress(CGameNetwork& session);
 // when the router forgets the ports.
 void StayReachable(CGameNetwork& session);
 
-// The state of the game, as all machines know it.
+// Sets the state of the local player. On a host, this is also the state of the game. Tells the other machines.
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning);
 bool IsServerStateIn(const CGameNetwork& session, u32 mask);
 bool IsSyncState(u32 state); // whether a machine in this state has loaded what is played

@@ -14,7 +14,7 @@ void StartNetwork(CGameCtnApp& app)
     app.Network = network.Get();
     if (app.Menus) app.Menus->Network = network.Get();
     network->Initialize();
-    EnableNetwork(*network, true, EPorts::Any); // downloads need it even when the player plays alone
+    EnableNetwork(*network, true, EPorts::Any); // downloads need the network even when the player plays alone
 }
 
 void EndNetwork(CGameCtnApp& app)

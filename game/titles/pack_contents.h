@@ -11,7 +11,7 @@ public:
         CMwNodRef<CSystemFid> File;
         CMwNodRef<CSystemFids> Folder; // the file's path in the pack counts from this folder
         bool IsPublic = false;         // other people may see the file before they have the pack
-        bool IsVisible = false;        // lists of files show it
+        bool IsVisible = false;        // lists of files show the file
 
         bool operator==(const SEntry&) const = default;
     };

@@ -12,7 +12,7 @@
 namespace {
 
 using SBlocks = std::span<const SHmsLightMapBlock>;
-using SPlaces = std::vector<SRectPackTree<u32>::SRect>; // one for each block
+using SPlaces = std::vector<SRectPackTree<u32>::SRect>; // one rectangle for each block
 
 constexpr u32 kBorder = 1; // around each surface, so that filtering takes no light from its neighbours
 constexpr u32 kSmallestSide = 2 * kBorder + 2;

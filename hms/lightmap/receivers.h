@@ -13,7 +13,7 @@ public:
         CMwNodRef<CHmsCorpus> Corpus;
         CMwNodRef<CPlugSolid> Solid;
         GmBoxAligned Box; // the bounds in the world
-        u32 Kind = 0;     // how many blocks it takes
+        u32 Kind = 0;     // how many blocks of the light map the receiver takes
         bool IsWarp = false;
         bool IsPlaced = false; // has a place in the atlas; false if it was added after the last computation
     };

@@ -39,6 +39,6 @@ struct SHmsVPackerObject {
     bool HasLightMapCoords = false;
     bool IsVisible = true;
     bool IsMoving = false; // moved by a function: it is never merged, and Location only holds for the moment of packing
-    SHmsVPackerLodNode* LodNode = nullptr; // the node whose coarsest level it belongs to, if any
+    SHmsVPackerLodNode* LodNode = nullptr; // the node to whose coarsest level the object belongs, if any
     SHmsVPackerBatch* Batch = nullptr;     // null if the object is drawn on its own
 };

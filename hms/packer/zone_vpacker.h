@@ -63,7 +63,7 @@ public:
     void AddLight(CHmsCorpusLight& light); // takes only balls and spots
     void RemoveLight(const CHmsCorpusLight& light);
 
-    std::vector<CHmsVPackerCell*> GetCells() const; // those of the grid, then the outside one
+    std::vector<CHmsVPackerCell*> GetCells() const; // the cells of the grid, then the outside one
     // GetKey(Tree) tells the cell of an object.
     std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const;
     SHmsVPackerUsage GetUsage() const;
@@ -139,7 +139,7 @@ private:
 
     SHmsVPackerParams m_Params;
     CHmsZone* m_Zone = nullptr;
-    CMwNodRef<CHmsItem> m_Item; // its corpus stands for the batches in query results
+    CMwNodRef<CHmsItem> m_Item; // the item's corpus stands for the batches in query results
     CMwNodRef<CHmsVPackerLightMap> m_LightMap;
     std::unordered_map<const CHmsCorpus*, SPackedCorpus> m_Corpora;
     std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // the corpora with parts that move

@@ -67,7 +67,7 @@ private:
     std::shared_ptr<const GmSurf> m_Surface;
     u32 m_Kind = 0, m_Group = 0;
     EHmsCollCategory m_Category = EHmsCollCategory::Static;
-    u32 m_Index = 0; // its index among the items of its category
+    u32 m_Index = 0; // the item's index among those of its category
     u32 m_FirstLeaf = 0, m_LeafCount = 0;
     u32 m_TreeNode = 0; // the item's node in the tree, if it moves and has leaves
 };

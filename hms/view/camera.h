@@ -13,7 +13,7 @@ struct SHmsExposure {
     float Static = 0;        // only counts while IsAutomatic is off
     float Dynamic = 0;       // counts whether IsAutomatic is on or off
     bool IsAutomatic = true; // the exposure follows the brightness of what is seen
-    u32 Epoch = 0;           // whenever it changes, the exposure starts anew
+    u32 Epoch = 0;           // whenever this number changes, the exposure starts anew
 };
 
 // Tells how large things are on the screen, so that levels of detail can be chosen.
@@ -69,7 +69,7 @@ class CHmsCamera : public CHmsPoc {
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
 
-    // Viewports and renderers use these to draw the camera's picture.
+    // For viewports and renderers, which draw the camera's picture.
     GmFrustum BuildRenderProjection(SHmsViewRect* rect, bool useDrawRect, bool useScissor);
     void ApplySubSampleJitter(GmFrustum* projection, SHmsNat2 pixelSize) const;
     void UpdateTargetFpsZClip(float ratio); // `ratio` is the frame rate over the one aimed at; works once a frame
@@ -132,7 +132,7 @@ private:
     float GetPrevRotationScale() const { return s_AsyncPrevDeltaRotationScale; }
     void SetPrevRotationScale(float scale) { s_AsyncPrevDeltaRotationScale = scale; }
 
-    GmRect m_ScissorRect = kWholeScreen; // within the draw rectangle
+    GmRect m_ScissorRect = kWholeScreen; // the part of the draw rectangle that is drawn if ScissorEnable is set
     u32 m_ZClipFrame = 0;
     CMwNodRef<CMwCmd> m_UpdateCommand;
 };

@@ -23,7 +23,7 @@ struct SHmsCopyParams {
 
 struct SHmsBlur {
     float Radius = 1;       // in texels
-    float CenterWeight = 2; // relative to that of the edges
+    float CenterWeight = 2; // the weight of the blur's centre, relative to that of its edges
     GmVec4 Scale{ 1, 1, 1, 1 };
     u32 AddressMode = 2;
 };

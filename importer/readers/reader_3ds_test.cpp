@@ -133,7 +133,7 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
             nodes[0].Parent = 99;
             nodes[0].Positions = { { 0, 0, -10 } };
         }
-        std::ranges::reverse(nodes); // children may come first
+        std::ranges::reverse(nodes); // in a file, children may come before their parents
         auto node = Read3dsModel(Write3ds(boxes, nodes), true);
         GmIso4 place;
         for (const GmVec3& origin : origins) {

@@ -14,7 +14,8 @@ MW_CLASS_TABLE(CMotionManagerLeaves) = {
         NODE(MobilLeaves, CSceneMobilLeaves, .Access = kRead, SET(SetMobilLeaves)),
         FIELD(IsActive, SET(SetIsActive)),
     },
-    .Chunks = {{0x0804C000, kSaved, STORES(it.MobilLeaves)}}, // files have always held it under the emitter's id
+    // Files have always held MobilLeaves under the emitter's id.
+    .Chunks = {{0x0804C000, kSaved, STORES(it.MobilLeaves)}},
 };
 
 MW_CLASS_TABLE(CMotionEmitterLeaves) = {

@@ -15,7 +15,7 @@ class CMotionWindBlocker : public CMotionManaged {
 
     // Written by the boat that carries this blocker.
     float Heading = 0, Velocity = 0;
-    bool HasSecondSegment = false; // a spinnaker
+    bool HasSecondSegment = false; // true while the boat has a spinnaker up
     bool IsEnabled = true;
 
     bool UseNewWindShadowing = false;

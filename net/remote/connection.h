@@ -41,7 +41,7 @@ public:
     std::deque<SCall> Calls; // calls of the tool that have not run yet: the first one must wait, and the others for it
 
 private:
-    std::deque<CFastString> m_Queue; // messages to the tool; the first one is being sent
+    std::deque<CFastString> m_Queue; // messages to the tool, of which the first one is being sent
     size_t m_SentBytes = 0;          // how much of the first message has been sent
     size_t m_QueuedBytes = 0;
 };

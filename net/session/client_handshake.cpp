@@ -75,7 +75,7 @@ void CNetClient::Establish(CNetConnection& connection)
 
 void CNetClient::OnConnected(CNetConnection& connection)
 {
-    // The server learns it from the result of the UDP test.
+    // If there is a UDP test, its result tells the server that this client is connected.
     if (connection.WantsUdpTest && connection.RequestData) return;
     CNetFormConnectionAdmin notice(ENetAdmin::Connected);
     Send(notice, &connection);

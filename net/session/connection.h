@@ -33,7 +33,7 @@ class CNetConnection : public CMwNod {
     // When so many bytes of messages wait to be handled, no more are read. By TCP the rest then waits at the sender.
     static constexpr u32 kMaxQueuedBytes = 0x400000;
     u32 QueuedBytes = 0;
-    u32 CountQueued(); // adds the size of the latest message, and returns it
+    u32 CountQueued(); // adds the size of the latest message to QueuedBytes, and returns this size
     // The most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however much one
     // sends.
     static constexpr u32 kReceiveBudget = 0x100000;

@@ -34,7 +34,7 @@ void CNetFileTransfer::SetSendBandwidthLimit(u32 limit)
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxUploadRateLeft);
     u32 excess = Send.Grant(limit, params.SendChannelTolerance, params.SendShortageGrace);
     if (excess == 0) return;
-    for (size_t i = Uploads.size(); i-- != 0 && excess != 0;) { // the least urgent ones first
+    for (size_t i = Uploads.size(); i-- != 0 && excess != 0;) { // begins with the upload whose turn comes last
         const u32 taken = std::min(Uploads[i]->NbChannelsUsed, excess);
         if (taken == 0) continue;
         if (taken < Uploads[i]->NbChannelsUsed)

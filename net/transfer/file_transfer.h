@@ -116,7 +116,7 @@ class CNetFileTransfer : public CMwNod {
         u32 Grant(u32 limit, u32 tolerance, u32 grace); // returns how many channels must be taken from transfers
     };
     SChannels Send, Receive;
-    u32 SendBudget = 0; // bytes, for this update
+    u32 SendBudget = 0; // how many bytes may still be sent in this update, to all players together
     SNetTransferLimits Limits;
     SSockAddr Address; // the address at which this player takes connections
     u32 P2PKey;

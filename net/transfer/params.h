@@ -84,7 +84,7 @@ struct SNetFileTransferParams {
     // Numbers of channels.
     u32 SendChannelTolerance = 1, ReceiveChannelTolerance = 2;
 
-    // Times in ms again.
+    // Times in ms.
     u32 PeerLifetime = 600000, PlayerPeerLifetime = 1800000, ConnectRetryDelay = 20000, IdleConnectionTimeout = 60000,
         SourceMessageInterval = 500, UploadMessageInterval = 500, SourceConnectTimeout = 120000,
         SourceRetryDelay = 30000, SourceRelayRetryDelay = 30000, RequestTimeout = 120000, RefreshTimeout = 120000,

@@ -20,7 +20,7 @@ class CNetFileTransferNod : public CMwNod {
 protected:
     explicit CNetFileTransferNod(CNetFileTransfer& manager) : Manager(manager) {}
 
-    CSystemFile m_File; // open while it is used
+    CSystemFile m_File; // open only while the transfer uses the file
 
 private:
     CFastString GetChecksumText() const;

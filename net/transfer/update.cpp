@@ -12,7 +12,7 @@ void CNetFileTransfer::Update()
 {
     PumpAsyncIOCompletions();
     if (WriteOnDiskError > NetTransferParams.MaxWriteErrors) {
-        constexpr u32 kPause = 300'000; // ms: then there may be room again
+        constexpr u32 kPause = 300'000; // ms; after this time, the disk may have room again
         Log("Nothing can be written to the disk: no more files are fetched from others for some minutes.");
         SetDownloadEnabled(false);
         WriteOnDiskError = 0;

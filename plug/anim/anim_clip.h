@@ -93,7 +93,7 @@ struct SPlugAnimBakedClip {
     SPlugAnimClipParams Params;
     std::vector<GmTransQuat> Frames;
     std::vector<GmVec4> RootRecords; // position and yaw of the whole body in each frame; all 0 if empty
-    CMwId Name;                      // the name of its SPlugAnimClip, set by BakeAllClips; not saved
+    CMwId Name;                      // the name of the SPlugAnimClip with this clip, set by BakeAllClips; not saved
 
 private:
     void BlendAll(const SPlugAnimFramePos& at, std::span<GmTransQuat> poses, u32* counter) const;

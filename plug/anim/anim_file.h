@@ -77,7 +77,7 @@ class CPlugAnimFile : public CMwNod {
     void ConvertClipToEdition(u32 clip); // makes curves from the frames, within the limits of the joints
     // With `makeRootRelative`, the root's motion is taken out of the first joint, because the root records hold it.
     void BakeEditionClip(u32 clip, bool makeRootRelative);
-    void BakeAllClips(); // only those that have curves but no frames
+    void BakeAllClips(); // bakes the clips that have curves but no frames
 
     // These functions may move the records that stay. The indices in this file are updated.
     void DeleteClip(u32 clip);

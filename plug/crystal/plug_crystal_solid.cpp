@@ -59,7 +59,7 @@ bool IsBare(const CPlugTree& tree)
 bool RemoveMeshes(CPlugTree& tree)
 {
     if (!tree.Flags.IsVisible) return false;
-    if (tree.GetGenerator()) tree.SetGenerator(nullptr, false); // AddTree takes what it has generated as well
+    if (tree.GetGenerator()) tree.SetGenerator(nullptr, false); // AddTree also takes what the generator has made
     bool hadMesh = tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>;
     if (hadMesh) tree.SetVisual(nullptr);
     for (CPlugTree* part : tree.GetSubTrees()) {

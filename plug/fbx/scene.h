@@ -27,7 +27,7 @@ struct SFbxNode {
     const SFbxObject* Model;
     u32 Parent;
 };
-u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name); // the first of that name, except the root
+u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name); // the first node of that name, except the root
 
 // Returns the first entry of `owner` that is called `recordName` and has `text` as its first value, or null. `owner`
 // may be null.

@@ -12,7 +12,7 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
 // Makes `target` a Bgra copy of a picture, with all its levels. Returns false if the picture is neither in Bgra nor in
 // blocks.
 bool DecodeToBgra(const CPlugFileImg& source, CPlugFileImg& target);
-bool DecodeLevelToBgra(const CPlugFileImg& source, u32 level, CPlugFileImg& target); // only that level
+bool DecodeLevelToBgra(const CPlugFileImg& source, u32 level, CPlugFileImg& target); // decodes only this level
 // Returns a pixel of the largest level, as 0xAARRGGBB. Returns nothing for other formats, or if the image has no such
 // pixel in memory.
 std::optional<u32> DecodePixel(const CPlugFileImg& source, u32 x, u32 y);

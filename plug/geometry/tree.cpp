@@ -339,6 +339,6 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     for (const auto& child : childs) {
         if (!child) continue;
         if (!AddChild(child.Get())) archive.ThrowCorrupted("A tree has two parents, or is its own ancestor");
-        if (!m_Generator) child->Flags.IsRooted = true; // no generator makes it again
+        if (!m_Generator) child->Flags.IsRooted = true; // no generator can make the child again, so it must be kept
     }
 }

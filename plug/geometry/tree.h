@@ -11,7 +11,7 @@
 // A view in which a tree is about to be drawn.
 struct SPlugTreeView {
     GmFrustum Frustum;
-    GmIso4 Camera;       // where it stands, looking along z
+    GmIso4 Camera;       // where the camera stands, looking along z
     bool IsShown = true; // cleared by a tree that is not to be drawn
 };
 
@@ -85,8 +85,8 @@ class CPlugTree : public CPlug {
     // `ancestor` is null. Without `withOwn`, the tree's own location is left out.
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;
 
-    void UpdateBBox();    // of this tree and all below it, from the leaves up
-    void UpdateOwnBBox(); // computes it from the tree's visual and the boxes of its children
+    void UpdateBBox();    // updates the boxes of this tree and all below it, from the leaves up
+    void UpdateOwnBBox(); // from its visual and the boxes that the children have
 
     // Hides trees that show nothing, and turns off their shadows.
     void PruneVisibilityFlags();

@@ -46,7 +46,7 @@ bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, fl
 struct SGmSweptAxis {
     GmVec3 Dir;
     float MinA, MaxA, MinB, MaxB;
-    float Speed;            // of body a along the axis
+    float Speed;            // the speed of body a along the axis
     GmVec3 Lowest, Highest; // the points of body a that lie farthest down and up the axis
 };
 

@@ -42,7 +42,7 @@ TEST(GmSurfContact, MovesTheFirstOutOfTheSecond)
     const struct {
         const char* Name;
         const GmSurf &First, &Second;
-        GmVec3 From, Depth, Point; // of the first surface; the second one lies in the origin
+        GmVec3 From, Depth, Point; // From: the place of the first surface; the second one lies in the origin
     } cases[] = {
         { "spheres", sphere, sphere, { -1.5f, 0, 0 }, { -0.5f, 0, 0 }, { -0.5f, 0, 0 } },
         { "spheres in one place", sphere, sphere, {}, { 0, -1, 0 }, {} },

@@ -78,7 +78,7 @@ TEST(GmSurfSweep, MeetsTrianglesFromTheirFront)
     const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
     GmSurfVCylinder cylinder;
     const struct {
-        float From, Motion; // of the base, along y
+        float From, Motion; // y of the cylinder's base at the start, and how far it moves along y
         bool IsTwoSided;
         float Time, Normal;
     } cases[] = { { 1, -4, false, 0.25f, 1 }, { -3, 4, false, 2, 0 }, { -3, 4, true, 0.25f, -1 } };

@@ -160,7 +160,8 @@ TEST(GmSurf, RefusesEndlessNesting)
     std::string file;
     for (u32 i = 0; i < 100'000; ++i) file += "0D000000 01000000";
     EXPECT_TRUE(IsCorrupted(Hex(file + std::string(200, '0'))));
-    EXPECT_TRUE(IsCorrupted(Hex("0D000000 01000000 02000000" + std::string(96, '0')))); // a part of no shape
+    // A compound whose only part is a Plane, a type without a class.
+    EXPECT_TRUE(IsCorrupted(Hex("0D000000 01000000 02000000" + std::string(96, '0'))));
     EXPECT_TRUE(IsCorrupted(Hex("0A000000")));
 }
 

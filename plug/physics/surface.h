@@ -7,7 +7,7 @@
 
 // Returns a material that only tells what a surface is made of. Files name these materials by number.
 CPlugMaterial* GetDefaultSurfaceMaterial(ESurfaceId id);
-ESurfaceId GetSurfaceIdOf(const CPlugMaterial* material); // the first id if there is no material
+ESurfaceId GetSurfaceIdOf(const CPlugMaterial* material); // returns the first id if `material` is null
 
 // A shape to collide with, and the materials that say what its parts are made of.
 class CPlugSurface : public CPlug {

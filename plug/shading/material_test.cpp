@@ -15,9 +15,9 @@ TEST(Material, ChoosesTheShaderForTheDevice)
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
     ASSERT_TRUE(Load(*material, R"(
         0D 90 07 09  FF FF FF FF  03 00 00 00                                              // no base, three entries:
-            02 00 00 00  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC2_0
-            03 00 02 00  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC3_2, read as PC3_0_VLow
-            03 00 00 04  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // the level PC3_0_VHigh
+            02 00 00 00  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // the device level PC2_0
+            03 00 02 00  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC3_2, which is PC3_0
+            03 00 00 04  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC3_0 at the best quality
             00 00 00 00
         01 DE CA FA)"));
     EXPECT_EQ(material->GetEntries()[1].Level.GetName(true), "PC3_0_VLow");
@@ -65,7 +65,7 @@ TEST(Material, RefusesObjectsOfOtherClasses)
     } cases[] = {
         { "01 90 07 09", "00 D0 07 09", true },  // an effect
         { "01 90 07 09", "00 90 07 09", false }, // a material as an effect
-        { "0D 90 07 09", "00 90 07 09", true },  // the base
+        { "0D 90 07 09", "00 90 07 09", true },  // the material on which this one is based
         { "0D 90 07 09", "00 D0 07 09", false },
     };
     for (const auto& [chunk, classId, isSound] : cases)

@@ -19,7 +19,7 @@ struct SMove {
     u8 From, Count, To;
 };
 struct SFormerFlags {
-    enum EMore : u8 { Nothing, Real, RealNod, RealNodVIds }; // what follows the flags; all but the VIdFlags is dropped
+    enum EMore : u8 { Nothing, Real, RealNod, RealNodVIds }; // data behind the flags; only the VIdFlags are taken
 
     u8 WordCount = 1;
     EMore More = Nothing;

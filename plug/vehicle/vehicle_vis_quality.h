@@ -32,7 +32,7 @@ static_assert(sizeof(SPlugVehicleVertex) == 36 && sizeof(SPlugVehicleDamageVerte
 // A window pane that can break, and its triangles in the body.
 struct SPlugVehicleGlassPart {
     CMwId GlassName;
-    CMwId OwnerPart = {}; // the part with which it moves
+    CMwId OwnerPart = {}; // the part of the car with which the pane moves
     s32 ShadedGeom = -1;  // -1: the body has no such pane
     u32 FirstIndex = 0, IndexCount = 0;
 };
@@ -54,7 +54,7 @@ SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, cons
 // A car's body at one level of quality, with all that scenes derive from its shape.
 struct SPlugVehicleVisQuality {
     static constexpr u32 kZoneCount = CPlugVehicleVisModelShared::kDamagePointCount;
-    static constexpr u8 kSideOfZone[kZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 }; // index into SideLocations; 2: neither
+    static constexpr u8 kSideOfZone[kZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 }; // index in SideLocations; 2: no side
 
     SPlugVehicleGlassGeometry GetGlassGeometry(const SPlugVehicleGlassPart& pane) const;
 

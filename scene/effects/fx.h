@@ -7,7 +7,7 @@
 class CSceneFx : public CMwNod {
     MW_CLASS(CSceneFx, CMwNod)
 
-    virtual bool IsAlwaysActive() const { return false; } // active wherever it can be
+    virtual bool IsAlwaysActive() const { return false; } // true: active even where nothing switches the effect on
     virtual bool IsAllowedWithoutVisVolume() const { return false; }
     virtual bool CanBeActive() const;
     virtual void CreateResources() {}

@@ -49,8 +49,8 @@ TEST(SceneFx, NodesKeepTheirInputInFiles)
         01 00 00 00  00 A0 03 0A                            // a node
             00 A0 03 0A  02 00 00 00  00 40 07 0A  01 DE CA FA // with an overlay
             01 DE CA FA
-        03 00 00 00  00 A0 03 0A  01 DE CA FA               // and one without
-        01 00 00 00                                         // the stored index, which is ignored
+        03 00 00 00  00 A0 03 0A  01 DE CA FA               // a node without an overlay
+        01 00 00 00                                         // the index
         01 DE CA FA)"));
     ASSERT_TRUE(old.GetInput());
     EXPECT_TRUE(old.GetInput()->GetFx());

@@ -89,7 +89,8 @@ public:
         m_Surfaces.OnlySurfaceId = settings.DrawSurfaceOnlyMaterialId;
         m_Surfaces.PaletteOffset = settings.ColorOffset;
         if (settings.UseInterAABB && !(settings.InterAABBHalf.x < 0))
-            m_Region = { settings.InterAABBCenter, settings.InterAABBHalf }; // if it stays empty, everything is drawn
+            // If the region stays empty, everything is drawn.
+            m_Region = { settings.InterAABBCenter, settings.InterAABBHalf };
     }
 
     void Draw()

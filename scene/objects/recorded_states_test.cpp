@@ -114,7 +114,7 @@ TEST(RecordedStates, MoveInTimeWithTheirRecording)
     EXPECT_EQ(state.Times[1], 0u);
     state.ShiftTime(30);
     EXPECT_EQ(state.Times[1], 30u);
-    SSceneCharVisState character; // its ActionTime is 0, because it does nothing
+    SSceneCharVisState character; // ActionTime is 0, because the character does nothing
     character.ShiftTime(5000);
     EXPECT_EQ(character.ActionTime, 0u);
 }

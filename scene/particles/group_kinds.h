@@ -260,7 +260,7 @@ public:
     std::span<const SHmsCameraLodInfo> Views;
 
 private:
-    CHmsParticleNode* GetNode() const; // null while the node does not know this kind
+    CHmsParticleNode* GetNode() const; // null while the renderer's node does not know this kind
     float GetVisibility(const GmVec3& position) const;
     void Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval, const GmVec3& from);
     u32 Evaluate(u32) override { return 1; } // only the graphics processor knows the number of particles

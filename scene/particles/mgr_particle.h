@@ -14,7 +14,7 @@ class CHmsParticleNode;
 // Something that hits a surface.
 struct SSceneParticleImpact {
     GmVec3 Point, Vector, Normal; // `Normal` has length 1
-    u32 Surface = 0;              // its material
+    u32 Surface = 0;              // the material of the surface
     float Hue = 0;
     GmVec2 GivenPair{ -1, -1 };
     GmColor GivenColor{ -1, -1, -1 };

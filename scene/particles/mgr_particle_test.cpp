@@ -204,7 +204,7 @@ TEST_F(SceneParticles, BurstOnceInEachActivation)
     }
     Sub.SpawnStartTime = Sub.SpawnEndTime = 0;
     emitter.SetActive(false, 1000);
-    emitter.SetActive(true, 1000); // after the frame's update
+    emitter.SetActive(true, 1000); // switched off and on again after the frame's update
     Particles->Update(1016);
     Particles->Update(1032);
     EXPECT_EQ(Sprites().size(), 6u);

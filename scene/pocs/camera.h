@@ -42,5 +42,5 @@ private:
     u32 GetPrecalcRenderCount() const;
 
     CFastArray<CScene2d*> Overlays;               // in the order in which they were added
-    std::vector<CMwNodWatch<CScene2d>> m_Watches; // for `Overlays`, in the same order
+    std::vector<CMwNodWatch<CScene2d>> m_Watches; // one for each of `Overlays`, in the same order
 };

@@ -52,7 +52,7 @@ private:
         SValue Base = {};                    // the value or variable, or the object or list that holds it
         SValue Index = {};                   // the index of an item
         u32 Number = 0;                      // the number of a component or member
-        SValue Borrowed = {};                // the whole, while a part of it is borrowed
+        SValue Borrowed = {};                // the value that was borrowed from Whole while an item of it changes
     };
 
     struct SLoop {
@@ -284,7 +284,7 @@ private:
     std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
     u32 m_Level = 0;
     u32 m_JumpEnd = kAny; // the last operation that a jump leads to
-    u32 m_Weighed = 0;    // the first operation of this statement that no Weigh counts yet
+    u32 m_Weighed = 0;    // the first operation of this statement that no EOp::Weigh has counted yet
     u32 m_Place = 0;      // the element that ran last; 0 if only the run can tell, kAny where the program never gets to
 
     std::vector<SVariable> m_Variables; // destroyed first, because their slots go back to the lists above

@@ -391,7 +391,7 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     for (path.Entries = called.Entries;; path.Entries.pop_back()) {
         Work(path.Entries.size());
         SMwParamValue room;
-        CMwNod* holder = nullptr; // null if the call has destroyed it
+        CMwNod* holder = nullptr; // null if the call has destroyed the holder
         if (path.Entries.empty())
             holder = m_This.Nod();
         else if (path.GetTarget().Type == EMwParam::Class && m_This &&

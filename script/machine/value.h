@@ -64,7 +64,7 @@ union SScriptSlot {
 static_assert(sizeof(SScriptSlot) == 16);
 
 SScriptSlot DefaultScriptValue(const SScriptType& type); // the caller must release it
-// These fail if a real is infinite or not a number.
+// The next two functions fail if a real is infinite or not a number.
 void CheckScriptReals(const SScriptSlot& slot, u32 count);
 inline void CheckScriptValue(EScriptType type, const SScriptSlot& slot)
 {
@@ -160,7 +160,7 @@ struct SScriptArray : SScriptPayload {
 
 private:
     void Reserve(size_t count);
-    u32& BucketOf(const SScriptSlot& key, u64* work) const; // kNotFound if there is no such key
+    u32& BucketOf(const SScriptSlot& key, u64* work) const; // kNotFound if the array lacks `key`
     void Index(u32 first, u64* work) const;
 
     mutable u64 m_Taken = 0;

@@ -109,7 +109,7 @@ TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
     }
 }
 
-// Each use copies the whole variable, also an array that stands in it many times.
+// Each use of a variable copies it whole, also an array that stands in it many times.
 TEST(ScriptTraits, NestedArraysCostWhatTheyHold)
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;

@@ -12,8 +12,8 @@ class CSystemConfigDisplay : public CMwNod {
     void OnArchiveRead() override;
 
     void ResetNormal();
-    void InitSafe(u32 width, u32 height); // sets what every machine can show
-    void ChooseResolution();              // the largest of the desktop's shape that the adapter can fill
+    void InitSafe(u32 width, u32 height); // what every machine can show
+    void ChooseResolution();              // takes the largest mode of the desktop's shape that is not too slow
     void AutoPreset();
     void SetPreset(u32 level);
     u32 GetThreadCount() const;

@@ -19,7 +19,8 @@ public:
     CCopiedContents(const CCopiedContents&) = delete;
     ~CCopiedContents() { s_Current = m_Former; }
 
-    static constexpr u8 kMark = 0xFF; // written in place of a reference's version
+    // The first byte of a copied reference; in a file, this byte is the reference's version.
+    static constexpr u8 kMark = 0xFF;
     // Returns false if the reference is to be written as in a file.
     static bool Write(CClassicArchive& archive, CSystemPackDesc* content);
     static bool Read(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content); // reads what Write put after kMark

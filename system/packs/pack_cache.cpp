@@ -320,7 +320,7 @@ void CSystemPackManager::TrimCache()
         if (needed.contains(fid) || !MayTrim(*fid)) continue;
         const std::vector<CSystemPackDesc*> descs = CollectByFid(*fid);
         if (descs.empty()) {
-            if (!IsYoungerThan(*fid, kDay)) remove(*fid); // nothing tells what it is
+            if (!IsYoungerThan(*fid, kDay)) remove(*fid); // no CSystemPackDesc belongs to the file
         } else
             candidates.push_back({ fid, std::ranges::max(descs, isEarlier, &CSystemPackDesc::LastUse)->LastUse });
     }

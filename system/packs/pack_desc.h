@@ -49,7 +49,7 @@ class CSystemPackDesc : public CMwNod {
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
     SPackedDateTime LastUse;
-    CFastStringInt Name; // below the standard folders; changed by SetName
+    CFastStringInt Name; // the path below the standard folders; changed by SetName
     CFastString Url;
     // The address was typed by the user or comes from the user's own network, so it may lead into that network.
     bool IsUrlOfNeighbour = false;
@@ -58,7 +58,7 @@ class CSystemPackDesc : public CMwNod {
     // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
     bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
-    CMwNodRef<CSystemFid> LocatorFid; // the locator that told the address
+    CMwNodRef<CSystemFid> LocatorFid; // the locator file that named the address
     u32 Kind = 0;                     // what it is for: a place in CSystemConfig::ETransfer, from 1; 0: unknown
     bool IsLocked = false;            // must not be removed
     bool IsPreferred = false;
@@ -87,7 +87,7 @@ private:
     CMwNodRef<CMwNod> m_Container;
 };
 
-SSha256 ChecksumFromText(std::string_view text);   // zeros when it is none
+SSha256 ChecksumFromText(std::string_view text);   // returns zeros if `text` is no checksum
 SSha256 ComputeFidChecksum(const CSystemFid& fid); // zeros when it cannot be read
 SSha256 ComputeNodChecksum(CMwNod& nod); // the checksum that its file would have; zeros when it cannot be saved
 

@@ -269,7 +269,7 @@ bool CSystemPackManager::LetGo(CSystemPackDesc& desc)
 {
     const u32 ownRefs = IsPackDescFetched && IsPackDescFetched(desc) ? 2 : 1;
     if (desc.IsInUse() || desc.GetRefCount() > ownRefs) return false;
-    if (OnPackDescRemoved) OnPackDescRemoved(desc); // this also ends its download
+    if (OnPackDescRemoved) OnPackDescRemoved(desc); // also ends the download of `desc`
     RemoveRequestsOf(desc);
     IsChanged = true;
     m_ByFid.Remove(desc);

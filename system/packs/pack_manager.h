@@ -132,7 +132,7 @@ private:
         SSha256 Checksum;
         CFastStringInt Name;
         bool IsMissing;
-        u32 Number = 0; // the earlier ones first
+        u32 Number = 0; // descriptors that were created earlier come first
     };
     struct SIsNameLess {
         using is_transparent = void;
@@ -206,4 +206,4 @@ private:
     u64 m_IndexTime = 0;  // when the index was last read or written
 };
 
-CFastString ReadLocatorFile(const CSystemFid& locator); // the address; empty when it cannot be read
+CFastString ReadLocatorFile(const CSystemFid& locator); // returns the address; empty if the file cannot be read

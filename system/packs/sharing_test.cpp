@@ -119,8 +119,8 @@ TEST_F(Sharing, NamesOfOthersReachSignsAlone)
     }
 }
 
-// The address of a file that came with a checksum in a map is forgotten when the map is gone. Otherwise, the author of
-// the first map that a player opens could replace this sign on all other maps.
+// A map can name a file, such as a sign, by its checksum and an address. The address is forgotten with the map.
+// Otherwise, the author of the first map that a player opens could replace the same sign on all other maps.
 TEST_F(Sharing, AnAddressThatCameWithAChecksumIsForgottenWithTheMap)
 {
     const SSha256 checksum = ComputeSha256("sign");

@@ -22,7 +22,7 @@ CMwNodRef<CGameCtnChallenge> CreateNewChallenge(const CGameCtnApp& app, CMwId co
 // Turns a loaded map into a new map of the player, with the same blocks.
 void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map);
 
-SSha256 ComputeFileDigest(const CSystemFid& file); // zeros when it cannot be read
+SSha256 ComputeFileDigest(const CSystemFid& file); // returns zeros if the file cannot be read
 
 // Returns the author for what the player makes.
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app);

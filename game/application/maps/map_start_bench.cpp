@@ -16,7 +16,7 @@ struct SBenchGame : SStagedEnvironment {
     explicit SBenchGame(const GmNat3& size) : SStagedEnvironment(size)
     {
         App->GlobalCatalog->Chapters.push_back(Chapter);
-        Map->InitChallenge({}, false); // it has its terrain from now on
+        Map->InitChallenge({}, false); // the map has its terrain from now on
         Map->ClearBlocks(false);
     }
     void Start()

@@ -55,7 +55,7 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited
 // Leaves the map as its file would hold it, so that it can be started again.
 CRunningMap::~CRunningMap()
 {
-    if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release(); // because it plays in the scene
+    if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release(); // the viewer plays in this scene
     if (m_App.GameScene) m_App.DestroyChallengeScene();
     ReleaseVariables();
     m_App.Game.Map = {};

@@ -50,7 +50,7 @@ private:
     CFastString m_Id; // the map's id, under which the player's variables are kept
     struct SShown {
         CMwNodLink<CSystemPackDesc> Content; // a link, because another content may later get the same address in memory
-        SSha256 Checksum = {};               // zeros: the file was not here yet
+        SSha256 Checksum = {};               // the checksum that was seen last; zeros: there was no file yet
     };
     std::unordered_map<const CSystemPackDesc*, SShown> m_Shown;
     u32 m_UpdateTime = 0;

@@ -28,7 +28,7 @@ CMwNodRef<CGameCtnChallenge> TakeState(const CGameCtnChallenge& map)
     state->Identifier = map.Identifier;
     std::ranges::copy_if(map.Blocks, std::back_inserter(state->Blocks),
                          [&](const auto& block) { return map.IsBlockKeptWhenBaked(*block); });
-    for (const auto& column : map.TerrainCells) { // most are like the one before, and are stored once
+    for (const auto& column : map.TerrainCells) { // columns that are like the one before are stored only once
         const CMwNodRef<CGameCtnZoneGenealogy> last = state->TerrainCells.empty() ? column : state->TerrainCells.back();
         state->TerrainCells.push_back(column->HasZones() && IsSameGenealogy(*last, *column) ? last : column);
     }

@@ -23,7 +23,7 @@ class CGameEditorAnimClip : public CMwNod {
 
     using ELayer = SPlugAnimEditionClip::ELayer;
     struct SHost {
-        CMwNodLink<CGameCtnEditor> Editor; // shows the notices
+        CMwNodLink<CGameCtnEditor> Editor; // shows the notices of the clip editor
         CMwNodLink<CGameScene> GameScene;
         CMwNodLink<CSceneCamera> Camera;
         CMwNodLink<CInputPort> InputPort;

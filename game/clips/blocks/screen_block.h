@@ -26,7 +26,7 @@ public:
     void RemoveKey(u32 index) override;
 
     CControlEffectSimi& GetEffect() const { return *Effect; }
-    void SetEffect(CControlEffectSimi* effect); // null: a new one
+    void SetEffect(CControlEffectSimi* effect); // null: a new effect
 
 protected:
     void ArchiveEffect(CClassicArchive& archive);

@@ -38,7 +38,7 @@ void SMediaSoundKey::SetInterpolated(const SMediaSoundKey& a, const SMediaSoundK
 {
     using K = SMediaSoundKey;
     BlendMembers<&K::Volume, &K::Pan, &K::Position>(*this, a, b, t);
-    if (a.IsPlaced() != b.IsPlaced()) Position = (a.IsPlaced() ? a : b).Position; // the other one has no position
+    if (a.IsPlaced() != b.IsPlaced()) Position = (a.IsPlaced() ? a : b).Position; // only one key has a position
 }
 
 void SMediaSoundKey::Archive(CClassicArchive& archive, u32 version)

@@ -11,7 +11,7 @@ class CAvatarDialog : public CGameMenusPart {
 
     struct SQuestion {
         bool ShowsWarning = false;
-        bool OffersPacked = true; // pictures inside of packs, too
+        bool OffersPacked = true; // also offers pictures inside of packs
     };
     // Returns the name of the picture, or an empty text if none was chosen.
     static CMwRoutineOf<CFastStringInt> ShowDialogChooseAvatar(CMwNodRef<CGameCtnMenus> menus, SQuestion question);

@@ -12,8 +12,8 @@ class CZoneGrid : public CGameMenusPart {
         // Lists this zone with all zones around it. If empty: the player's zone, those around it, and the outermost
         // ones.
         CFastStringInt ZonePath = {};
-        CMwNodRef<CGameLeague> Further = {}; // one more zone, at the end of the list
-        u32 First = 0;                       // index of the zone that is chosen at first
+        CMwNodRef<CGameLeague> Further = {}; // listed after the others
+        u32 First = 0;                       // the index of the zone that is chosen at first
         CFastStringInt Chosen = {}; // path of the zone that is chosen at first, if it is listed; it goes before `First`
     };
     bool ZoneGrid_Fill(CControlBase* root, const SZones& zones,

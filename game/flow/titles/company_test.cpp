@@ -94,7 +94,7 @@ private:
         GmVec3 GetPosition() const override { return {}; }
         void Measure()
         {
-            if (!Car->GetLocationPtr()) return; // it is not placed yet
+            if (!Car->GetLocationPtr()) return; // the car is not placed yet
             const GmVec3 place = Car->GetLocationPtr()->Transl;
             if (!Start) Start = place;
             if (IsActive()) Way = Length(GmVec3{ place.x - Start->x, 0, place.z - Start->z });
@@ -538,7 +538,7 @@ void HostInJapan(u16 port, int guest)
     game.QuitServer();
 }
 
-void JoinFromRussia(u16 port, int host) // plays with keys alone
+void JoinFromRussia(u16 port, int host) // this player uses only the keyboard
 {
     SHands<SForeigner> game("Игры", "Дмитрий", port);
     const CPace pace(host);

@@ -10,4 +10,4 @@ void CreateStations(CGameDrovaSphere& app);
 CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameStation> station,
                                         CGameDrovaSphere::FTitle title); // null: empties the station
 CMwRoutine OfferUpload(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, CGameDrovaSphere::FTitle title);
-CMwNodRef<CGameStation> FindStation(const CGameDrovaSphere& app, CMwId title); // null: it is in none
+CMwNodRef<CGameStation> FindStation(const CGameDrovaSphere& app, CMwId title); // null: the title is in no station

@@ -132,7 +132,8 @@ TEST(Article, IsPurgedWithItsEnvironment)
     CGameCtnArticle::PurgeAll();
     EXPECT_TRUE(isLoadedAfter("A", own, "ada", nullptr));
     EXPECT_TRUE(isLoadedAfter("A", own, "ada", nullptr));
-    EXPECT_FALSE(isLoadedAfter("A", own, "ada", skin.Get())); // the same author again
+    // The skin is new, but the map and its author are the same.
+    EXPECT_FALSE(isLoadedAfter("A", own, "ada", skin.Get()));
     EXPECT_FALSE(isLoadedAfter("A", other, "bob", skin.Get()));
     CGameCtnArticle::PurgeAll();
 }

@@ -7,7 +7,8 @@
 struct SGameCtnDecalSet {
     // Stores the decals relative to `origin`. The files of their models are named relative to `folder`.
     void SetDecals(std::vector<SBitmapDecal> decals, const GmIso4& origin, CSystemFids& folder);
-    const std::vector<SBitmapDecal>& GetDecals(CSystemFids& folder); // none if the data is damaged; the data stays
+    // Returns no decals if the data is damaged, but keeps the data.
+    const std::vector<SBitmapDecal>& GetDecals(CSystemFids& folder);
 
     void SetData(std::vector<u8> data);
     void ReleaseDecals(); // frees what was decoded; the data stays

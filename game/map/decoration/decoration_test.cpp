@@ -71,8 +71,8 @@ TEST(Decoration, ReadsOldFiles)
         04 80 03 03  00 00 80 3F
         06 80 03 03  00 00 80 3F  00 00 00 40  00 00 40 40  01 00 00 00  02 00 00 00 // latitude, ... sunrise, sunfall
         08 80 03 03  50 49 4B 53  04 00 00 00  09 00 00 00                       // the ground's height
-        0E 80 03 03  01 00 00 00  01 00 00 00  00 00 00 3F  01 00 00 00          // shadows, also of the scene
-        0C 80 03 03  00 00 00 00  FF FF FF FF  00 00 00 00                       // start at midnight; no remapping
+        0E 80 03 03  01 00 00 00  01 00 00 00  00 00 00 3F  01 00 00 00          // car shadows, then ShadowScene
+        0C 80 03 03  00 00 00 00  FF FF FF FF  00 00 00 00                       // midnight; no remapping
         10 80 03 03  01 00 00 00
         01 DE CA FA)"));
     const CGameCtnDecorationSize& size = *decoration.DecoSize;
@@ -309,7 +309,7 @@ TEST_F(CurrentDecoration, ItsHeaderTellsOfItsLightMapAndRemapping)
     EXPECT_EQ(header(0).substr(0, 33), ToHex(Hex("00 06 00 00 00 4E 69 67 68 74 5C")));
 }
 
-// A decoration in a catalogue, whose skin has another scene for it.
+// A decoration from the catalogue can be shown with a skin that replaces its scene.
 TEST_F(CurrentDecoration, IsFoundInTheCatalogue)
 {
     CSystemFids& data = *Files->GetDataFolder();

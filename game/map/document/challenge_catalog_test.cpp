@@ -325,5 +325,6 @@ TEST_F(MapAndCatalogue, TriggersOfOldMapsMove)
     map->ClipGroupInGame->AddClip(new CGameCtnMediaClip);
     map->ClipGroupInGame->Triggers[0].Coords = { { 5, 3, 5 } };
     map->OnArchiveRead();
-    EXPECT_EQ(map->ClipGroupInGame->Triggers[0].Coords[0], (GmNat3{ 7, 5, 7 })); // the trigger also rises by a layer
+    // Blocks move by (2, 1, 2). A trigger rises by one layer more.
+    EXPECT_EQ(map->ClipGroupInGame->Triggers[0].Coords[0], (GmNat3{ 7, 5, 7 }));
 }

@@ -18,7 +18,7 @@ struct SGameCtnMapTraffic {
                                CGameCtnObjectInfo* item, const SGameCtnGrid& grid);
     void AddTrafficElemDesc(CMwId path, CGameCtnChallengeTrafficElemDesc& elem, CGameCtnObjectInfo& item);
 
-    void RemoveTrafficPathSquares(u32 index); // also removes all that moves there
+    void RemoveTrafficPathSquares(u32 index); // also removes all that moves on these squares
     void RemoveTrafficZoneSquares(u32 index);
     void RemoveElemDescsOfPath(CMwId path);
     // Returns the index of the first one that is left on the same path, or the number of all that are left.

@@ -54,7 +54,7 @@ public:
 
     private:
         const CPylonsLater m_Pylons;
-        CMapGrid* const m_Grid; // null if another one lives already
+        CMapGrid* const m_Grid; // null if another CRemovals of this grid exists already
     };
 
     // Cells. What is outside the map is empty.

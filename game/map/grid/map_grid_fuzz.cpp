@@ -19,7 +19,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     try {
         archive.DoRoot(*map);
     } catch (const CClassicBufferException&) {
-        return 0; // the game does not open such a map
+        return 0; // the game does not open a damaged map
     }
     map->Identifier.Collection = CMwId("Moon");
     for (u32 time = 0; time < 2; ++time) {

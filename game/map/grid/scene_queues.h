@@ -10,7 +10,7 @@
 class CBlockQueue {
 public:
     bool Push(CGameCtnBlock& block);         // false when it is there already
-    bool Remove(const CGameCtnBlock& block); // false when it is not there
+    bool Remove(const CGameCtnBlock& block); // false when `block` is not in the queue
     bool Contains(const CGameCtnBlock& block) const { return m_Places.contains(&block); }
     CMwNodRef<CGameCtnBlock> Pop(); // null when empty
     bool IsEmpty() const { return m_Blocks.empty(); }

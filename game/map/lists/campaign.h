@@ -25,7 +25,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     void UpdateMedals();
     SMedalCounts CountMedalsForMapType(EMapTypeCode type) const;
 
-    // Global indexes go on from one group to the next.
+    // A map's global index counts the maps of all groups before its own, too.
     u32 GetMapCount() const;
     s32 GetMapGlobalIndex(const CGameCtnChallengeInfo* map) const;
     CGameCtnChallengeInfo* GetMapByGlobalIndex(u32 index) const;
@@ -38,7 +38,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     CFastBuffer<CMwNodRef<CGameCtnChallengeGroup>> ChallengeGroups;
     CFastStringInt Name;
     EType Type = EType::None;
-    CMwId CampaignId; // its file and its scores go by this name
+    CMwId CampaignId; // the campaign's file and its scores go by this name
     CMwId CollectionId, IconId;
     u8 CollectionIdVersion = 0; // 0: of an old campaign, which is no longer listed
     bool LastLoadResult = false, MapsLoaded = false;

@@ -73,8 +73,9 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     u32 OfficialRecordExtra = kNoScore, OfficialBestRecord = kNoScore, OfficialPrevBestRecord = kNoScore;
     EMedal OfficialMedal = EMedal::None;
     u32 OfficialSkillMedal = 0;
-    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore; // the player's former and present skill points
-    u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore; // likewise the player's place
+    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore; // the player's skill points, the former ones first
+    // The player's rank on the map, the former one first.
+    u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore;
     SPackedDateTime OfficialRankingDate, OfficialRecordDate;
     CFastBuffer<CMwNodRef<CGameHighScore>> SoloScores; // the best first
     CMwNodRef<CGameChallengeScores> GeneralOfficialScores;

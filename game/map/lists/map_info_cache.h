@@ -32,7 +32,7 @@ public:
     CGameFid::FFactory MakeInfo = []() -> CGameFid* { return new CGameCtnChallengeInfo; };
 
 private:
-    template <class F> bool EraseInfos(F isErased); // true when there were any
+    template <class F> bool EraseInfos(F isErased); // returns true if it has removed any
     void ReadInfo(CGameCtnChallengeInfo& info, CSystemFid& fid);
 
     CGameFid::List m_Infos;

@@ -21,9 +21,9 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmNat3 Coord;
         u32 Dir = kNorth, MobilIndex = 0, MobilVariantIndex = 0, VariantIndex = 0;
         bool IsGround = false;
-        CGameCtnBlockInfo* BlockInfo = nullptr;                        // while connected
+        CGameCtnBlockInfo* BlockInfo = nullptr;                        // set by ConnectMacroBlock, until Disconnect
         CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // only in copies that the editor makes
-        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // likewise; files have no place for these two
+        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // only in the editor's copies; not in files
 
         void Archive(CClassicArchive& archive);
         CGameCtnBlockInfoVariant* GetVariant() const; // null while not connected, or if the model lacks it
@@ -49,8 +49,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmVec3 Position;
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
-        CGameCtnObjectInfo* ObjectInfo = nullptr;                      // null unless the macroblock is Connected
-        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it, as with blocks
+        CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it
 
         u32 Archive(CClassicArchive& archive); // returns the item on which it hangs in old files, else kNone
     };

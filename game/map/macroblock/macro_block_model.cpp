@@ -154,7 +154,8 @@ CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::Initialize(bool autoGround, bo
     };
     if (autoGround)
         isGround = Blocks.empty() || !AutoTerrains.empty() || std::ranges::any_of(Blocks, &SBlock::IsGround);
-    regenerate |= isGround != IsGround; // otherwise the model would have its cells in the other variant
+    // The cells must move to the model's other variant: on the ground, or in the air.
+    regenerate |= isGround != IsGround;
     IsGround = isGround;
     HasStart = hasWayPoint(EWayPointType::Start);
     HasFinish = hasWayPoint(EWayPointType::Finish);

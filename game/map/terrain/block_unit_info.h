@@ -35,7 +35,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     ECardinalDir TerrainZoneDir = kNorth;
     CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that this one replaces in this cell
     EMultiDir ReplacementDir = EMultiDir::Same;
-    u32 ReplacementIndex = 0; // the variant of that block
+    u32 ReplacementIndex = 0; // the variant of ReplacementBlockInfo
     CMwId TerrainModifierId;
     bool UnitFlag = false; // the author of a map can choose a deck of cards for this cell
     struct SSideParam {

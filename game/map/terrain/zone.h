@@ -26,9 +26,9 @@ class CGameCtnZone : public CMwNod {
 
     CMwId* GetIdPtr() override { return &ZoneId; }
 
-    virtual CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const { return {}; } // what covers the ground
+    virtual CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const { return {}; } // the block that covers the zone's ground
     virtual s32 GetHeightChange() const { return 0; }                        // in levels, from parent to child
-    virtual s32 GetBlockYOffset() const { return 0; } // how far its block lies above the parent's level
+    virtual s32 GetBlockYOffset() const { return 0; } // height of the zone's block above the parent zone, in levels
     u32 GetAbsHeightChange() const { return GetHeightChange() < 0 ? 0u - GetHeightChange() : GetHeightChange(); }
 
     static constexpr u32 kNoHeight = 0xFFFFFFFF;

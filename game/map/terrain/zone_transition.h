@@ -20,7 +20,7 @@ class CGameCtnZoneTransition : public CGameCtnZone {
 
     struct SBorder {
         EZoneTransitionBorder Border = EZoneTransitionBorder::Child;
-        CMwNodRef<CGameCtnZoneGenealogy> Genealogy = new CGameCtnZoneGenealogy; // the zones expected beyond that side
+        CMwNodRef<CGameCtnZoneGenealogy> Genealogy = new CGameCtnZoneGenealogy; // the zones expected beyond this border
     };
 
     CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const override;

@@ -12,7 +12,7 @@ bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir);
 // Returns whether what the cursor carries may stand in the cell.
 bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
-bool HasTestStart(const CGameCtnBlock& block); // a test drive can begin on it
+bool HasTestStart(const CGameCtnBlock& block); // true: a test drive can begin on `block`
 // Returns the level on which a block would stand there, or the cursor if `model` is null.
 u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir);
 

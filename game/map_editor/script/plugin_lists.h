@@ -35,7 +35,7 @@ private:
     const CScript& m_Script;
     const bool m_UsesAnchors, m_UsesBlocks, m_UsesSelection;
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_Items; // the items in AnchorData
-    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;    // Blocks, then those that this run has placed and used
+    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;    // Blocks, then new blocks that this run has used
     std::unordered_map<const CMwNod*, u32> m_BlockPlaces;   // indices in m_KnownBlocks; empty until a path is needed
 };
 

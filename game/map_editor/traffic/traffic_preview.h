@@ -14,7 +14,7 @@ bool SetupTrafficPreview(CGameScene& scene, const CGameCtnChallenge& map); // fa
 void TeardownTrafficPreview(CGameScene& scene, CGameCtnApp& app);
 
 void ShapeLanes(CGameScene& scene);                     // takes the lanes as they are now, so that they can be shown
-void StartTraffic(CGameScene& scene, CGameCtnApp& app); // on the present lanes and ground
+void StartTraffic(CGameScene& scene, CGameCtnApp& app); // starts the cars on the lanes and the ground as they are now
 void StopTraffic(CGameScene& scene);
 void StepTrafficPreview(u32 timeMs, float period, CGameScene& scene);
 

@@ -44,7 +44,7 @@ private:
     void Build();
 
     // Placing.
-    void Finish(ESound sound); // the map has changed
+    void Finish(ESound sound); // to be called after a change of the map; plays `sound`
     void Refuse(const CFastStringInt& reason = {}, bool isHeard = false);
     void Place();
     void PlaceBlock(CGameCtnBlockInfo& model);

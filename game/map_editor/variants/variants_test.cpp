@@ -617,7 +617,7 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     EXPECT_EQ(Count(*Environment.House), 1u);
     EXPECT_TRUE(Grid().GetTerrainCell({ 11, 0, 8 })->IsSingleFlat()) << "the hill is no part of the stock";
 
-    // A new hill removes no items of the author either.
+    // A hill that the player builds removes no items of the map's author.
     SetStock(GetGround("Cliff"), 1);
     GetEditor().SetPlaceMode(EPlaceMode::Terraform);
     GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));

@@ -240,7 +240,7 @@ TEST_F(InGameMenus, ThePadsValuesBelongToTheVehicle)
     dialog.DialogInputSettings({}, false);
     WriteMember(*Menus, "DialogInputSettings_AnalogSensitivity", 1.7f);
     Press(Menus->Dialogs, "ButtonQuit");
-    EXPECT_EQ(Vehicle().AnalogSensitivity, 1.7f); // there is no map
+    EXPECT_EQ(Vehicle().AnalogSensitivity, 1.7f); // there is no map that names a vehicle
     EXPECT_EQ(Vehicle(car).AnalogSensitivity, 2);
 
     dialog.DialogInputSettings({}, false);

@@ -365,7 +365,7 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
     auto& pages = Menus->Part<CSplitScreenPages>();
     EXPECT_FALSE(pages.SeatPlayer(*Profile));
     EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2]));
-    Menus->ShowPage(EMenuPage::SplitScreenPlayers); // as after any result
+    Menus->ShowPage(EMenuPage::SplitScreenPlayers); // the menus show the page again, as after any result
     EXPECT_EQ(GetSeats(), "ann bob joe eve ");
 
     Choose("SplitScreen_2Players");

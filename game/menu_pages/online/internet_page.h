@@ -16,7 +16,7 @@ class CInternetPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
     void OnScoresChanged() override { MenuInternetLeague_UpdateRankings(); }
-    void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // otherwise the next player would begin here
+    void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // else the next player would start in these zones
 
     void MenuInternetLeague_Init(bool reset); // false: keeps what was found before
     void MenuInternetLeague_OnRefresh();      // loads the visible lists again

@@ -12,7 +12,7 @@ class CPlugSound;
 struct SInputValue;
 
 struct SMenuSceneItem {
-    float X = 0, Y = 0;      // its first cell, or its place where it stands freely
+    float X = 0, Y = 0;      // the item's first cell; in a group with free places, its position
     s32 Size = 1;            // in cells, as wide as high
     bool HasContent = false; // the player may move it, and change its size
     CMwNodRef<CPlugSolid> Model = {};
@@ -46,7 +46,7 @@ public:
     u32 Arrangement = CGameCoverFlowDesc::Linear;
     CGameMenuScene::SView View;
     GmIso4 Placement;
-    CMwNodRef<CControlBase> Card; // a page, which stands where the group does
+    CMwNodRef<CControlBase> Card; // a page, which is shown where the group is
     bool IsEditable = false;
     bool IsList = false; // one of its items may have the focus
     std::shared_ptr<CMenuSceneStyle> Style;
@@ -114,7 +114,7 @@ public:
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
 
-    bool OnKey(const SInputValue& event); // scene_input.cpp; true: nobody else gets it
+    bool OnKey(const SInputValue& event); // scene_input.cpp; true: nobody else gets the event
     bool OnPointer(const SInputValue& event);
     bool IsEditing = false; // the player edits the items of a group that allows it
 

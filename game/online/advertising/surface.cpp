@@ -12,7 +12,7 @@ using FTriangle = std::array<GmVec3, 3>;
 
 GmVec3 GetNormal(const FTriangle& triangle)
 {
-    return Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]); // its length is twice the triangle's area
+    return Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]); // the length is twice the triangle's area
 }
 
 std::vector<GmVec3> GetPositions(const CPlugVisual& visual)

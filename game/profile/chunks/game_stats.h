@@ -58,7 +58,7 @@ private:
 class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameStats, CGamePlayerProfileChunk)
 
-    void Add(const SGamePlayerMapStats& played); // the next `Refresh` counts it
+    void Add(const SGamePlayerMapStats& played); // the next `Refresh` counts `played`
     // Called before an online copy takes the place of `maps`. What only this machine knows is added to that copy with
     // the next refresh.
     void TakeUnsent(CGamePlayerProfileChunk_ChallengesStats& maps);

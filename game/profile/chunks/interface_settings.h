@@ -8,7 +8,7 @@
 class CGamePlayerProfileChunk_InterfaceSettings : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_InterfaceSettings, CGamePlayerProfileChunk)
 
-    u32& GetTipCount(CMwId tips); // how often these tips were shown
+    u32& GetTipCount(CMwId tips); // how often `tips` were shown
     u32 GetPage(CMwId campaign, u32 group) const;
     void SetPage(CMwId campaign, u32 group, u32 page);
 

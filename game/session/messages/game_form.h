@@ -13,7 +13,7 @@ class CGameNetForm : public CNetNod {
     enum EWay : u32 { kFromServer = 1, kToServer = 2, kBetweenPlayers = 4 };
     virtual u32 GetWays() const { return kFromServer | kToServer | kBetweenPlayers; }
 
-    void ArchiveFields(SNetFormCursor& fields) override; // derived classes call it first
+    void ArchiveFields(SNetFormCursor& fields) override; // derived classes call this function first
     bool IsReliable() const override { return true; }
     bool IsCompressed() const override { return true; }
 

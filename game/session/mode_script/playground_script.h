@@ -141,7 +141,7 @@ private:
 
     u32 Now = 0, Period = 0;
     CFastString NeutralEmblemUrl;
-    CFastBuffer<CMwNodRef<CGamePlayerInfo>> Users; // these lists are renewed for each run
+    CFastBuffer<CMwNodRef<CGamePlayerInfo>> Users; // Users, Teams and MapList are renewed for each run
     CFastBuffer<CMwNodRef<CGameTeamProfile>> Teams;
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> MapList;
     CMwNodRef<CGamePlaygroundScriptXmlRpc> XmlRpc;

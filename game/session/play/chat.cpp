@@ -35,7 +35,7 @@ struct SChatForm : CGameNetFormAdmin {
 bool IsPublic(const SLine& line) { return line.Target == SLine::kEverybody && line.Kind == SLine::Direct; }
 bool IsCommand(const SLine& line) { return line.Text.starts_with(u'/'); }
 
-u32 TeamOf(const CGameNetPlayerInfo& player) // 0: none
+u32 TeamOf(const CGameNetPlayerInfo& player) // 0: the player is in no team
 {
     return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
 }
@@ -164,7 +164,7 @@ bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded
     if (!session.Client) return false;
     if (line.Sender == SLine::kHere) line.Sender = session.LocalPlayer->GetPlayerId();
     SChatForm form(line);
-    if (form.Payload.GetSize() > 0xFFFF) return false; // its length takes two bytes
+    if (form.Payload.GetSize() > 0xFFFF) return false; // the message holds the payload's length in two bytes
     if (session.IsServer || !IsPlaying(session) || line.IsLocal || !session.PlayersUI->IsOnline())
         TakeLine(session, line, isForwarded);
     else

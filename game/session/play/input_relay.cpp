@@ -304,6 +304,6 @@ void CGameInputRelay::ApplyPendingRecords(u32 now)
             player->LastApplied = record.Time;
             ReplayRecord(*source, record.Time, record.Bytes);
         }
-        player->Trim(now, now + kMostAhead, m_Session.IsServer); // the server still has to pass on the latest
+        player->Trim(now, now + kMostAhead, m_Session.IsServer); // the server still has to pass on the latest ones
     }
 }

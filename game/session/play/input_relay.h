@@ -32,7 +32,7 @@ public:
     // An entry of the list for one receiver: a player whose record the receiver gets next.
     struct SEntry {
         u8 Player;
-        u32 Priority; // players with the largest one come first
+        u32 Priority; // players with the largest priority come first
         u32 Band;     // how far away the player is: a band of `g_NetUpdateRates`
     };
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);

@@ -186,7 +186,7 @@ TEST_F(ScriptVariables, EndWithTheirMode)
         Set(OfAnn().Write, "Won", 1);
         Run(Host, 100);
         EXPECT_TRUE(OnServer(Host).Read.Find("Won"));
-        Set(OfAnn().Write, "Won", 2); // still on its way when the mode ends
+        Set(OfAnn().Write, "Won", 2); // this value is still on its way when the mode ends
         for (const bool on : { false, true }) Host.Do([&] { SetUIServer(*Host, on); });
         EXPECT_FALSE(OnServer(Host).Read.Find("Won"));
         Run(Host, 200);

@@ -99,7 +99,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     };
     const CMwNodRef<CGameNetServerInfo> server = joining.Server;
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    constexpr u32 kLongestLoad = 60000; // ms; if a player is here, there is no limit
+    constexpr u32 kLongestLoad = 60000; // ms; only counts if no player is at this machine
     const bool isAlone = joining.IsOfTool || CurrentGame().IsServer;
     const bool isQuiet = joining.IsQuiet || CurrentGame().IsServer;
     if (!server || server->Address.Ip == 0) co_return std::nullopt;

@@ -396,7 +396,7 @@ bool CGameMapContent::HaveItemsCome()
     return !isAwaited;
 }
 
-// Returns a number that changes whenever something comes.
+// Returns a number that changes whenever more of the map's files has arrived.
 u64 CGameMapContent::MeasureItems() const
 {
     u64 sum = 0;

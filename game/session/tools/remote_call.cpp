@@ -93,7 +93,7 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
         const CFastString text = TextOf(value);
         const bool isNumber = xmlrpc_value_type(value) == XMLRPC_TYPE_INT;
         CFastString& parameter = call.Parameters.emplace_back(text);
-        if (isNumber) std::erase(parameter, ' '); // blanks between thousands are for readers
+        if (isNumber) std::erase(parameter, ' '); // removes the blanks that people see between thousands
         const bool namesMap = i == 0 && isNumber && IsVoteOnMap(call.Method);
         CFastString shown = text;
         if (const CGameServerMaps* const maps = namesMap ? FindMaps(session) : nullptr) {

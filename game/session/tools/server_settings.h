@@ -10,7 +10,7 @@ class CGameCtnNetwork;
 // "Next" settings count from the next map on.
 CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name);
 CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment);
-CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides); // 1: from all, 2: from some
+CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides); // 0: publicly listed; 1: hidden; 2: hidden from some
 CFastString ApplyServerPassword(CGameCtnNetwork& session, const CFastString& password);
 CFastString ApplySpectatorPassword(CGameCtnNetwork& session, const CFastString& password);
 CFastString ApplyRefereePassword(CGameCtnNetwork& session, const CFastString& password);

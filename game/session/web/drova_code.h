@@ -34,7 +34,7 @@ struct SDrovaCodeAction {
     CFastStringInt FileName;                  // the path of a skin, for GetSkin
     CMwNodRef<CSystemFid> File, LightMapFile; // where the files from the two urls are saved
     CFastString Url, LightMapUrl;
-    SWebLimits Limits = {}; // for both urls
+    SWebLimits Limits = {}; // the limits for Url and LightMapUrl
     CFastString Uid, Login, Password, EMail, Ip;
     CFastStringInt Folder;
     struct SOfficialServer {

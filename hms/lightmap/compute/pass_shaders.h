@@ -45,7 +45,7 @@ public:
     explicit CHmsPassShaders(CHmsLightMap& map) : m_Map(map) {}
 
     struct SSource {
-        CMwNodRef<CSystemFid> File; // null if there is no shader for such a pass
+        CMwNodRef<CSystemFid> File; // null if there is no shader for the pass
         CSystemFidParameters Parameters = CSystemFidParameters();
         bool HasVariants = false; // true: the pass decides how its result is blended
     };

@@ -38,7 +38,7 @@ class CPlugVisualLines2D : public CPlugVisual2D {
 
     u32 GetPrimitiveKind() const override { return 13; }
     CPlugVisualLines2D* NewInstance() const override { return new CPlugVisualLines2D(*this); }
-    void AddLine(GmVec2 from, GmVec2 to, const GmVec4& color); // call MarkChanged after the last one
+    void AddLine(GmVec2 from, GmVec2 to, const GmVec4& color); // call MarkChanged after the last line
 };
 
 // Separate rectangles, four vertices each: (+x, -y), (+x, +y), (-x, -y), (-x, +y). The screen's left is +x.

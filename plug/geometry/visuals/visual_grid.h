@@ -27,7 +27,7 @@ private:
     void SetRangeZ(float range);
 
     float Courbifiant = 1;  // the number of waves
-    float Courbifiant2 = 1; // their height
+    float Courbifiant2 = 1; // the height of the waves
     u32 NbPointX = 0;
     u32 NbPointZ = 0;
     float RangeX = 0;

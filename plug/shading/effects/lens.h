@@ -39,7 +39,7 @@ class CPlugFxLensFlareArray : public CPlug {
     void OnArchiveRead() override { GenerateDirt(); }
     void GenerateDirt(); // gives the same sprites each time
 
-    CMwNodRef<CPlugBitmap> Bitmap; // its atlas has the pictures
+    CMwNodRef<CPlugBitmap> Bitmap; // the bitmap whose atlas has the pictures
     float DirtParamA = 50, DirtParamB = 1;
     std::vector<SPlugFxLensFlare> Flares;
     std::vector<CMwNodRef<CPlugFxLensDirtGen>> DirtGens;

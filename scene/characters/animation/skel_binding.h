@@ -10,12 +10,12 @@
 struct SAnimLevelBinding {
     struct SClosureJoint {
         u16 Joint;
-        u16 Track;  // kNoJoint for a joint that only lies between the others
+        u16 Track;  // kNoJoint: no track moves the joint, which lies between others
         u16 Parent; // the index of the parent in Closure, or kNoJoint
     };
 
     std::vector<u16> Tracks, Joints;    // both have the same length
-    std::vector<SClosureJoint> Closure; // joints and those between them, parents first
+    std::vector<SClosureJoint> Closure; // `Joints` and the joints between them in the skeleton, parents first
     u16 TrackCount = 0;                 // the number of tracks that a clip must have
 };
 

@@ -29,7 +29,7 @@ struct SBody {
 
     u32 Id = 0;
     s32 Vertex = 0;    // where the body stands, or from where it came
-    s32 HalfEdge = -1; // the half-edge on which it walks; else -1
+    s32 HalfEdge = -1; // the half-edge on which the body walks; -1: it does not walk
     EPhase Phase = In;
     float Progress = 0;                     // in ms, through the phase or along the path
     u32 Clip = kNoAnimIndex, ClipStart = 0; // the baked clip; none while the body walks

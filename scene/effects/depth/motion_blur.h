@@ -38,6 +38,6 @@ private:
     STech2 m_Tech2;
     FidNodRef<CPlugFilePHlsl> T2_Fid_PHlsl_MotionLenCmp, T3_PHlsl_MotionBlur;
     FidNodRef<CPlugBitmap> T3_BitmapDepth;
-    FidNodRef<CPlugBitmap> T3_BitmapMotion; // null: the effect makes its own
+    FidNodRef<CPlugBitmap> T3_BitmapMotion; // null: the effect makes a bitmap of its own
 };
 template <> inline constexpr SMwEnum EnumOf<CSceneFxMotionBlur::ETechnique> = { "", { "Tech2", "Tech3" } };

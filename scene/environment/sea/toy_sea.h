@@ -31,8 +31,8 @@ class CSceneToySea : public CSceneToy {
 
     // Set the time at which the swells are sampled. After a series of samples it must be cleared, with `isSet` false.
     // Both return the time.
-    u32 UpdateHoulesTime(bool isSet);    // by the game's clock, for drawing
-    u32 UpdateHoulesTimeAlt(bool isSet); // like UpdateHoulesTime, but by the clock of the physics
+    u32 UpdateHoulesTime(bool isSet);    // uses the clock of the game, for drawing
+    u32 UpdateHoulesTimeAlt(bool isSet); // by the clock of the physics
 
     void SetHoules(CSceneToySeaHouleTable* houles); // null: a flat sea
     CSceneToySeaHouleTable& GetHoules() const { return *Houles; }

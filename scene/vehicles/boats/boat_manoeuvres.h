@@ -29,6 +29,6 @@ public:
     CMwNodRef<CBoatSailState> HeadSail; // null: no head sail is up
 
 private:
-    std::vector<SStep> m_Steps; // the first one runs
+    std::vector<SStep> m_Steps; // the first step is running
     float m_Time = 0;           // how long the first step has run, in seconds
 };

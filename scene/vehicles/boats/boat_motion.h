@@ -30,11 +30,11 @@ public:
     };
     struct STurn {
         float Yaw = 0;
-        GmVec2 Way; // x and z
+        GmVec2 Way; // how far the boat moves along x and z
     };
     static STurn ComputeTurn(float dt, float speed, float radius, float heading, float streamDirection,
                              float streamSpeed);
-    static float GetTurnRadius(const CBoatParam& param, float tiller); // its sign tells to which side the boat turns
+    static float GetTurnRadius(const CBoatParam& param, float tiller); // the sign tells to which side the boat turns
     static float GetHeading(const GmMat3& boat) { return std::atan2(-boat.RotL3C1, boat.RotL3C3); }
 
     // The parts of a step, in their order.

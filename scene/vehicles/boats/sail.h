@@ -27,7 +27,7 @@ class CManoeuvre : public CMwNod {
 
     CMwId Id;
     float Duration = 1;     // in seconds
-    float SlowDownCoef = 1; // the least part of its speed that the boat keeps meanwhile
+    float SlowDownCoef = 1; // during the manoeuvre, the boat keeps at least this part of its speed
     CMwId TeamActionId;
     CMwId Sound1Id, Sound2Id;
     float Sound1Time = 0, Sound2Time = 0; // when the sounds begin: 0 is the start of the manoeuvre, 1 its end

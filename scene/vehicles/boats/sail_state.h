@@ -58,8 +58,8 @@ private:
 
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
     CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
-    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // the sail's mesh, as the wind shapes it
-    std::array<std::vector<u16>, 2> m_Indices; // the farther triangles first; [1] is for an Awa above 0
+    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // as the wind shapes it
+    std::array<std::vector<u16>, 2> m_Indices; // drawing orders of the triangles; [1] is only used for an Awa above 0
     u32 m_ShownSide = 0;
     GmIso4 m_RestLocation;
     float m_Bulge = 0, m_ShiverPhase = 0;

@@ -19,7 +19,7 @@ class CSceneToyStem : public CSceneToy {
     void SetIsActive(bool isActive);
     void Update(u32 time); // to be called once a frame; `time` is in ms
 
-    CMwNodLink<CSceneObject> Followed; // the boat whose wave this is
+    CMwNodLink<CSceneObject> Followed; // the boat whose wave this object makes
 
 private:
     // The spray on one side of the stem. It flies until it falls back into the water.

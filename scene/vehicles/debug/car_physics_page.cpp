@@ -183,7 +183,7 @@ void CCarPhysicsPage::DrawGraphs(const CSceneVehicleCarPhy& car, const SSceneHel
         (car.Wheels[i].ModelWheel->WheelIsSteering ? front : back) += car.Wheels[i].LateralForce;
     const float speed = car.Body->GetLocalLinearVelocity().z;
     const struct {
-        const char16_t* Title; // null: drawn into the graph of the one before
+        const char16_t* Title; // null: the value is drawn into the graph of the entry before
         float Value, Min, Max;
         const char* Name = nullptr;
         GmVec4 Color = kWhite;

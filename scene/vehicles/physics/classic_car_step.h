@@ -71,6 +71,6 @@ protected:
     bool IsTouching = false;
     bool HasSideSlip = false;                  // a wheel slips sideways
     bool HasAxleSlip = false;                  // the yaw friction of a wheel is over its limit
-    float AxleLimitSum = 0, AxleExcessSum = 0; // sums over the wheels that are over their limit
+    float AxleLimitSum = 0, AxleExcessSum = 0; // for the wheels over their limit: sums of the limits and of the forces
     bool IsBrakeCapped = false;
 };

@@ -40,7 +40,7 @@ struct SCarPhyWheel {
     u8 SurfaceMaterial = 0;
     GmVec3 SurfaceAxis;                          // the up axis of the touched object
     const SHmsCollItem* SurfaceObject = nullptr; // is only compared, never followed
-    s64 ContactTime = -1, TouchTime = -1;        // the last touch of the ground, and of anything
+    s64 ContactTime = -1, TouchTime = -1;        // when the wheel last touched the ground, and anything at all
 
     float AngularSpeed = 0, RotationAngle = 0;
     float SteerAngle = 0, ForwardSpeed = 0;
@@ -167,7 +167,7 @@ public:
     void ApplyImpulse(const GmVec3& impulse, const GmVec3& point, u32 kind);
     void ApplyLinearImpulse(const GmVec3& impulse, u32 kind);
 
-    // These do nothing unless there is DebugData.
+    // The next functions do nothing unless there is DebugData.
     void RecordForce(const GmVec3& force, const GmVec3& point, ECarForce kind)
     {
         if (DebugData) DebugData->Forces.Add() = { DebugData->FrameCount, ToWorld(force), PointToWorld(point), kind };

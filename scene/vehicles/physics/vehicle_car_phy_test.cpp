@@ -192,7 +192,7 @@ TEST(CarPhy, WaterCarriesASlowCarAndThrowsAFastOneBack)
             world.Step();
             EXPECT_EQ(car.IsInWater, speed == 0);
             if (speed) {
-                EXPECT_NEAR(car.Body->LinearVelocity.y, -0.05f, 0.05f); // the speed that it has gained by falling since
+                EXPECT_NEAR(car.Body->LinearVelocity.y, -0.05f, 0.05f); // falling has given the car this speed since
                 continue;
             }
             world.Step(200);
@@ -298,7 +298,7 @@ TEST(CarPhy, ContactsCanFollowTheShapeOfTheCar)
         bool IsWheel;
     } cases[] = {
         { { 1, 0.01f, 1.05f }, { 0, 0.9f, 0.4f }, true }, // under a wheel: the contact stays as it is
-        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: it stays as it is, too
+        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: this contact stays as it is, too
         { { 1, 0.4f, 0 }, { -1, 0, 0 }, false },          // beside the car: its normal points towards the car
         { { 0.6f, 0.9f, 0 }, { -0.8f, -0.6f, 0 }, false },
     };
@@ -615,7 +615,7 @@ TEST(MgrVehiclePhy, TheLastCarTakesTheFreePlace)
     world.Step(10);
 }
 
-// Whichever of the two zones ends first, the car loses its body.
+// A car loses its body when its collision zone or its dynamics zone ends, whichever ends first.
 TEST(MgrVehiclePhy, CarsOutliveTheirZones)
 {
     const auto model = MakeModel();

@@ -231,7 +231,7 @@ void SVehicleVis::ApplyDisplay() const
 {
     if (!m_VisDyna) return;
     SSceneVisItemFlags flags = Display;
-    if (flags.HoldsCamera) flags.HasOcclusion = flags.HasShadow = false; // else they would lie before the driver's eyes
+    if (flags.HoldsCamera) flags.HasOcclusion = flags.HasShadow = false; // else the car's shadow would cover the view
     flags.ApplyToItem(*m_Mobil.Item, *m_VisDyna);
 }
 
@@ -473,7 +473,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
-        m_HeardHorn = m_HeardImpulse = {}; // events of other times are not to be heard now
+        m_HeardHorn = m_HeardImpulse = {}; // the horns and impacts that the jump skips must not be heard
         m_HornCredits = kMostHornCredits;  // a film that begins anew sounds as it did
     }
     Sampler->Times[0] = first.Time;

@@ -47,7 +47,7 @@ public:
 
         u32 Times[2] = { 0, kNone }; // kNone: there is only one sample
         SPlace Places[2];
-        float ForcedBlend = -1; // if below 0, the time decides
+        float ForcedBlend = -1; // 0: shows the first sample, 1: the second one; below 0: the time decides
         SVehicleStateTrack Track;
     };
     struct SDisplay : SSceneVisItemFlags {
