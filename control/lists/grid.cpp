@@ -65,7 +65,7 @@ void CControlGrid::OnArchiveRead()
     SetSquares();
 }
 
-// Squares. They come from files and texts, so their numbers can have any value.
+// Squares. Those from files and texts can have any numbers.
 
 CControlGrid::SCell CControlGrid::GetCell(u32 index) const
 {
@@ -318,7 +318,8 @@ void CControlGrid::UpdateChildren()
     IsLayoutDirty = false;
 }
 
-// Shrinks the boxes of texts to their height. Each text first gets its former box back, as it may have become longer.
+// Shrinks labels and entries to the height of their texts, if `ResizeTextHeight` asks for it. Those that were shrunk
+// before first get their former boxes back, because their texts may have become longer.
 void CControlGrid::FitTexts()
 {
     for (const auto& [control, given, fitted] : std::exchange(m_FittedTexts, {})) {

@@ -2,8 +2,7 @@
 
 #include "control/container.h"
 
-// Lays out its controls in columns and rows, which are as wide and high as the controls need. Can show the rows by
-// pages.
+// Lays out its controls in columns and rows, and can show the rows by pages.
 class CControlGrid : public CControlContainer {
     MW_CLASS(CControlGrid, CControlContainer)
 
@@ -35,7 +34,7 @@ class CControlGrid : public CControlContainer {
     CMwNodRef<CControlLayout> MainLayout; // for controls that have no layout of their own
     bool PackEmptyRows = true;            // empty rows take no room, even if ForceRowsUniformHeight is set
     bool ResizeTextWidth = false;         // has no effect
-    bool ResizeTextHeight = false;        // shrinks the boxes of texts that are higher than the text
+    bool ResizeTextHeight = false; // without UseTableLayout: shrinks labels and entries to the height of their texts
     float ForceColumnsUniformWidth = kAutomatic, ForceRowsUniformHeight = kAutomatic;
     float HorizontalSkewOffset = 0, VerticalSkewOffset = 0; // how much further each cell stands than the one before
     CFastBuffer<float> ForceColumnsWidths{ kAutomatic };    // one for each column
@@ -76,7 +75,8 @@ private:
     u32 CurrentPage = 0;
     u32 PageCount = 0; // the index of the last page, so one less than the number of pages
 
-    GmBoxAligned m_GivenBox, m_OwnBox; // the box that others set for the grid, and the one that its last layout gave it
+    // `m_GivenBox` is the box that others set for the grid, `m_OwnBox` the one around its cells in the last layout.
+    GmBoxAligned m_GivenBox, m_OwnBox;
     struct SFittedText {
         CMwNodLink<CControlBase> Control;
         GmBoxAligned Given, Fitted;

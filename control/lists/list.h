@@ -5,8 +5,8 @@
 #include <functional>
 #include <unordered_map>
 
-// A table of the nodes in a bound list, by pages: each line has a button that selects it, and a control for each
-// column that is bound to a member of the line's node.
+// Shows the nodes of a bound list as a table, by pages. Column 0 mostly is a button for the whole line; each other
+// column shows a member of the line's node.
 class CControlList : public CControlFrame {
     MW_CLASS(CControlList, CControlFrame)
 
@@ -25,7 +25,7 @@ class CControlList : public CControlFrame {
     u32 RemoveControl(CControlBase& control, bool keepInScene = false) override; // does not remove the list's own parts
     void ClearList();
 
-    // Column 0 is the button of the line. A size of more than 65,536 cells is ignored.
+    // Column 0, which mostly is the button of the line, does not count. A size of more than 65,536 cells is ignored.
     void SetNbColumns(u32 count) { Resize({ count, NbLinesPerPage, NbColumnsPerPage }); }
     void SetNbLinesPerPage(u32 count) { Resize({ NbColumns, count, NbColumnsPerPage }); }
     void SetNbColumnsPerPage(u32 count) { Resize({ NbColumns, NbLinesPerPage, count }); }

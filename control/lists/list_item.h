@@ -4,8 +4,8 @@
 #include "core/id.h"
 #include "core/nod.h"
 
-// A row of a list, with enough members for any list. The game fills them, and each column of a `CControlList` names the
-// one that it shows.
+// A row of a list, with members for texts, numbers and objects. Each column of a `CControlList` names the member that
+// it shows.
 class CControlListItem : public CMwNod {
     MW_CLASS(CControlListItem, CMwNod)
 

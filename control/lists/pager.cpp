@@ -6,8 +6,7 @@
 #include "core/text/format.h"
 #include "scene/objects/mobil_ptr.h"
 
-// Reads or writes a reference to a part of the pager. The parts are children of the pager, or of the menu that holds
-// it.
+// Reads or writes a reference to a part of the pager, such as a button.
 static void ArchiveControl(CClassicArchive& archive, CMwNodLinkBase& control, u32 classId = ClassIdOf<CControlBase>)
 {
     CMwNodRef<CSceneMobil> mobil = static_cast<CSceneMobil*>(control.Nod());
@@ -125,8 +124,7 @@ void CControlPager::UpdateFromBoundValue()
     if (m_ShownCount != GetPageCount() || m_ShownPage != GetCurrentPage()) Refresh();
 }
 
-// Also updates a pager that has the focus, as it has after a click on one of its buttons: `UpdateFromBoundValue` is not
-// called for it then.
+// Also updates a pager that has the focus: `UpdateFromBoundValue` is not called for it then.
 void CControlPager::UpdateHover()
 {
     const auto held = Hold(this);

@@ -2,8 +2,8 @@
 
 #include "control/frame.h"
 
-// Shows the current page of its owner and the number of pages, and turns the pages. The owner can be any object that
-// has a "CurrentPage" and a "PageCount". The label and the buttons come from the menu that holds the pager.
+// Shows the current page of its owner and the number of pages, and turns the pages. If nothing else is set, the owner's
+// members "CurrentPage" and "PageCount" hold these numbers.
 class CControlPager : public CControlFrame {
     MW_CLASS(CControlPager, CControlFrame)
 
@@ -24,7 +24,7 @@ class CControlPager : public CControlFrame {
 
     bool UseUpDown = false, UseCounter = false, UseCounterQuadBackground = false;
     bool UseFastPrevNext = false, UseFirstLast = false;
-    u32 FastPrevNextIncrement = 10; // with fewer pages, there are only buttons to the next and the previous one
+    u32 FastPrevNextIncrement = 10; // with fewer pages, the buttons for fast paging and for the ends are hidden
     CMwNodLink<CControlLabel> LabelPageCounter;
     CMwNodLink<CControlBase> QuadPageCounter;
     CMwNodLink<CControlBase> ButtonPrevPage, ButtonNextPage, ButtonFastPrevPage, ButtonFastNextPage, ButtonFirstPage,

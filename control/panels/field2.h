@@ -5,8 +5,8 @@
 class CPlugVisual3D;
 class GmField2Base;
 
-// Shows a field, such as the wind over a map, as a grid of arrows: coloured or sized by the lengths, turned by the
-// angles. Its owner says which part is in view, and when the values have changed.
+// Shows a field of vectors as a grid of arrows. `SetVisibleRect` chooses the part that is drawn, and `MarkDisplayDirty`
+// has the arrows drawn again.
 class CControlField2 : public CControlBase {
     MW_CLASS(CControlField2, CControlBase)
 

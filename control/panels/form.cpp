@@ -84,7 +84,7 @@ void CControlForm::UpdateChildren()
     IsLayoutDirty = false;
 }
 
-// The pointer. It lies on a part, or on a tree inside a part.
+// The pointer, which may lie on a part or on a tree inside a part.
 
 CControlBase* CControlForm::FindChildOf(const CPlugTree* part) const
 {

@@ -5,7 +5,7 @@
 class CScene3d;
 class CSceneCamera;
 
-// Shows a 3D scene within the rectangle of the control, such as the preview of a car.
+// Shows a 3D scene within the rectangle of the control.
 class CControlOverlay : public CControlBase {
     MW_CLASS(CControlOverlay, CControlBase)
 

@@ -5,7 +5,8 @@
 
 class CMwCmdFastCall;
 
-// A panel that the user opens and closes: its model turns or slides meanwhile. It shows one of its screens at a time.
+// A panel that can be opened and closed, and whose model can turn or slide meanwhile. It shows one of its screens at a
+// time.
 class CControlUiDockable : public CControlUiElement {
     MW_CLASS(CControlUiDockable, CControlUiElement)
 

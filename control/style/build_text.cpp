@@ -24,7 +24,7 @@ u32 PickIconState(const CFuncEnum& icons, u32 state)
     return *found;
 }
 
-// Hides texts and icons from the pointer, which finds the control's own trees instead.
+// Hides the trees of texts and icons from the pointer.
 static void MakeUnpickable(CPlugTree& tree)
 {
     for (CPlugTree* each : tree.GetHierarchy()) each->Flags.IsPickable = false;

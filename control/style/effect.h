@@ -23,7 +23,8 @@ struct SParamEffect {
     virtual ~SParamEffect() = default;
 };
 
-// Moves and colours copies of the trees that a control has drawn. Controls of one style share their effects.
+// Changes how a control looks: it can move and colour copies of the trees that the control has drawn. Controls of one
+// style share their effects.
 class CControlEffect : public CMwNod {
     MW_CLASS(CControlEffect, CMwNod)
 

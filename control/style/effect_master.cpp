@@ -122,7 +122,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
     const auto held = shared_from_this();
     const bool hasEffect = m_Master->EffectByEvent(event);
     if (event == m_Event && m_Run == ERun::Running) {
-        if (event == kEffectShowing) CancelHide(); // the control is shown again before its hiding effect has begun
+        if (event == kEffectShowing) CancelHide(); // drops a hide that has not begun yet
         return false;
     }
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
@@ -281,7 +281,7 @@ void CControlEffectState::NotifyChildPlaced(std::span<const u32> path, GmIso4& l
 
 // Copies.
 
-// Updates a copy from its source. Returns false if the two differ in structure.
+// Updates a copy from its source. Returns false if the copy must be made anew.
 static bool Refresh(const CPlugTree& source, CPlugTree& copy)
 {
     const auto &from = source.GetChilds(), &to = copy.GetChilds();

@@ -3,7 +3,7 @@
 #include "control/style/effect.h"
 #include "core/buffer.h"
 
-// Says which effect plays at which event, for all controls of a style.
+// Says which effect plays at which event of a control.
 class CControlEffectMaster : public CMwNod {
     MW_CLASS(CControlEffectMaster, CMwNod)
 
@@ -24,8 +24,8 @@ public:
     CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool hasCommand = true);
     ~CControlEffectState();
 
-    // Returns true if an effect will play. If `isCounted`, a hide lowers the `PendingCount` of the root once, however
-    // the hide ends.
+    // Returns true if the event has an effect, which now waits for its turn. If `isCounted`, a hide lowers the
+    // `PendingCount` of the root once, however the hide ends.
     bool PostEvent(u32 event, bool isCounted = true);
     void Update();
     bool StartEffect(u32 event, u32 startTime, bool isLooping);
@@ -67,7 +67,7 @@ private:
     const CMwNodRef<CControlEffectMaster> m_Master;
     CMwNodRef<CMwCmdFastCall> m_Command;
     std::vector<SEffect> m_Effects; // one for each event
-    u32 m_Event = kEffectSleeping;  // the event of the present effect, or of the last one
+    u32 m_Event = kEffectSleeping;  // the event that was chosen last, even if it has no effect
     std::vector<SQueued> m_Queue;   // oldest first
     ERun m_Run = ERun::Ended;
     SEffect* m_Current = nullptr;

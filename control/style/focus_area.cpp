@@ -9,7 +9,8 @@
 
 namespace {
 
-// Moves a coordinate away from the middle, so that a border keeps its thickness when its model is stretched to `size`.
+// Moves a coordinate together with the edge on its side, so that a border keeps its thickness when its model is
+// stretched to `size`.
 float MoveApart(float x, float size)
 {
     const float by = size * 0.5f - 0.5f;

@@ -6,14 +6,14 @@
 class CControlBase;
 class CControlStyleSheet;
 
-// A style or a set of icons that a control uses. If it was chosen by its id, it is looked up in the control's present
-// style sheet, so that another sheet changes the look of all controls. `m_Nod` is then only what was found last.
+// A style or a set of icons that a control uses. If it was chosen by its id, it is looked up in the control's style
+// sheet, and `m_Nod` is what was found last.
 class SControlSheetRefBase {
 public:
     CMwNod* GetNod() const { return m_Nod.Nod(); }
     CMwId GetId() const { return m_Id; }
     void ReleaseIfById();
-    // Takes the node from `sheet` for good: it is not looked up any more.
+    // Takes the node for good if `sheet` has it: it is not looked up any more then.
     void ApplySheet(CControlStyleSheet& sheet, u32 classId);
 
 protected:

@@ -39,7 +39,7 @@ struct SControlTextColors {
     void Archive(CClassicArchive& archive);
 };
 
-// How a text looks, with the colours and the font of the style's sheet.
+// How a text looks. Palette colours, and the font of a style that has none, come from a style sheet.
 struct SControlTextLook : SControlTextColors {
     CPlugFont* Font = nullptr;
     float Height = 0, RatioXY = 0;
@@ -78,7 +78,7 @@ struct SControlStyleValues {
         FocusAreaMaterialFocused;
     float FocusAreaMinWidth = 0.1f, FocusAreaMinHeight = 0.1f;
     float FocusAreaXMargin = 0, FocusAreaYMargin = 0, FocusAreaZOffset = 0.001f;
-    CMwNodRef<CPlugSolid> FocusAreaSolid; // replaces the flat area; its model is drawn around a square of 1 x 1
+    CMwNodRef<CPlugSolid> FocusAreaSolid; // can replace the flat area; its model is drawn around a square of 1 x 1
     CMwNodRef<CPlugFont> Font;
     float FontHeight = 0.1f, FontRatioXY = 0.9f;
     SControlTextColors Label, Editable{ .Color = { 1, 1, 0 } }, Grayed{ .Color = { 0.5f, 0.5f, 0.5f } };
@@ -126,8 +126,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     void CopyLabelTextAttributes();
     float GetLean() const { return -2 * Skew; } // the skew in the form that quads take
 
-    // These functions build what controls draw: control/style/build_text.cpp and focus_area.cpp. They create the tree
-    // if there is none.
+    // These functions build what controls draw: control/style/build_text.cpp and focus_area.cpp. `*tree` may be null.
     void BuildText(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text) const;
     void BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text,
                            const SControlTextIcon& icon) const;

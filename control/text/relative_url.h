@@ -3,6 +3,6 @@
 #include "core/text/text.h"
 
 // Makes a link that begins with "./" or "../" absolute. `base` is the folder of the page that holds the link, and ends
-// with "/". No link leads above the host. Any link also loses blanks around it and doubled slashes.
+// with "/". No link leads above the host. Any link also loses blanks around it and doubled slashes in its path.
 void ResolveRelativeUrl(std::string_view base, CFastString* link);
 void ResolveRelativeUrlWide(std::string_view base, CFastStringInt* link); // leaves other links as they are

@@ -215,7 +215,7 @@ bool CControlTextEdition::IsAllowed(char32_t c) const
     return allowed.empty() || (c < 128 && allowed.find(char(c)) != allowed.npos);
 }
 
-// Begins an undo step. Letters that follow each other share one, and so do blanks.
+// Begins an undo step. Letters or blanks that follow each other share one, unless `isForced`.
 void CControlTextEdition::BeginEdit(bool isForced, bool isBlank)
 {
     if (isForced || isBlank != m_View.LastWasBlank || m_Step < m_Steps.size() || m_Steps.empty()) PushUndo();
@@ -257,7 +257,7 @@ void CControlTextEdition::Update()
     EnsureCursorVisible();
 }
 
-// Begins a new line with as many tabs as the present one has at its start.
+// Begins a new line. Without a selection, it gets the tabs that the present line has at its start.
 void CControlTextEdition::TypeReturn()
 {
     std::u32string text = U"\n";

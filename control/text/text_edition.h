@@ -127,7 +127,7 @@ private:
     float GetAreaWidth() const { return 2 * std::abs(m_Area.HalfDiag.x); }
     float GetAreaHeight() const { return 2 * std::abs(m_Area.HalfDiag.y); }
 
-    // Edits. Code that changes the text calls `BeginEdit` first, and `Update` at the end.
+    // Edits. `BeginEdit` comes before a change that the user makes, and `Update` after it.
     void BeginEdit(bool isForced, bool isBlank);
     void Insert(std::u32string_view text); // replaces the selection by as much of `text` as fits
     void Erase(u32 start, u32 count);

@@ -130,7 +130,7 @@ u32 CControlUrlLinks::FindLinkUnderPointer()
     return kNoLink;
 }
 
-// Makes a link absolute, from the address of the page that holds the text.
+// Makes a relative link absolute, from the address of the page that holds the text.
 static CFastStringInt ResolveTarget(CFastStringInt target, const CControlText& text)
 {
     const CControlContainer* page = text.GetParent();

@@ -7,12 +7,13 @@
 #include <functional>
 #include <optional>
 
-// A link as the application gets it. `Owner` is null if the pointer is no longer on a link.
+// A link as the application gets it: when it is opened, or when the pointer comes to it. If the pointer has left a
+// link, `Owner` is null.
 struct SUrlLinkInfo {
     CFastStringInt Url;
     u32 Kind = 0;
     CControlBase* Owner = nullptr;
-    u32 PageContext = 0; // the EPageContext of the link's page, which decides where the link is opened
+    u32 PageContext = 0; // the EPageContext of the page that holds the link
     bool IsPost = false; // sends `PostData`, or the file of that name
     CFastStringInt PostData = {};
     bool IsPostDataFile = false;

@@ -131,7 +131,8 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     const CMwNodRef<CGameScriptBuddiesManager> Buddies;
 };
 
-// What the application changes around itself while it runs. The destructor puts it back.
+// What the application changes around itself while it runs. The destructor puts it back, unless a newer application
+// still uses it.
 struct CGameApp::SFormerState {
     explicit SFormerState(CGameApp& app)
         : App(app), Viewport(app.Viewport),

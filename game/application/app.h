@@ -16,7 +16,7 @@ struct SUrlLinkInfo;
 
 // The base of every game: the screen and the ports, dialogs and a stack of menus, and the functions that links and
 // tools call. The code that creates an application gives it viewport, ports and settings, starts it, and runs the
-// engine's frames. Each of these may be null: the application goes on without it.
+// frames of the engine. The application also works without a viewport and without ports.
 class CGameApp : public CGameProcess {
     MW_CLASS(CGameApp, CGameProcess)
 

@@ -30,8 +30,8 @@ enum class EGameCollection : s32;
 enum class EMedal : u32;
 enum class EHmsLightMapQuality : u32;
 
-// The application of games with maps. Editors, playgrounds and replays take turns as its modules; the kind of game that
-// the loaded title has makes them: game/application/title_core.h
+// The application of games with maps. Editors and playgrounds take turns as its modules; the kind of game that the
+// loaded title has makes them: game/application/title_core.h
 class CGameCtnApp : public CGameApp {
     MW_CLASS(CGameCtnApp, CGameApp)
 

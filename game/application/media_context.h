@@ -14,7 +14,7 @@ CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene*
 // `ClipViewer` plays it, and ends with the map at the latest. Without a clip, the scene is seen as it stands.
 void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip);
 
-// Creates the context for the editor of the current map's cut scenes.
+// Creates the context for the editor of cut scenes, with the current map.
 CMwNodRef<CGameCtnZizuzUzevedaContext> CreateZizuzUzevedaContext(CGameCtnApp& app);
 // Returns the classes of the blocks that may be inserted into a clip. Blocks that change the time are only among them
 // for `clipKind` 5 and `track` 4, which `CreateZizuzUzevedaContext` passes.

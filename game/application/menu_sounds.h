@@ -19,8 +19,8 @@ private:
     const CMwNodRef<CPlugAudioBalance> m_Balance;
 };
 
-// Plays the sounds of the menus, and the music of menus, races and editors. One music plays at a time. It comes from a
-// slot, whose musics take turns.
+// Plays the sounds of the menus, and the music of menus, races and editors. Most music comes from a slot, whose musics
+// take turns.
 class CGameMenuSounds {
 public:
     enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot }; // a map can have music for the first three

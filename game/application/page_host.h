@@ -39,6 +39,6 @@ private:
     CGameCtnApp& m_App;
 };
 
-// Creates a Drovalink page that the system overlay shows in `frame`. Returns null if there is no page host.
+// Creates a Drovalink page in `frame`. Returns null if there is no page host.
 std::unique_ptr<SGameOverlayPage> CreateOverlayPage(CInputPort* port, SGameOverlayHost::EPage page,
                                                     CControlContainer& frame);

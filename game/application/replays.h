@@ -22,6 +22,6 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGame
                                                CFastStringInt message, bool proposesNewName = false);
 
 // These load the ghost that the editor of cut scenes shows on a map (see game/application/maps/default_ghosts.h), and
-// the ghosts that were created for the map. They return null if there is no such file.
+// the ghosts that were created for the map. They return null if there is none.
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isInternal);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

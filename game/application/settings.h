@@ -6,8 +6,8 @@ class CGameApp;
 
 void SaveAudioVolumesToConfig(CGameApp& app); // writes the current volumes into the settings
 
-// Return whether the chat, the pictures and the skins of other players may be shown. The settings and the player can
-// forbid each of them.
+// Return whether the chat, the pictures and the skins of other players may be shown. The settings can forbid each of
+// them; the player's profile can forbid the chat and the pictures.
 bool CanDisplayChat(const CGameApp& app);
 bool CanDisplayAvatars(const CGameApp& app);
 bool CanDisplayPlayerSkins(const CGameApp& app);

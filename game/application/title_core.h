@@ -26,7 +26,7 @@ class CGameDrovaTitleCore : public CGameNod {
     // with those of the application as parents: game/application/profiles/input_bindings.h
     virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
 
-    // The application calls these in its functions of the same names: game/application/ctn_app.h
+    // The application calls these in its own functions, most of which have the same names: game/application/ctn_app.h
     virtual CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind);
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule();
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;

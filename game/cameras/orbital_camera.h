@@ -5,7 +5,8 @@
 
 struct SCameraUser;
 
-// Circles its target. The user turns, moves and zooms the camera. It stays in front of what would hide the target.
+// Circles its target. The user turns, moves and zooms the camera. With `OcclusionIsEnable`, it stays in front of what
+// would hide the target.
 class CGameControlCameraOrbital3d : public CGameControlCameraTarget {
     MW_CLASS(CGameControlCameraOrbital3d, CGameControlCameraTarget)
 

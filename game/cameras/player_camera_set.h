@@ -7,7 +7,7 @@ inline const CMwId kCameraFree("CameraFree"), kCameraFirstPerson("CameraFirstPer
     kCameraThirdPerson("CameraThirdPerson"), kCameraSpectator("CameraSpectator"),
     kCameraThirdPersonTop("CameraThirdPersonTop");
 
-// The cameras of a player or spectator. They all follow the same object. `AlternateCam` takes over under water.
+// The cameras of a player or spectator. They all follow the same object. `AlternateCam` can take over under water.
 class CGamePlayerCameraSet : public CMwNod {
     MW_CLASS(CGamePlayerCameraSet, CMwNod)
 

@@ -17,8 +17,8 @@ class CGameCtnMediaBlockTransition : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockTransition, CGameCtnMediaBlock)
 };
 
-// Controls one of the effects that are applied to the picture of the scene. The effect fades in after the start and out
-// before the end.
+// Controls one of the effects that are applied to the picture of the scene. Where the keys do not set its intensity,
+// the effect can fade in and out.
 class CGameCtnMediaBlockFx : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockFx, CGameCtnMediaBlock)
 

@@ -3,7 +3,7 @@
 #include "game/clips/clip.h"
 #include "game/map/clip_trigger.h"
 
-// The clips of a map. Each starts when the player comes into the cells of its trigger.
+// The clips of a map. Most of them start when the player comes into the cells of their triggers.
 class CGameCtnMediaClipGroup : public CGameMapCutScene {
     MW_CLASS(CGameCtnMediaClipGroup, CMwNod)
 

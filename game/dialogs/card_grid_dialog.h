@@ -15,8 +15,8 @@ class CCardGridDialog : public CGameMenusPart {
         CFastStringInt Title = {}, Ok = {}, Cancel = {}; // a control without a text is hidden
         bool CanRefresh = false;
     };
-    // Prepares the dialog and returns its grid, which the caller fills before it shows the dialog. The grid is emptied
-    // with the dialog. Returns null if the menu has no grid.
+    // Prepares the dialog and returns its grid, which the caller fills before it shows the dialog. Returns null if the
+    // menu has no grid.
     CGameControlGridCard* SetUpDialogCardGrid(const SButtons& buttons);
     CGameMenuFrame* GetFrame() const { return Menus.FindDialog("FrameDialogCardGrid"); }
 

@@ -69,7 +69,7 @@ class CGameDrovalinkPage : public CMwNod {
     void AddPlayerList(CGameDrovalinkPlayerList& list);
     void ReadDico(const TiXmlElement& dico) { m_Dictionary.ReadDico(dico); }
     const CFastString* FindText(const CFastString& key) const { return m_Dictionary.Find(key); }
-    // Ids are never forgotten, so pages can only add a limited number. Returns an unassigned id beyond that.
+    // Ids are never forgotten, so pages can only add a limited number. Beyond that, a new name gets an unassigned id.
     CMwId GetNameId(const CFastString& name);
     CMwNod* FindInStyleSheet(const CFastString& name); // a style or a card
 

@@ -28,5 +28,5 @@ private:
     CMwNodLink<CControlContainer> m_Frame;
     CMwNodRef<CGameDrovalinkPage> m_Page;
     CMwNodRef<CGameDrovalinkDownloader> m_Downloader;
-    SPageAddress m_Address, m_ShownAddress; // `m_Address` is that of the page that was asked for last
+    SPageAddress m_Address, m_ShownAddress; // `m_Address`: of the page that is loading, or else of the shown one
 };

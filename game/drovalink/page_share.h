@@ -39,8 +39,8 @@ public:
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
     s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // scores of 128 players take 3,000 controls
 
-    // Returns true if the pages have time left. They get half of the time, but little of it at once, so that no frame
-    // gets long. A page that finds no time left waits for a later frame.
+    // Returns true if the pages have time left. Timed pages get half of the time, but little of it at once, so that no
+    // frame gets long. A page that finds no time left waits for a later frame.
     bool HasTime()
     {
         constexpr s64 kAtOnce = 15'000'000; // ns

@@ -32,8 +32,8 @@ inline constexpr SMwEnum EnumOf<EDrovaSphereContext> = {
       "SoloLoadScreen", "Multi", "MultiLoadScreen", "MenuCustom", "Unknown" }
 };
 
-// The script handler for pages of the platform and of titles, which stand in the menus. Their scripts know where the
-// player is, and can change the volume of the music, and the page beside them.
+// The script handler for pages of the platform and of titles. Their scripts know where the player is in the menus, and
+// can change the volume of the music, and the page beside them.
 class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
     MW_CLASS(CGameScriptHandlerDrovaSphere, CGameScriptHandlerBrowser)
 
@@ -62,8 +62,8 @@ private:
     void SubPageReload();
 
     const bool m_IsOfProgram;
-    // The volume of the music and the subpage before pages of other people changed them. Both are restored when the
-    // handler is destroyed. Empty: they were not changed.
+    // The volume that pages of other people have set for the music, and the subpage before they changed it. Empty: they
+    // did not change it. Both changes end when the handler is destroyed.
     std::optional<float> m_MusicVolume;
     std::optional<SPageAddress> m_FormerSubPage;
     static inline bool s_AddsPlayerInfos = false; // has no effect, but scripts may use it

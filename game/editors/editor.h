@@ -52,7 +52,7 @@ struct SEditorHelperDrawContext {
 
 // An editor inside the game. The application creates it, runs it until its status says why it has stopped, and destroys
 // it in the end. In between, the application may start a test drive, and then runs the editor again. While the editor
-// runs, it gets all inputs that no menu takes, and draws what helps its user.
+// runs, it gets the inputs that no menu or overlay takes, and draws what helps its user.
 class CGameCtnEditor : public CGameEditorModule {
     MW_CLASS(CGameCtnEditor, CGameEditorModule)
 

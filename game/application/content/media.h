@@ -36,6 +36,6 @@ void KeepAddress(CSystemPackDesc& desc, const CFastString& url);
 CSystemPackDesc& GetThatOfAddress(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 
-// Returns true if choosers of skins offer files with this extension.
+// Returns true for the extensions of pictures, films and ZIP archives.
 bool IsMediaFileExtension(std::u16string_view extension);
 bool IsZipExtension(std::u16string_view extension);

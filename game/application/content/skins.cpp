@@ -176,7 +176,7 @@ void ScanMusics(CGameCtnChapter& chapter, const CFastStringInt& collection)
 
 bool IsSkinGone(const CSystemPackDesc& skin) { return skin.Url.empty() && !(skin.GetFid() && skin.GetFid()->Exists()); }
 
-// Removes the skins whose pack has been closed or whose file has been deleted.
+// Removes the skins whose files are gone, unless an address is known to get them from.
 static void RemoveGoneSkins(CGameCtnArticle& article)
 {
     for (size_t i = article.SkinPackDescs.size(); i-- != 0;)

@@ -9,8 +9,8 @@
 class CGameCtnApp;
 struct SGameCtnIdentifier;
 
-// Returns whether maps with this decoration can share the light maps that were computed for them. The decoration's file
-// tells. For an unknown decoration, it returns true.
+// Returns whether stored light maps can be used for maps with this decoration, as the decoration's file tells. For an
+// unknown decoration, it returns true.
 bool IsMapLightMapUsable(const SGameCtnIdentifier& decoration);
 
 // Tells the light map of the map's decoration where the computed light of this map is stored. Returns this light map,

@@ -11,7 +11,7 @@ struct SLoadedChallenge {
     CMwNodRef<CGameCtnChallenge> Map; // null if the file could not be loaded as a map
     CFastStringInt Error;             // also set if the map needs content that is missing here
 };
-// Loads a map without messages, for callers that tell the player themselves. A map with an error should not be played.
+// Loads a map without messages. The result says what is wrong with it.
 SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file);
 
 // Loads a map. Returns null, after a message, if that fails. A player may take a map whose content is missing; a server

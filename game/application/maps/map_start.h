@@ -3,9 +3,9 @@
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/load_screen.h"
 
-// Makes `map` the current map and creates its scene, with its light. The former map is unloaded first. If the routine
-// is destroyed while it waits, it undoes all that it has done. Later, CGameCtnApp::UnloadChallenge does so. If the map
-// has no scene here, there is no current map afterwards.
+// Makes `map` the current map and creates its scene, with its light. The former map is unloaded first, and does not
+// come back. If the routine is destroyed while it waits, or if the map has no scene here, there is no current map
+// afterwards.
 CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
                                  SLightMapRequest lightMap = {});
 

@@ -11,8 +11,7 @@ struct SMapSave {
     CFastStringInt Folder; // below "Maps\"
     bool IsSilent = false; // nobody is asked or told anything, and the map still counts as modified
 };
-// Saves the map. Returns false if it was not saved. Everything then is as it was before, also the map's name and
-// identity.
+// Saves the map. Returns false if it was not saved. The map then keeps its former name and identity.
 CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save);
 
 // These save the current map for its editor.

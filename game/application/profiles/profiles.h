@@ -21,8 +21,7 @@ bool SaveChangedProfiles(const CGameCtnApp& app);    // also saves the profiles 
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 void RemoveUnsavedProfiles(CGameCtnApp& app);
 
-// Makes `profile` the current one, because its player was chosen in the menus or has the next turn. Saves the former
-// one.
+// Makes `profile` the current one. Saves the former one.
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // Applies the current profile everywhere, also in a running game: input bindings, settings, script variables, scores,
 // campaigns, ranks, and how other players see this one. Call it when another profile becomes the current one, or when

@@ -13,7 +13,7 @@ inline constexpr float kKeyGap = 0.002f; // in seconds, between a moved key and 
 // new time.
 float MoveKeys(std::span<CFastBufferKeyBase* const> curves, float from, float to);
 
-// Swaps left and right in the whole clip. A second call swaps them back.
+// Swaps left and right in a clip, but not in its auxiliary track. A second call swaps them back.
 void MirrorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 
 // Writes the pose into the effector layer, as the difference to what the clip has at that time.

@@ -66,7 +66,7 @@ private:
         return count;
     }
 
-    // Returns the first three children, or nothing if there are fewer.
+    // Returns where the first three branches begin, or nothing if there are fewer.
     std::optional<std::array<u16, 3>> GetBranches(u16 joint) const
     {
         const auto found = m_Children.find(joint);

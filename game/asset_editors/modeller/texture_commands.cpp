@@ -70,7 +70,8 @@ void CGameEditorModel::OnTexCoordsDrag(EGameControlDrag phase)
     m_Display->OnMeshChanged();
 }
 
-// Copies the material and the texture coordinates of the selected face to the clicked one.
+// Copies the material of the selected face to the clicked one, and the texture coordinates if both have as many
+// corners.
 void CGameEditorModel::CopyMaterialAndUvs()
 {
     const auto faces = GetSelectedFaces();

@@ -4,7 +4,7 @@
 #include "game/clips/block_bases.h"
 #include "game/clips/cameras/tracking.h"
 
-// Turns, zooms and focuses the camera of another block, so that it follows the local player.
+// Can turn, zoom and focus the camera of another block, so that it follows the local player.
 class CGameCtnMediaBlockCameraEffectInertialTracking : public CGameCtnMediaBlockRange<CGameCtnMediaBlockCameraEffect> {
     MW_CLASS(CGameCtnMediaBlockCameraEffectInertialTracking, CGameCtnMediaBlockCameraEffect)
 

@@ -10,7 +10,7 @@ class CMapBrowser : public CGameMenusPart {
     void Clean() override { MenuChooseChallenge_Clean(); }
     void OnScoresChanged() override;
 
-    // The folders that maps are chosen from. Each opens where the player was last.
+    // The folders that maps are chosen from. While the title stays the same, each opens where the player was last.
     enum ESource : u32 { kDefaultMaps, kMyMaps, kDownloadedMaps };
     void SetSource(ESource source);
 
@@ -18,7 +18,7 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    void OfferToServer(); // gives the selected maps to the server, which a tool may start at any time
+    void OfferToServer(); // gives a server the maps that are selected for it: a tool may start it at any time
     CMaps ExtraMaps;      // listed as well if `UseExtraList` is set
 
     // The page that is shown while the selected map is loaded.

@@ -20,7 +20,7 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     void SetupFrame(CGameMenuFrame& frame, EMenuPage page) override;
     void PushHidden(bool isHidden); // true hides the background, false undoes one such call
 
-    // Sets the folder of the pictures. If it is another one than before, another picture is shown at once.
+    // Sets the folder of the pictures. If it is another one than before, the background begins anew.
     void SetFolder(CSystemFids* folder);
     // Sets the only picture, which takes the place of the folder.
     void SetPicture(CSystemFid* picture);

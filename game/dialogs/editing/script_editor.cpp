@@ -21,7 +21,7 @@
 
 namespace {
 
-// A script that was opened in the editor. It stays here until the dialog closes, even if no script includes it any
+// The edited script, or one that it includes. It stays here until the dialog closes, even if no script includes it any
 // more.
 struct SEditedFile {
     CFastStringInt Name;

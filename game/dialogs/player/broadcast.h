@@ -42,7 +42,7 @@ protected:
     ~CBroadcastKit() = default;
 };
 
-// Shows the game to others while it is played. `ErrorText` tells what went wrong.
+// Shows the game to others while it is played. If something goes wrong, `ErrorText` may tell what.
 class CGameBroadcast {
 public:
     explicit CGameBroadcast(const CMwNodLink<CHmsViewport>& source) : m_Source(source) {}

@@ -7,7 +7,7 @@
 
 class CGameHighScore;
 
-// Shows the best players of a map in each zone, and where the player is among them.
+// Shows the best players of a map in the zone that the player picks, and the player's own place if it is known.
 class CMapRankings : public CGameMenusPart {
     MW_PART(CMapRankings, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

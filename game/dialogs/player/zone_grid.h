@@ -3,7 +3,8 @@
 #include "game/cards/grid_card.h"
 #include "game/menus/menus_part.h"
 
-// Zones of the world to choose from, in the grid "GridZones" of a page or a dialog. One such grid is in use at a time.
+// Zones of the world to choose from, in the grid "GridZones" of a page or a dialog. Each object fills one grid at a
+// time.
 class CZoneGrid : public CGameMenusPart {
     MW_PART(CZoneGrid, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -2,7 +2,7 @@
 
 #include "game/drovalink/elements/entry.h"
 
-// A file that the user picks. Of all files, the page can send only this one.
+// A file that the user picks. A page can send no other files.
 class CGameDrovalinkFileEntry : public CGameDrovalinkEntry {
     MW_CLASS(CGameDrovalinkFileEntry, CGameDrovalinkEntry)
 

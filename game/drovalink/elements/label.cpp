@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CGameDrovalinkLabel) = {
     },
 };
 
-// Texts that the toolkit translates begin with one of these two marks.
+// Texts that begin with one of these two marks are translated even if the page does not ask for it.
 static bool HasTranslationMark(const CFastStringInt& text)
 {
     return text.starts_with(u'\x91') || text.starts_with(u'\x92');

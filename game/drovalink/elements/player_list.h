@@ -3,7 +3,8 @@
 #include "game/drovalink/elements/control.h"
 #include "game/drovalink/player_cell.h"
 
-// The players of the game in columns of cells, which the page's script handler provides.
+// Players in columns of cells: those of the game, or those that the page names. The page's script handler provides the
+// cells.
 class CGameDrovalinkPlayerList : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkPlayerList, CGameDrovalinkControl)
 

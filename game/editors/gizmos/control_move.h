@@ -17,7 +17,8 @@ public:
 
     // Sets the place of the edited object. During a drag, the gizmo follows the pointer instead.
     void SetLocation(const GmIso4& location);
-    // Returns the handle under the pointer: 1 to 3 for the axes, 4 to 6 for the planes across them, 0 for none.
+    // Returns the handle under the pointer: 1 to 3 for the axes, 4 to 6 for the planes across them, 0 for none. With
+    // FacingCamera, returns the plane that the camera sees best.
     u32 PickHandle(GmVec2 pointer) const;
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 
