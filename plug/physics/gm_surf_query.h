@@ -21,7 +21,7 @@ struct SGmSurfContact {
     GmVec3 PointOnFirst, PointOnSecond;
     u8 FirstSurfaceId = 0, SecondSurfaceId = 0;
     bool IsOnFace =
-        false;           // true if a round shape touches the face of a triangle, not its edges, or if two boxes overlap
+        false;           // true if a round shape touches a triangle's face and not its edges, or if two boxes overlap
     GmVec3 SecondNormal; // the normal of the triangle if one of the surfaces is a mesh, otherwise the same as Normal
     const SGmSurfPlaced *First = nullptr, *Second = nullptr;
 };
