@@ -13,7 +13,7 @@ struct SHmsVPackerParams {
     float ColorVertexMin = 0, ColorVertexMax = 1;
     CHmsVPackerLightMap* LightMap = nullptr; // null keeps the present one
 
-    // The packer only keeps these, for the game and for renderers.
+    // The packer only keeps these.
     GmNat3 CellSize = {};
     GmBoxAligned SecondBox = {};
     bool Flag = false;
