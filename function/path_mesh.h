@@ -13,7 +13,7 @@ class CFuncPathMeshLocation : public CFunc {
     GmIso4 Location;
 };
 
-// Ground on which ways can be found, made from a visual. The chunks of this class do not hold the visual: the owner
+// The ground that characters walk on, made from a visual. The chunks of this class do not hold the visual: the owner
 // has to set it again after loading.
 class CFuncPathMesh : public CFunc {
     MW_CLASS(CFuncPathMesh, CFunc)
