@@ -91,8 +91,8 @@ class CAudioPort : public CMwNod {
 
     enum class EQuality : u32 { Low, Normal, High };
     EQuality SettingQuality = EQuality::Normal;
-    // SettingMaxSimultaneousSounds limits how many sounds are heard; 0 means no limit. The first two settings have no
-    // effect.
+    // SettingMaxSimultaneousSounds limits how many sounds are heard; with 0, only the limit of the device holds. The
+    // first two settings have no effect.
     u32 SettingUpdatePeriod = 0, SettingSoundsPerUpdate = 0, SettingMaxSimultaneousSounds = 0;
     bool SettingDisableDoppler = false;
     float SettingSoundHdrFactor = 0;

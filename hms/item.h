@@ -87,7 +87,7 @@ class CHmsItem : public CMwNod {
     CCallback* GetCallback(u32 index) const { return m_Callbacks[index]; }
     void SetCallback(u32 index, CCallback* callback); // ignores a callback that has another index
 
-    // An item is in two zones while it crosses a portal. Where `zone` is null, the item's first zone is meant.
+    // An item can be in two zones at once. Where `zone` is null, the item's first zone is meant.
     std::span<CHmsCorpus* const> GetCorpora() const { return { m_Corpora, size_t(!!m_Corpora[0] + !!m_Corpora[1]) }; }
     CHmsCorpus* FindCorpus(const CHmsZone* zone) const;
     const GmIso4* GetLocation(const CHmsZone* zone = nullptr) const; // null if the item is not in `zone`

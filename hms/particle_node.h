@@ -45,8 +45,7 @@ struct SHmsParticleDiscard {
     float InverseDuration;
 };
 
-// Tells a renderer which particles a scene wants. The graphics processor moves them. The renderer creates this node and
-// reads its lists. Times are in ms.
+// Tells a renderer which particles a scene wants. The graphics processor moves them. Times are in ms.
 class CHmsParticleNode : public CMwNod {
 public:
     class CResetListener {

@@ -14,7 +14,7 @@ class CHmsZoneElem : public CMwNod {
     GmVec3 Vel;
 };
 
-// A point of view, or one that light or sound comes from. Its owner places it and switches it on.
+// A camera, an ear, a light or a source of sound. Its owner places it and switches it on.
 class CHmsPoc : public CHmsZoneElem {
     MW_CLASS(CHmsPoc, CHmsZoneElem)
 

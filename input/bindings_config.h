@@ -27,7 +27,7 @@ class CInputBindingsConfig : public CMwNod {
     // Forgets the actions, so that the game can add them anew. ResolveLoadedActions then removes the assignments of
     // actions that are gone.
     void ResetActions();
-    void AddAction(const SInputDesc* action); // does nothing if this configuration or a parent has the action
+    void AddAction(const SInputDesc* action); // ignored if the action is known here or in a parent
     void ResolveLoadedActions();
     const SInputDesc* GetAction(u32 index) const { return index < m_Actions.size() ? m_Actions[index] : nullptr; }
 
@@ -40,7 +40,8 @@ class CInputBindingsConfig : public CMwNod {
     std::vector<SInputBindingsEntry> GetBindings(const SInputDesc* action, CMwId device, u32 param) const;
     const SInputDesc* FindActionForObject(CMwId device, u32 object, u32* param) const;
 
-    // All that is assigned here and in the parents, so that a menu can go back to it.
+    // The assignments of one configuration. GetKeys() returns those of this one and of its parents, so that a menu can
+    // go back to them.
     struct SKeys {
         std::vector<SInputBindingsEntry> Bindings;
         std::vector<CMwId> DeviceIds;

@@ -43,7 +43,7 @@ class CMotionCmdBase : public CMwCmd {
     void Stop() override;
     void Run() override;
 
-    // SetClock and SetPeriod leave the present value as it is: it goes on from there.
+    // The value goes on from where it is when these change. With an absolute phase, only SetPeriod() keeps it.
     void SetClock(EMwClock clock);
     void SetPeriod(u32 ms); // at least 1
     void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }

@@ -2,7 +2,7 @@
 
 #include "motion/motion.h"
 
-// Does the work of all motions of one kind in a scene. The scene makes it, anew or as a copy of a model.
+// Does the work of motions of one kind in a scene. The scene makes it, anew or as a copy of a model.
 class CMotionManager : public CMwNod {
     MW_CLASS(CMotionManager, CMwNod)
 
@@ -18,7 +18,7 @@ class CMotionManager : public CMwNod {
     u32 UseCount = 0;
 };
 
-// Does nothing by itself: while its object is in a scene, it belongs to a manager there.
+// A motion that may leave its work to a manager. It belongs to that manager while its object is in a scene.
 class CMotionManaged : public CMotion {
     MW_CLASS(CMotionManaged, CMotion)
 

@@ -85,8 +85,7 @@ public:
     virtual CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
     virtual void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
 
-    // Objects at the scene's origin that belong to a manager: the scene marks them as held by another, so that it
-    // neither saves nor clears them. Asking twice changes nothing.
+    // The scene puts these objects of a manager at its origin, and does not save them. Asking twice changes nothing.
     virtual void AddManagerObject(CMwNod& object) = 0;
     virtual void RemoveManagerObject(CMwNod& object) = 0;
 

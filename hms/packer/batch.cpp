@@ -10,7 +10,7 @@
 
 namespace {
 
-// A mesh that is merged from others. Unlike other visuals it has a name, and it tells renderers to store it as scenery.
+// A mesh that is merged from others. Unlike other visuals it has a name.
 template <class Kind> class CPackedVisual : public Kind {
 public:
     explicit CPackedVisual(CPlugVisual* settings = nullptr)

@@ -19,7 +19,7 @@ struct CHmsVPackerCell : GmOctreeCell {
     bool IsInUse() const override;
 
     // Puts the object into the first batch that takes it, otherwise into a new batch with the first single object that
-    // it can merge with. If there is none, it becomes single.
+    // it can merge with. It becomes single if there is none, if it cannot be packed, or if it lies outside the grid.
     void Pack(SHmsVPackerObject& object);
     void Unpack(SHmsVPackerObject& object);
     void AddLodNode(SHmsVPackerLodNode& node);

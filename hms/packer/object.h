@@ -38,7 +38,7 @@ struct SHmsVPackerObject {
     u32 VertexCount = 0;
     bool HasLightMapCoords = false;
     bool IsVisible = true;
-    bool IsMoving = false; // moved by a function: it is never merged, and Location only holds for the moment of packing
-    SHmsVPackerLodNode* LodNode = nullptr; // the node to whose coarsest level the object belongs, if any
+    bool IsMoving = false; // a function moves or changes it: never merged; Location holds for the moment of packing
+    SHmsVPackerLodNode* LodNode = nullptr; // the node whose coarsest level it belongs to, if any
     SHmsVPackerBatch* Batch = nullptr;     // null if the object is drawn on its own
 };

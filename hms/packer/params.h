@@ -13,7 +13,7 @@ struct SHmsVPackerParams {
     float ColorVertexMin = 0, ColorVertexMax = 1;
     CHmsVPackerLightMap* LightMap = nullptr; // null: the packer keeps its present light map
 
-    // The packer does not use the following values. It only keeps them, for the game and for renderers.
+    // The packer only keeps these.
     GmNat3 CellSize = {};
     GmBoxAligned SecondBox = {};
     bool Flag = false;

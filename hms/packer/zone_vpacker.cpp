@@ -116,7 +116,7 @@ void CHmsZoneVPacker::AddCorpusObjects(SPackedCorpus& packed)
         for (const SHmsVPackerObject& object : packed.Objects) ShadowCasterBox.AddBox(object.Box);
 }
 
-// The objects of one level of detail go into the same cell.
+// The objects of a node's coarsest level of detail go into the same cell.
 CHmsVPackerCell& CHmsZoneVPacker::Insert(SHmsVPackerObject& object)
 {
     const GmBoxAligned* const box = object.LodNode ? &object.LodNode->CoarsestBox : nullptr;

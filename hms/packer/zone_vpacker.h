@@ -29,7 +29,7 @@ private:
 };
 
 // Sorts the scenery of a zone and its static lights into cells, and merges what shares a shader in a cell: one mesh is
-// drawn in place of hundreds. A corpus stays as it was added, however its item changes or moves.
+// drawn in place of hundreds. A corpus stays where it was added, even if its item moves.
 class CHmsZoneVPacker : public GmLooseOctree, public CHmsVPackerVertexLighting, public CHmsVPackerSurfaces {
 public:
     // Which items cast shadows. Unknown before the first item is packed.
@@ -55,7 +55,7 @@ public:
     // Replaces the grid for all that is packed here. By default the new one lies just around the objects.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
 
-    // An item with a callback for its updates is not packed: it stops being static instead.
+    // An item with callback 0, which runs just before the item is drawn, is not packed: it stops being static instead.
     void AddCorpus(CHmsCorpus& corpus);
     void RemoveCorpus(CHmsCorpus& corpus);
     // Tells renderers whether to draw the objects of an item. Queries find hidden objects all the same.

@@ -153,7 +153,7 @@ struct SPickListWriter {
         Records.push_back(record);
     }
 
-    // Adds a tree with all that is below it. Of levels of detail it adds only the finest.
+    // Adds what is visible of a tree. Of levels of detail it adds only the finest.
     void AddTree(CHmsCorpus* corpus, CPlugTree& tree, GmIso4 location)
     {
         if (!tree.Flags.IsVisible) return;

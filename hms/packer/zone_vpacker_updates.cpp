@@ -1,4 +1,5 @@
-// Updates of meshes that are merged already: where their baked light lies, and which shader reads it.
+// Updates of what is packed already: where baked light lies, the indices of objects, and how the light of probes is
+// read.
 #include "hms/item.h"
 #include "hms/packer/zone_vpacker.h"
 #include "plug/geometry/light_map_uvs.h"

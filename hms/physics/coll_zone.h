@@ -16,7 +16,7 @@ struct SHmsCollFilter {
     u32 GroupMask = 0xFF;
     const SHmsCollItem* Owner = nullptr; // the item for which the query is made; the query does not find it
     u32 Categories = kAll;
-    // Surfaces beyond the play zone are left out, because they stop bodies but neither hide nor echo anything.
+    // By default, rays and sweeps pass through the surface of the space beyond the play zone. Bodies collide with it.
     SGmSurfFilter Surfaces = { .IgnoredSurfaceId = u8(ESurfaceId::OffZone) };
 };
 

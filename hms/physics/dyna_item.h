@@ -58,7 +58,8 @@ struct SHmsDynaItem : SHmsDynaState {
     SHmsCollItem *CollItem1, *CollItem2; // discrete items that follow the body; without CollItem1 it never collides
     u32 UserValue1 = 0, UserValue2 = 0;
 
-    // Called in each sub-step. They must neither add nor remove items or bodies.
+    // Called in each sub-step, PreCollide and PostCollide only if the body can collide. They must neither add nor
+    // remove items or bodies.
     std::function<void(u64 timeNs, float dt, u32 stepTimeMs, SHmsDynaItem& body)> ApplyForces;
     std::function<void()> PreCollide, PostCollide;
 

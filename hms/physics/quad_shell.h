@@ -3,7 +3,7 @@
 #include "core/gm/gm_box_tree.h"
 #include "core/nod.h"
 
-// Gives the quads of a map's outline a thickness: each becomes a closed box, sorted by the axis that it faces most.
+// Gives quads a thickness: each becomes a closed box, sorted by the axis that it faces most.
 struct SHmsQuadShell {
     // The limit for each axis: indices can name 65,536 vertices, and the box of a quad has 8.
     static constexpr u32 kMaxDrawnQuads = 8192;

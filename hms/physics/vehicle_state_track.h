@@ -22,7 +22,7 @@ public:
 
     const auto& GetStates() const { return m_States; } // the newest first
 
-    bool HasReceived = false; // set by every undamaged state, for code that waits for one
+    bool HasReceived = false; // set by every undamaged state
 
 private:
     struct STimed : SShown {

@@ -108,8 +108,8 @@ class CHmsCamera : public CHmsPoc {
     SHmsNat2 SubSampleIndex, SubSampleGrid{ 1, 1 };
 
     CMwNodLink<CHmsViewport> Viewport; // the viewport that lists the camera
-    // If effects are set, the viewport first calls their RenderEffects(). Then TextureTarget draws the camera's
-    // picture.
+    // If effects are set and the device settings allow them, the viewport first calls their RenderEffects(). Then
+    // TextureTarget draws the camera's picture.
     CHmsPostEffects* PostEffects = nullptr;
     std::unique_ptr<CHmsTextureTarget> TextureTarget; // made by the viewport
 

@@ -36,7 +36,7 @@ struct SHmsOcclusion {
 };
 
 // A renderer's texture, for a camera whose picture goes through effects before it is shown. Effects draw with its
-// functions. Each function fills the whole bitmap that it names first, where null means the screen.
+// functions. The first bitmap of a function is the one that it draws into, where null means the screen.
 class CHmsTextureTarget {
 public:
     // kFromTop: the origin of the sampled bitmap is at its top. kDefault only means something to renderers.

@@ -3,7 +3,7 @@
 #include "core/members/member_path.h"
 #include "motion/tracks/track.h"
 
-// Drives any member of its owner: the value goes into one member of a function, and the result comes from another.
+// Drives a member of its owner: the value goes into one member of a function, and the result comes from another.
 class CMotionFunc : public CMotionTrack {
     MW_CLASS(CMotionFunc, CMotionTrack)
 

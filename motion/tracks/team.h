@@ -4,7 +4,7 @@
 #include "motion/tracks/track.h"
 
 // The crews of old boats: where each mate goes, and what is done there. Boats convert this data when they are loaded;
-// no code lets the mates walk.
+// these classes themselves do not move the mates.
 
 // The names that the actions of a team choose from.
 struct SMotionTeamNames {

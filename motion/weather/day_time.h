@@ -2,7 +2,7 @@
 
 #include "motion/managed.h"
 
-// Switches the materials and the lamps of its mobil between night and day.
+// Switches the materials of its mobil between night and day. Its lamps have flares and highlights only by night.
 class CMotionDayTime : public CMotionManaged {
     MW_CLASS(CMotionDayTime, CMotionManaged)
 

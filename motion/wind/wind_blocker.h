@@ -3,8 +3,8 @@
 #include "motion/managed.h"
 
 // An upright segment on its object, such as a sail, that takes wind away: in its shadow, in a turbulence on the other
-// side, and in its wake. The coefficients X stretch each of these along the wind and Y across; the base is the factor
-// at its core. "Awa" is the apparent wind's angle from the bow.
+// side, and in its wake. The coefficients X set the length of each of these and Y the width; the base is the factor at
+// its core. "Awa" is the apparent wind's angle from the bow.
 class CMotionWindBlocker : public CMotionManaged {
     MW_CLASS(CMotionWindBlocker, CMotionManaged)
 

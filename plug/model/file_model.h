@@ -2,8 +2,8 @@
 
 #include "plug/file/file.h"
 
-// A file of a modelling program as a resource. Only OBJ files are read here. The other formats are left to the
-// importer: their classes only hold a model that was put into LoadedModel.
+// A file of a modelling program as a resource. Only OBJ files are read here: the importer reads other formats without
+// these classes.
 class CPlugFileModel : public CPlugFile {
     MW_CLASS(CPlugFileModel, CPlugFile)
 

@@ -2,8 +2,8 @@
 
 #include "plug/geometry/tree.h"
 
-// Returns whether a tree shows only triangles and sprites, and collides only with triangles. One visual or surface can
-// hold several copies of these.
+// Returns whether a tree shows only sprites and triangles without frames, and collides only with triangles. One visual
+// or surface can hold several copies of these.
 bool HasMergeableKinds(CPlugTree& source);
 
 // Returns a copy of `source` for `holder` that looks and collides like one copy under each of `instances`. Returns null

@@ -268,7 +268,8 @@ void ReadOldestMesh(CPlugModelMesh& mesh, CClassicArchive& archive)
     ReadShadersAsMaterials(mesh, archive);
 }
 
-// Reads a mesh from older files, which hold all of it in one chunk. Later chunks hold more.
+// Reads the vertices and polygons of a mesh from older files, which hold both in one chunk. The forms with higher chunk
+// numbers hold more.
 void ReadOldMesh(CPlugModelMesh& mesh, CClassicArchive& archive, u32 chunk)
 {
     u32 unused = 0;

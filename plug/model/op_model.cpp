@@ -20,7 +20,7 @@ struct SQuantizer {
     {
         const float place = (value - Low) / (High - Low) * 65535;
         const u32 step = place > 0 ? u32(std::min(place, 65535.f)) : 0;
-        // Rounding down alone would change values that were read from a file, by one step at every save.
+        // Rounding down alone could change values that were read from a file, by one step at every save.
         return step < 65535 && Decode(step) != value && Decode(step + 1) == value ? step + 1 : step;
     }
     void Include(float value) { *this = { std::min(Low, value), std::max(High, value) }; }

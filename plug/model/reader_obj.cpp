@@ -100,7 +100,8 @@ private:
     }
 };
 
-// Returns the values to which the group's numbers refer, or an empty list for a kind that the group does not use.
+// Returns the values to which the group's numbers refer. The list is empty if these count through the whole file, and
+// no corner uses the kind.
 std::span<const GmVec3> GetValues(const SObjGroup& group, const CValues& values, EKind kind)
 {
     const std::span<const GmVec3> all = values[kind];

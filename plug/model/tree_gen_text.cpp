@@ -136,7 +136,8 @@ float CPlugTreeGenText::GetOffsetY(const GmBoxAligned& box) const
     }
 }
 
-// Centers the text by the measures of the font, if these are known, so that labels side by side share a base line.
+// Returns how far a single line has to move up. Centered lines go by the measures of the font, if these are known, so
+// that labels side by side share a base line.
 float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& box) const
 {
     if (const auto* const font = dynamic_cast<CPlugFontBitmap*>(Font.Get())) {

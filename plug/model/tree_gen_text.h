@@ -35,7 +35,7 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
 
     // Not saved.
     bool LastLineTakesRest = false;
-    bool IndentsRest = false; // rows that continue a line are indented, so that they do not look like new lines
+    bool IndentsRest = false; // if there is room, rows that continue a line are indented, to look unlike new lines
     bool DynamicGeometry = false;
     GmBoxAligned TextBox; // the box of the node after the last run; for a single line, before it was squeezed
 

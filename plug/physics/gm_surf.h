@@ -37,8 +37,7 @@ inline constexpr SMwEnum EnumOf<EGmSurfType> = {
 class GmSurf;
 using GmSurfRef = std::shared_ptr<GmSurf>;
 
-// A shape for collisions, in a space of its own. The objects that hold it also place it, and many may hold the same
-// one.
+// A shape for collisions, in a space of its own. It does not know where it stands, so that many objects can share it.
 class GmSurf {
 public:
     virtual ~GmSurf() = default;

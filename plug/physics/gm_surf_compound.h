@@ -23,8 +23,8 @@ public:
     std::vector<SPart> Parts; // each has a surface
 };
 
-// Places the surfaces of a shared compound at locations of its own, for instance for the moving parts of a vehicle.
-// Files hold nothing of it.
+// Places the surfaces of a shared compound at locations of its own, so that they can move. Files hold neither the
+// compound nor the locations.
 class GmSurfCompoundInstance : public GmSurf {
 public:
     GmSurfCompoundInstance() : GmSurf(EGmSurfType::CompoundInstance) {}

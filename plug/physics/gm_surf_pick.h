@@ -29,6 +29,6 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
                     float tolerance);
 
 // Returns, each once, the ids of the items that reach into `volume` and of the mesh vertices in it. A box only counts
-// if its centre is in `volume`.
+// if its centre is in `volume`, and a mesh only by its vertices.
 CFastBuffer<u32> GmSurfSelectInVolume(const GmFrustum& volume, const GmIso4& frame,
                                       std::span<const SGmSurfPickItem> items);

@@ -20,7 +20,7 @@ struct SGmSurfContact {
     GmVec3 Normal; // points towards the first surface
     GmVec3 PointOnFirst, PointOnSecond;
     u8 FirstSurfaceId = 0, SecondSurfaceId = 0;
-    bool IsOnFace = false; // true if a sphere touches the face of a triangle and not its edges, or if two boxes overlap
+    bool IsOnFace = false; // true if a round shape touches a triangle's face, not its edges, or if two boxes overlap
     GmVec3 SecondNormal;   // the normal of the triangle if one of the surfaces is a mesh, otherwise the same as Normal
     const SGmSurfPlaced *First = nullptr, *Second = nullptr;
 };

@@ -113,7 +113,7 @@ class CPlugShader : public CPlug {
     CPlugBitmapApply* FindSampler(std::string_view name) const; // ignores case
     CPlugBitmapApply* GetPreLightGenSampler() const; // the sampler of the light that is baked for the surface, or null
 
-    // The programs of the first pass. Null if there is no pass, or if the program could not be compiled.
+    // The programs of the first pass. Null if there is none, or if it could not be compiled.
     CPlugFileGPUV* GetVertexProgram() const;
     CPlugFileGPUP* GetPixelProgram() const;
     // An index right after the last pass adds a pass, up to two. A pass that is left without programs is removed.

@@ -1,4 +1,4 @@
-// After loading, a shader's samplers are those that its programs declare, in their order.
+// Loading fits a shader's samplers to those that its programs declare.
 #include "core/text/format.h"
 #include "plug/geometry/visuals/vertex_format.h"
 #include "plug/shading/device_level.h"

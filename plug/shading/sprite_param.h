@@ -26,7 +26,7 @@ class CPlugSpriteParam : public CPlug {
     void SetFlags(const SFlags& flags);
     void SetRenderMode(ERenderMode mode, bool radiusInScreen);
     const SFlags& GetFlags() const { return m_Flags; }
-    // Returns the render mode as code that draws sprites reads it.
+    // Returns the render mode as a bit for a renderer.
     u32 GetRenderModeCode() const { return m_Flags.RenderMode == Quad ? 0x10000 : 0x4000; }
 
     GmVec3 GlobalDirection{ 0, 1, 0 };

@@ -7,7 +7,8 @@ struct SPlugAudioBalanceGroup {
     float Pitch = 1, DistanceFactor = 1, RolloffFactor = 1, DopplerFactor = 1;
 };
 
-// How loud each group of sounds is, once for what the player looks at (Focused) and once for everything else (Others).
+// How loud each group of sounds is: once for the object that the player follows (Focused), and once for everything else
+// (Others). If no object is followed, all sounds are focused.
 class CPlugAudioBalance : public CPlugAudio {
     MW_CLASS(CPlugAudioBalance, CPlugAudio)
 

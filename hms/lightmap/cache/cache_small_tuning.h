@@ -25,7 +25,7 @@ class CHmsLightMapCacheSmallTest : public CMwNod {
 
     EDiffuse Diffuse = kOldDiffuse;
     EBump Bump = kUsualBump;
-    bool NeedsRefresh = false; // set by each selection, for the code that passes the bitmaps on
+    bool NeedsRefresh = false; // set by each selection
 
 private:
     u32 GetKBytesDiffuse() const;

@@ -209,7 +209,7 @@ void CHmsLightMapComputation::SetTexelOffset(std::array<u32, 2> subSample)
     m_Constants.TexelOffset = { 2 * offset.x / float(m_TileSize.Width), 2 * offset.y / float(m_TileSize.Height) };
 }
 
-// Each texel is made of several samples, a little beside each other.
+// Each texel is made of one or several samples, which lie a little beside each other.
 void CHmsLightMapComputation::DrawSamples(const SHmsLightConstants& light, const GmMat3& frame)
 {
     const u32 grid = GetSubSampleGrid();

@@ -23,8 +23,8 @@ public:
         GmScaleOffset2 ToTarget;
     };
     enum class ESource : u32 {
-        Blocks,    // draws the given blocks, by the shaders of the pass
-        Harmonics, // nine quads, by a shader for each coefficient of the sprites or probes
+        Blocks,    // the given blocks, by the shaders of the pass
+        Harmonics, // up to nine quads, one for each coefficient of the sprites or probes
         Image,     // the whole target, by one shader
     };
     struct SDraw {

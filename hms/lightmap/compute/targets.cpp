@@ -109,8 +109,8 @@ void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
     m_TargetImages.clear();
 }
 
-// The error that compression leaves in a target is added to the next one, so that together they give the light that was
-// computed.
+// The error that compression leaves in a target is added to the next one, so that their sum stays close to the light
+// that was computed.
 void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool isCompressed, std::vector<s8>* error)
 {
     const u32 mipCount = m_Map.Param.Alloc ? m_Map.Param.Alloc->GetAlignShift() : 1;
@@ -144,7 +144,7 @@ void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool isCompres
             }
 }
 
-// Stores the mean light, and how the three directions share it.
+// Stores the light of all three directions together and, where it is needed, how they share it.
 void CHmsLightMapComputation::BuildCompactForm()
 {
     if (m_TargetImages.size() != 3) return;

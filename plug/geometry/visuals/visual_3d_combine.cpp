@@ -73,7 +73,7 @@ std::vector<u32> JoinJoints(CJoints& all, const CJoints& added)
 }
 
 // Returns whether one skin can serve all `visuals`. They must have the same number of influences for each vertex, and
-// together no more joints than a byte can name.
+// together no more joints than a byte can name. Those with a skin must not have vertex streams.
 bool CanShareSkin(std::span<CPlugVisual3D* const> visuals)
 {
     const auto formatOf = [](CPlugVisual3D& visual) { return visual.GetSkin() ? visual.GetFlags().SkinFormat : 0; };
@@ -161,8 +161,8 @@ bool CPlugVisual3D::MergeVisuals(std::span<const SPlugVisualMergeEntry> entries)
     return true;
 }
 
-// The combined visual has normals and colours if any entry has them, but tangents and texture layers only if every
-// entry has them. If the vertices are in streams, it has the format of the first entry.
+// The combined visual has normals and colors if any entry has them, but tangents and texture layers only if every entry
+// has them. If the first entry has vertex streams, its format decides instead.
 void CPlugVisual3D::SetMergedFormat(std::span<const SPlugVisualMergeEntry> entries, u32 vertexCount)
 {
     const CPlugVisual3D& first = *entries[0].Visual;

@@ -123,7 +123,7 @@ GmBoxAligned AddGroups(std::span<const SGroup> groups, CFastBuffer<GmBoxTreeNode
     return box;
 }
 
-// Searches the nearest boxes first, and none that begins behind the nearest hit.
+// Looks into nearer boxes first, and into none that begins behind the nearest hit.
 void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, CNearestHit& nearest)
 {
     const GmBoxTree& tree = triangles.Groups;

@@ -2,7 +2,8 @@
 
 #include "plug/geometry/visuals/visual_3d.h"
 
-// A flat grid of points around the origin, row after row from +z to -z, each row along x.
+// A grid of points around the origin, row after row from +z to -z, each row along x. It is flat until its vertices are
+// moved.
 class CPlugVisualGrid : public CPlugVisual3D {
     MW_CLASS(CPlugVisualGrid, CPlugVisual3D)
 

@@ -123,7 +123,7 @@ void CPlugVisualIndexedTriangles::AddCylinder(const SRound& round, float length,
     AddRings(rings, round, [&](float share, float angle) { return textureAt(1 - share, angle); });
 }
 
-// Adds a flat arrow head that points along z. `half` is half of its size along each axis.
+// Adds an arrow head that points along z. `half` is half of its size along each axis.
 void CPlugVisualIndexedTriangles::AddDirectionMarker(const GmIso4& location, const GmVec3& half, const GmVec4& color)
 {
     const auto at = [&](float x, float y, float z) {

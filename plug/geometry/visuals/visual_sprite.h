@@ -3,8 +3,9 @@
 #include "plug/geometry/visuals/visual_3d.h"
 #include "plug/shading/sprite_param.h"
 
-// Pictures that always face the viewer, one vertex for each. The normal of a vertex is no direction here: it holds the
-// size, the number of the texture cell together with the rotation, and the ratio of width to height.
+// Pictures, one vertex for each. SpriteParam tells how they turn towards the viewer. The normal of a vertex is no
+// direction here: it holds the size, the number of the texture cell together with the rotation, and the ratio of width
+// to height.
 class CPlugVisualSprite : public CPlugVisual3D {
     MW_CLASS(CPlugVisualSprite, CPlugVisual3D)
 

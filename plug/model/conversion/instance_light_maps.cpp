@@ -32,8 +32,8 @@ struct SCorners {
     std::array<GmVec2*, 3> Uvs;
 };
 
-// Adds the corners of all polygons whose material has the wanted sampler, with the texture coordinates that the sampler
-// uses.
+// Adds the first three corners of each polygon whose material has the wanted sampler, with the texture coordinates that
+// the sampler uses.
 void AddSampledCorners(CPlugModelMesh& mesh, FSampler getSampler, std::vector<SCorners>& found)
 {
     const u32 layerCount = mesh.PolyFormat.UvLayerCount();

@@ -8,7 +8,7 @@
 CMwNodRef<CPlugModelTree> CopyModelTreeNodeProperties(const CPlugModelTree& node);
 
 // Returns a copy of `tree` that the conversion can change. It shares the meshes of the source. Models among the
-// generators are replaced by copies of their trees, each with its own meshes and an InstanceIndex.
+// generators are replaced by copies of their trees, each with its own LodMeshes and an InstanceIndex.
 CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree);
 
 // Does the same for the tree of a model. With IsModelUsedUp, the model's own tree loses its meshes, because the

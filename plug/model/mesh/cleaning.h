@@ -6,8 +6,8 @@
 class CPlugModelMesh;
 
 // Removes what shows nothing: unused materials and vertices, and polygons without area. Joins vertices that lie
-// together. The tolerances are lengths in the whole model: `enlargement` tells how many times larger the mesh is there
-// than in its own space.
+// together. The tolerances for positions and areas are measured in the whole model: `enlargement` tells how many times
+// larger the mesh is there than in its own space.
 void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
 
 // Returns how many times larger things become in a location, or 1 if they become smaller.

@@ -35,7 +35,7 @@ struct SDecalSprite {
 };
 std::optional<SDecalSprite> FindDecalSpriteBitmap(const CPlugDecalModel& model, CMwId treeId);
 
-// A decal in the packed form in which a renderer takes it.
+// A decal that is no flat picture, in a packed form. BuildDecalSprites makes sprites of these items.
 struct SDecalDrawItem {
     CPlugDecalModel* Model;
     float Size, Aspect; // Aspect is negative if S3dDecal::IsFlagged is set

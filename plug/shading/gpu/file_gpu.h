@@ -13,7 +13,7 @@ struct SGpuDefine {
 
 // The text of a vertex or pixel program. One file gives many programs: the text names the defines that it reacts to,
 // and each load sets them by its parameters. Defines that begin with "DKvz" belong to the engine. Defines that begin
-// with "DTwk" select variants of the text: by quality, without a sampler, or with a number.
+// with "DTwk" select variants of the text, such as one for a lower quality or without a sampler.
 class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileGPU, CPlugFileText)
 
