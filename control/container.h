@@ -50,7 +50,7 @@ class CControlContainer : public CControlBase {
     bool GetDescendantRelativeLocation(GmIso4* location, CControlBase& descendant);
     virtual void OnChildLocationChanged(CControlBase&) {} // call it after moving a child with SetLocation
 
-    // Layout. It runs at the end of a frame, only for containers in which something has changed.
+    // Layout. It runs late in each frame, only for containers in which something has changed.
     void MarkLayoutDirty();
     virtual void UpdateDirtyLayout();
     virtual void UpdateChildren();

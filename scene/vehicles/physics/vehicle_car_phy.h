@@ -75,7 +75,7 @@ struct SCarPhyState {
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
     float CurSteer = 0; // -1 to 1
-    s64 StartTime = -1; // the time from which the turbo roulette turns, which the code of titles may set
+    s64 StartTime = -1; // in ms; the turbo roulette turns from this time on, which the code of titles may set
     bool HadContactThisStep = false, BodyContact = false, SideContact = false;
     bool IsInWater = false;
     bool NoEngine = false;
