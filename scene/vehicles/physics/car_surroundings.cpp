@@ -1,6 +1,6 @@
 #include "scene/vehicles/physics/car_step.h"
 
-// Turbo pads, water and air, for the cars of all models.
+// Turbo pads, water and air, as several gameplay models share them.
 
 const SCarPhyWheel* CSceneVehicleCarPhy::FindWheelOnSurface(ESurfaceId surface) const
 {

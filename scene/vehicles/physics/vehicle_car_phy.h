@@ -67,7 +67,8 @@ struct SCarGround {
 struct SCarPhyState {
     enum ERpmMode : u32 { kTakeOff, kTakeOffFinished, kDeclutched, kDriving, kTakeOffRear, kBurnoutRpm };
 
-    // Moves the times along when the clock changes, so that the time since each of them stays the same.
+    // Moves the times along when the clock changes, so that the time since each of them stays the same. StartTime stays
+    // as it is.
     void MoveTimes(s64 ns);
 
     s64 StepEnd = -1; // in nanoseconds
