@@ -30,7 +30,8 @@ class CControlBase : public CSceneToy {
     void OnCreate() override;
     void OnArchiveRead() override;
 
-    // Appearance. Call Draw after a change of what the control shows. Containers lay out their children once a frame.
+    // Appearance. Call Draw after a change of what the control shows. Containers lay out their children later in the
+    // frame.
     virtual void Draw();
     virtual void Clean();
     CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into this tree; effects show moving copies of it
@@ -81,7 +82,7 @@ class CControlBase : public CSceneToy {
     bool BindMember(CMwNod* owner, std::string_view path);
     virtual bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path);
     virtual bool AcceptsMemberBinding() const { return false; } // whether this class of controls can show MemberPath
-    virtual void UpdateFromBoundValue() {} // called in each frame, unless the control is hidden or has the focus
+    virtual void UpdateFromBoundValue() {} // with IsStackNeeded, called in each frame while shown without the focus
     CMwNod* GetOwner() const { return m_Owner.Nod(); }
     const SMwMemberPath& GetMemberPath() const { return MemberPath; }
     const CFastString& GetStackText() const { return StackText; }

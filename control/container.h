@@ -42,7 +42,7 @@ class CControlContainer : public CControlBase {
     // Creates a control, but does not add it. Null if the type is unknown and nothing fits the member.
     CMwNodRef<CControlBase> CreateChild(const SNewControl& values);
     CMwNodRef<CControlBase> CreateControlByTypeName(std::string_view typeName);
-    virtual CMwNodRef<CControlBase> CreateControlOfClass(u32 classId); // derived classes may create other controls
+    virtual CMwNodRef<CControlBase> CreateControlOfClass(u32 classId); // for containers with kinds of their own
 
     // The location of a child within the container. `box` is the child's box, if the caller knows it.
     virtual GmIso4 ComputeChildRelativeLocation(u32 /*index*/, const GmBoxAligned* /*box*/ = nullptr) { return {}; }
@@ -50,7 +50,7 @@ class CControlContainer : public CControlBase {
     bool GetDescendantRelativeLocation(GmIso4* location, CControlBase& descendant);
     virtual void OnChildLocationChanged(CControlBase&) {} // call it after moving a child with SetLocation
 
-    // Layout. It runs at the end of a frame, only for containers in which something has changed.
+    // Layout. It runs late in each frame, only for containers in which something has changed.
     void MarkLayoutDirty();
     virtual void UpdateDirtyLayout();
     virtual void UpdateChildren();

@@ -5,8 +5,7 @@
 
 class CControlTextEdition;
 
-// Shows the value of a member as a text. While it has the focus the user edits a copy, which is written back at the end
-// when it has changed.
+// Shows the value of a member as a text. The user edits a copy, which can be written back at the end.
 class CControlEntry : public CControlText {
     MW_CLASS(CControlEntry, CControlText)
 

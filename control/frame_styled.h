@@ -4,8 +4,8 @@
 
 class CControlUrlLinks;
 
-// A frame with a style sheet. If the frame is the root, all controls in it take their styles from this sheet. Links in
-// their texts work only if one of the controls is a CControlUrlLinks.
+// A frame with a style sheet. If the frame is the root, the controls in it look for their styles in this sheet. Links
+// in their texts work only if one of the controls is a CControlUrlLinks.
 class CControlFrameStyled : public CControlFrame {
     MW_CLASS(CControlFrameStyled, CControlFrame)
 

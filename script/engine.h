@@ -12,14 +12,15 @@ public:
     static CScriptEngine* Get(); // the engine of the program; null if it has none
 
     CScript* CompileScript(std::string_view text, SScriptCompilationParams params, SScriptCompilationLog* log);
-    // Lists the text itself and all texts that it extends or includes. A text without a file is called "Main".
+    // Lists the text itself and all texts that it extends or includes. The text itself is called "Main" if it has no
+    // file.
     std::vector<SScriptDependency> GetScriptDependencies(std::string_view text, CSystemFid* file,
                                                          SScriptCompilationParams params) const;
     // Also destroys the contexts of the script; returns -1 if there is no such script.
     int DestroyScript(CScript* script);
 
     CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);
-    // Returns null if no function of that name takes these values.
+    // Returns null if no function of that name takes these values. Functions that the script includes do not count.
     CScriptExecutionContext* CreateContextForFunction(CScript& script, std::string_view function,
                                                       std::vector<CScriptSetting::SValue> startValues,
                                                       CMwNod* thisObject);
@@ -52,7 +53,7 @@ public:
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    // Returns the last words of the newest 100 contexts that are gone.
+    // Returns the last words that were kept since the last call, but not more than the newest 100.
     std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); }
 
 private:

@@ -37,7 +37,8 @@ public:
     CFastStringInt Name; // for debugging
 
     // Limits for the processor time of a script, because not all that the program does for it counts as work. A script
-    // begins with s_MostTime. Each run adds s_TimeOfRun to what is left, up to s_MostTime.
+    // begins with s_MostTime. Each run adds s_TimeOfRun to what is left, up to s_MostTime. Scripts without a limit of
+    // instructions have none of time either.
     static inline s64 s_MostTime = 2'000'000'000, s_TimeOfRun = 100'000'000; // ns
 
 private:

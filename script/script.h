@@ -63,7 +63,7 @@ public:
     CScriptSettings Settings;
     std::vector<SScriptTrait> Traits;
     struct SListLoop {
-        // The first operation of the loop, and the last one, which checks that the list has kept its length.
+        // The first operation of the loop, and the one at its end that checks that the list has kept its length.
         u32 Begin, End;
     };
     std::vector<SListLoop> ListLoops;
@@ -74,6 +74,6 @@ public:
 std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
                                        SScriptCompilationLog* log);
 // Lists the text itself, the texts that it extends, then those that they include, each followed by its own includes.
-// What is not found or cannot be used is left out.
+// Texts that are not found are left out, and so are included ones with errors.
 std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSystemFid* file,
                                                       const SScriptCompilationParams& params);

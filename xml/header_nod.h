@@ -19,7 +19,7 @@ private:
     CMwNodLink<CSystemFid> m_Fid;
 };
 
-// "Model" and "import" stand for the file that their text names.
+// For "Model" and "import", tools can choose the file that their text names.
 class CHdrElement : public CXmlElement {
     MW_CLASS(CHdrElement, CXmlElement)
 

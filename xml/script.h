@@ -51,7 +51,7 @@ private:
     CScriptMemoryShare m_Memory;
 };
 
-// Gives the scripts of a page the XML documents that they read.
+// Gives scripts the XML documents that they read.
 class CXmlScriptManager : public CMwNod {
     MW_CLASS(CXmlScriptManager, CMwNod)
 

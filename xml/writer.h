@@ -4,7 +4,8 @@
 
 void XmlAppendEscaped(CFastString& xml, std::string_view text);
 
-// Writes XML to the end of a text, element by element. Elements that are not inline stand on lines of their own.
+// Writes XML to the end of a text, element by element. The tags of elements that are not inline stand on lines of their
+// own.
 class XmlWriter {
 public:
     enum EMode { Block, Inline };

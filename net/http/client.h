@@ -82,5 +82,6 @@ struct SHttpUrl {
 SHttpUrl ParseHttpUrl(std::string_view url);
 
 bool NetHttpAttemptConnect();
-// Returns whether the server of `url` can be reached. Looks up its name, then waits up to 5 s for a connection.
+// Returns whether the server of `url` can be reached; with a proxy, always true. Looks up its name, then waits up to 5
+// s for a connection.
 bool NetHttpCheckConnection(const CFastString& url, u32* error);

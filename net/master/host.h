@@ -4,7 +4,7 @@
 
 class TiXmlElement;
 
-// A game server as the master server lists it.
+// A host of games, such as a server that the master server lists.
 class CNetMasterHost : public CMwNod {
     MW_CLASS(CNetMasterHost, CMwNod)
 

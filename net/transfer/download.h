@@ -9,7 +9,7 @@
 #include <unordered_set>
 
 // The download of a shared file. It comes from one player or one web address at a time, into a temporary file, which
-// moves to its place when the checksum is right.
+// moves to its place once it has been checked.
 class CNetFileTransferDownload : public CNetFileTransferNod {
     MW_CLASS(CNetFileTransferDownload, CNetFileTransferNod)
 

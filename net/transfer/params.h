@@ -2,7 +2,7 @@
 
 #include "platform/types.h"
 
-// How file transfers between players behave. The game takes these values over from its server.
+// How file transfers between players behave. Titles and the master server can change these values.
 struct SNetFileTransferParams {
     // Switches for everybody. The relay is the session itself, which can pass messages on.
     bool DownloadSwitch = true, UploadSwitch = true, LocatorSwitch = true, RelayEnabled = true;

@@ -6,7 +6,7 @@
 
 class CNetFileTransfer;
 
-// A file on its way from or to another player.
+// A file that is being fetched, or sent to another player.
 class CNetFileTransferNod : public CMwNod {
     MW_CLASS(CNetFileTransferNod, CMwNod)
 

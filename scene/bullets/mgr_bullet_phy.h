@@ -61,8 +61,8 @@ struct SSceneAim {
     float NearMissDistance = 0;
 };
 
-// The guns and bullets of a scene. The manager does not fire, move or end bullets by itself: the code that uses it
-// does.
+// The guns and bullets of a scene. The manager does not fire, move or end bullets by itself: the code that uses it must
+// do that.
 class CSceneMgrBulletPhy : public CMwNod {
     MW_CLASS(CSceneMgrBulletPhy, CMwNod)
 

@@ -47,7 +47,7 @@ struct SSceneOwnerOffset {
 };
 
 // Shows the shots of a frame and plays their sounds. A bullet has its trail and its sound for as long as it is in
-// Bullets.
+// Bullets and has not ended.
 class CSceneMgrBulletVis : public CSceneManager {
     MW_CLASS(CSceneMgrBulletVis, CSceneManager)
 

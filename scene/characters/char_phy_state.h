@@ -77,7 +77,7 @@ struct SCharPhyState {
     u32 StateFlags = 0;
 };
 
-// The input and the state of a character, as players send them to each other. Recordings contain them too.
+// The input and the state of a character, as recordings contain them.
 struct SCharPhyNetState {
     static constexpr u32 kVersion = 4;
 

@@ -3,8 +3,7 @@
 #include "core/buffer.h"
 #include "scene/characters/char_phy_state.h"
 
-// Computes how characters fly. All of it works in steps of a given length and in 32-bit floats, so that servers and
-// players get the same jumps.
+// Computes how characters fly, in steps of a given length and in 32-bit floats.
 
 struct SWishMove {
     GmVec3 Direction;

@@ -26,7 +26,7 @@ struct SPlugDecal2d {
     GmIso4 Location;
 };
 
-// The decals of one owner: a map, an editor. Those of a higher priority are drawn later, and so on top.
+// The decals of one owner, such as a map or an editor. A manager sorts its layers by `Priority`.
 struct SDecalLayer {
     // Two groups, so that frequent changes of dynamic decals do not rebuild all decals of the map.
     enum EGroup : u32 { Static, Dynamic, kGroupCount };

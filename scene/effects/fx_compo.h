@@ -32,7 +32,8 @@ struct SFxPass {
     SPlugBlend Blend = kBlendOpaque;
 };
 
-// An effect that draws in several passes, by way of bitmaps of its own. These are made when it is first active.
+// An effect that draws in several passes, by way of bitmaps of its own. These are made when it is first active, or
+// earlier if WantPreLoad is set.
 class CSceneFxCompo : public CSceneFx {
     MW_CLASS(CSceneFxCompo, CSceneFx)
 

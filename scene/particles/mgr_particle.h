@@ -22,8 +22,8 @@ struct SSceneParticleImpact {
     SSceneSoundShot Sound{ .Sound = nullptr, .Location = {} };
 };
 
-// All particles of a scene. The code that emits some acquires the groups of the model, creates an emitter, and writes
-// the emitter's state in each frame.
+// All particles of a scene. Code that emits particles for some time acquires the groups of their model, creates an
+// emitter, and writes the emitter's state in each frame.
 class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     MW_CLASS(CSceneMgrParticle, CSceneManager)
 
@@ -63,8 +63,8 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void RemoveImpactModels(const CPlugParticleMaterialImpactModel& set);
     void SpawnMaterialImpact(const CPlugParticleMaterialImpactModel& set, u32 time, const SSceneParticleImpact& impact);
 
-    // Flat decals, which the game keeps for its map. A new decal replaces those that it covers, or is left out if it
-    // would lie in the middle of a larger one.
+    // Flat decals, which the game keeps for its map. A new decal can take the place of old ones below it. It is left
+    // out if it would lie in the middle of a larger one.
     void SetDecals2d(CHmsMgrVisDynaDecal2d* decals);
     void AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId group, float opacity);
 

@@ -4,7 +4,7 @@
 #include "hms/view/camera.h"
 #include "scene/pocs/poc.h"
 
-// A point of view that a viewport draws. It carries an ear, and shows 2D scenes over its picture.
+// A point of view that a viewport draws. It can carry an ear, and show 2D scenes over its picture.
 class CSceneCamera : public CScenePoc {
     MW_CLASS(CSceneCamera, CScenePoc)
 

@@ -43,7 +43,7 @@ void CSceneLight::SetRadius(float radius)
     if (auto* const ball = NodAs<GxLightBall>(GetGxLight())) ball->SetRadius(radius);
 }
 
-// A light can be in several sectors. Its own place is in the one to which it was added first.
+// A light can be in several sectors. GetSector returns one of them.
 void CSceneLight::AddToSector(CSceneSector& sector, const GmIso4& location)
 {
     sector.GetZone()->AddCorpusLight(GetHmsLight(), location);

@@ -5,7 +5,7 @@
 #include "scene/objects/object.h"
 
 // An object whose place is that of a point of view in the scene graph: a camera, a light, an ear or a sound. It is
-// switched off while it is in no scene, and remembers that it was on.
+// switched off when it leaves its scene. If it was on, the next scene switches it on again.
 class CScenePoc : public CSceneObject {
     MW_CLASS(CScenePoc, CSceneObject)
 

@@ -21,7 +21,7 @@ struct SSceneSoundShot {
     std::shared_ptr<const GmIso4> Anchor = {}; // a place that the sound follows, for as long as its owner keeps it
 };
 
-// The sounds that a scene's objects make. Sources that have finished are used again.
+// The sounds that a scene's objects make. Sources of single shots are used again when they have finished.
 class CSceneSoundManager : public CSceneManager {
     MW_CLASS(CSceneSoundManager, CSceneManager)
 

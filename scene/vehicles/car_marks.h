@@ -6,7 +6,7 @@
 
 // The marks that tyres leave on the ground: their kinds, and those that a map keeps.
 
-// When a wheel leaves marks of this kind, and how they look. Forces are those on the wheel, across and along.
+// When wheels leave marks of this kind, and how these look. Only kept for files and tools.
 class CSceneVehicleCarMarksModelSub : public CMwNod {
     MW_CLASS(CSceneVehicleCarMarksModelSub, CMwNod)
 
@@ -42,7 +42,7 @@ class CSceneVehicleCarMarksSamples : public CMwNod {
 
     CFastString Name;
     bool Disabled = false;
-    CFastBuffer<u32> Stops; // samples after which a new strip begins
+    CFastBuffer<u32> Stops;
     std::vector<SSample> Samples;
 
 private:

@@ -2,8 +2,8 @@
 
 #include "scene/vehicles/visuals/vehicle_vis.h"
 
-// Anything that is driven through a scene. `PhyModel` tells how it is simulated, and an SVehicleVis of the scene shows
-// it.
+// Base of all vehicles but the sailing boats. `PhyModel` tells how a vehicle is simulated. Cars are shown by an
+// SVehicleVis of the scene.
 class CSceneVehicle : public CSceneMobil {
     MW_CLASS(CSceneVehicle, CSceneMobil)
 
@@ -19,10 +19,10 @@ class CSceneVehicle : public CSceneMobil {
     bool HasMovedSinceState() const override { return m_Vis && m_Vis->HasMovedSinceSample(); }
 
     void GetBBox(GmBoxAligned* box) const override { *box = PhyModel ? PhyModel->BBox : GmBoxAligned(); }
-    bool GetIsVisible() const override { return false; } // an SVehicleVis shows the vehicle, not the mobil itself
+    bool GetIsVisible() const override { return false; } // the mobil itself shows nothing; an SVehicleVis shows a car
     void SetIsVisible(bool) override {}
 
-    SVehicleVis* GetVis() const { return m_Vis; }          // null outside a scene, and in one that shows no vehicles
+    SVehicleVis* GetVis() const { return m_Vis; }          // null for all but cars, and for a car that no scene shows
     static SVehicleVis* FindVis(const CSceneMobil* mobil); // null also for a mobil that is no vehicle
     const SVehicleInputs& GetInputs() const { return m_Inputs; }
 

@@ -112,7 +112,7 @@ float CSceneVehicleCar::GetFrontSpeedKmh() const
     return m_Vis ? SpeedToKmh(m_Vis->CurState.FrontSpeed) : 0;
 }
 
-// Returns 0 below 2 km/h, so that players see no speed while the car rolls to a halt.
+// Returns 0 below 2 km/h, and so also for a car that drives backwards.
 float CSceneVehicleCar::GetShownSpeed() const
 {
     const float speed = GetFrontSpeedKmh();

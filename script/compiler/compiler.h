@@ -7,8 +7,8 @@
 #include <set>
 #include <unordered_map>
 
-// Checks a parsed text and writes its program. After an error it goes on, so that the log tells everything at once; the
-// program is of no use then.
+// Checks a parsed text and writes its program. After most errors it goes on, so that the log can tell several at once;
+// the program is of no use then.
 class CScriptCompiler {
 public:
     CScriptCompiler(CScript& script, SScriptCompilationLog& log) : m_Script(script), m_Log(&log) {}

@@ -165,7 +165,7 @@ void CountScriptWork(u64 amount)
     if (s_Running) s_Running->Work(amount);
 }
 
-// One run of a context, whose processor time is limited.
+// One run of a context, whose processor time is measured.
 class CScriptExecutionContext::CTimed {
 public:
     explicit CTimed(CScriptExecutionContext& context)

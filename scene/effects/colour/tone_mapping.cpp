@@ -71,7 +71,7 @@ static constexpr SFxPass kPasses[] = {
 
 static constexpr GmVec4 kLumiVectAndEpsilon{ 0.27f, 0.67f, 0.06f, 0.0001f };
 static constexpr GmVec4 kUnadapted{ 1, 1, 1, 1 };
-// The logarithm of the brightness is stored in 8 bits, which cover the range from -8 to 6.
+// Without HDR, the logarithm of the brightness is stored in 8 bits, which cover the range from -8 to 6.
 static constexpr float kLogScale = 14, kLogOffset = -8;
 
 float GetFxAdaptation(float halfLife, float seconds, bool isNextFrame)

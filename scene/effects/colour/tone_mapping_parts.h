@@ -2,8 +2,8 @@
 
 #include "platform/types.h"
 
-// The bitmaps and shaders of tone mapping by their numbers. Those after the empty lines exist only while an operator
-// needs them.
+// The bitmaps and shaders of tone mapping by their numbers. Those after the empty lines exist only with an operator
+// other than Curve, or while histograms are shown.
 namespace ToneMapping {
 
 enum EBitmap : u32 {

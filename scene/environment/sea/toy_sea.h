@@ -26,7 +26,8 @@ class CSceneToySea : public CSceneToy {
     // Takes two settings: the number of grid points, for seas that are loaded from now on, and the number of threads,
     // for workers that are made from now on.
     static void ApplyConfig(const CSystemConfig& config);
-    // Returns the newest sea of a scene, or of `zone` if it is given. Returns null if there is none.
+    // Returns the last sea in the scene's list of mobils, or the last one in `zone` if it is given. Returns null if
+    // there is none.
     static CSceneToySea* FindIn(const CScene& scene, const CHmsZone* zone = nullptr);
 
     // Set the time at which the swells are sampled. After a series of samples it must be cleared, with `isSet` false.

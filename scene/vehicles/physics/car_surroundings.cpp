@@ -1,6 +1,6 @@
 #include "scene/vehicles/physics/car_step.h"
 
-// Turbo pads, water and air, for the cars of all models.
+// Turbo pads, water and air, as several gameplay models share them.
 
 const SCarPhyWheel* CSceneVehicleCarPhy::FindWheelOnSurface(ESurfaceId surface) const
 {
@@ -44,7 +44,7 @@ void CSceneVehicleCarPhy::TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kin
     }
     TurboKind = kind;
     const CPlugVehicleCarPhyTuning& tuning = *Tuning;
-    const float strength = wheel.SurfaceAxis.y; // full strength on a flat pad
+    const float strength = wheel.SurfaceAxis.y; // full strength while the car stands flat on the pad
     const bool isRed = kind == ECarTurbo::Red;
     TurboAccel = (isRed ? tuning.TurboRedAccelCoef : tuning.TurboYellowAccelCoef) * strength;
     TurboAccelEnd = timeMs + (isRed ? tuning.TurboRedAccelCoefDuration : tuning.TurboYellowAccelCoefDuration);

@@ -3,7 +3,7 @@
 #include "scene/vehicles/physics/car_step.h"
 
 // What the gameplay models before "07" share: how a step begins and ends, and the forces in it. Speeds are in metres a
-// second, times in milliseconds.
+// second.
 class CClassicCarStep : protected SCarPhyStep {
 public:
     explicit CClassicCarStep(const SCarPhyStep& step)

@@ -67,7 +67,8 @@ struct SCarGround {
 struct SCarPhyState {
     enum ERpmMode : u32 { kTakeOff, kTakeOffFinished, kDeclutched, kDriving, kTakeOffRear, kBurnoutRpm };
 
-    // Moves the times along when the clock changes, so that the time since each of them stays the same.
+    // Moves the times along when the clock changes, so that the time since each of them stays the same. StartTime stays
+    // as it is.
     void MoveTimes(s64 ns);
 
     s64 StepEnd = -1; // in nanoseconds
@@ -75,7 +76,7 @@ struct SCarPhyState {
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
     float CurSteer = 0; // -1 to 1
-    s64 StartTime = -1; // the time from which the turbo roulette turns, which the code of titles may set
+    s64 StartTime = -1; // in ms; the turbo roulette turns from this time on, which the code of titles may set
     bool HadContactThisStep = false, BodyContact = false, SideContact = false;
     bool IsInWater = false;
     bool NoEngine = false;

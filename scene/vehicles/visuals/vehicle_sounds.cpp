@@ -68,7 +68,7 @@ void CVehicleSounds::Reset()
     m_IsRoaring = m_WasBraking = false;
 }
 
-// Plays the horn, unless it is long or in stereo, because such a horn would annoy everybody.
+// Plays the horn, unless its sound is longer than 10 seconds or in stereo.
 void CVehicleSounds::PlayHorn()
 {
     constexpr float kLongest = 10;

@@ -111,7 +111,7 @@ private:
     void QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after);
     void RunEvents(u32 now);
     void BreakPane(u32 pane, u32 now);
-    // Whether the vehicle ignores what recordings tell, because it is not visible.
+    // Whether the vehicle ignores the horn and the impacts of its recording, because it is not visible.
     bool IsDeaf() const { return Sampler && !Display.IsVisible; }
     void AppearAt(const GmIso4& location);
     void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);
