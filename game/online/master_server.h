@@ -159,7 +159,7 @@ class CGameMasterServer : public CNetMasterServer {
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;
-    CFastString UpdaterList; // XML: files that are newer than those of this program
+    CFastString UpdaterList; // XML, for CGameUpdaterList: all files of the game
 
     // Account pages
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;
