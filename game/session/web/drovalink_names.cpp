@@ -81,7 +81,7 @@ static CFastStringInt ShowCostDetails(const CGameDrovaNetResource& resource)
     return lines;
 }
 
-// Asks the player to pay. Declines the request on a server, and if there is no account.
+// Asks the player to pay. Declines the request if the player does not, on a server, and if there is no account.
 static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* request,
                                  CMwNodRef<CGameDrovaNetResource> resource)
 {
