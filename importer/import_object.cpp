@@ -183,7 +183,7 @@ STextureConversion GetConversion(ETextureKind kind)
     }
 }
 
-// Converts a texture if the artist provides it. The item does without the others.
+// Converts a texture if the artist provides it. If not, the item keeps the one of an earlier import, if there is any.
 void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind)
 {
     CSystemFids* const sources = m_Work->GetFolderByPath(folder);

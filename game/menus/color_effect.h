@@ -5,7 +5,8 @@
 
 class CFuncFullColorGradient;
 
-// Sweeps beams of colour across the letters of a text, while the colour of each beam runs through a gradient.
+// Colours the letters of a text by beams. The beams can sweep across the text, and their colours can run through
+// gradients.
 class CGameMenuColorEffect : public CControlEffect {
     MW_CLASS(CGameMenuColorEffect, CControlEffect)
 

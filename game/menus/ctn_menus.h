@@ -37,7 +37,7 @@ class CGameCtnMenus : public CMwNod {
     CMwNodRef<CGameMenu> Menus, Dialogs, SystemDialogs; // pages; dialogs over them; dialogs over all that
 
     // Runs pages until there is something for the application to do, and returns that as a result. Each call begins
-    // with `CurrentPage`, if that page can be shown again.
+    // with `CurrentPage`, if that page can be shown again and nothing else is asked for.
     virtual CMwRoutineOf<EMenuResult> DoMenus() { return {}; }
     // Leaves the present page or the open editor, because a link or another request leads elsewhere. Returns false if
     // that is not possible now.

@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "game/menus/ctn_menus.h"
 
-// What the menus need from the application of the platform. Without a platform, there are no titles and no network.
+// What the menus need from the application of the platform.
 class SGameMenusPlatform {
 public:
     // Returns null if there is no such title, or if the program was started for another one.

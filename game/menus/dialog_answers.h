@@ -32,9 +32,9 @@ CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGame
                                           u32 timeLimitMs = kNoTimeLimit);
 
 CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
-// Asks before something costs money, uses up a limited change, is published, writes to other players or deletes for
-// good. The button "No" has the focus at first, so that a player who is typing just then agrees to nothing. On a server
-// the answer is "No", because nobody sits there.
+// Asks before something that is hard to undo, costs money or reaches other people. The button "No" has the focus at
+// first, so that a player who is typing just then agrees to nothing. On a server the answer is "No", because nobody
+// sits there.
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
 void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question); // does not wait for the answer
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");

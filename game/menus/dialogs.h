@@ -16,7 +16,7 @@ protected:
     ~SGameMenuContext() = default;
 };
 
-enum class EDialogAnswer : u32 { None, Yes, No }; // Yes is any button that goes on, No also stands for a closed dialog
+enum class EDialogAnswer : u32 { None, Yes, No }; // No also stands for a dialog that was closed
 
 // Messages, questions and file dialogs in the frames of a menu, one at a time. The functions do not wait. Each returns
 // the answer to its own dialog, which stays None until the user answers, or the dialog is closed or replaced. A

@@ -3,7 +3,8 @@
 #include "game/menus/drovalink3d_style.h"
 #include "hms/view/camera.h"
 
-// The 3D scene in which the pages of the menus stand as boards.
+// Describes the 3D scene of the platform's menus: where its pages stand, and which parts of them are boards of their
+// own.
 class CGameDudavuvud3uVozuv : public CGameXmlNod {
     MW_CLASS(CGameDudavuvud3uVozuv, CGameXmlNod)
 

@@ -5,8 +5,8 @@
 
 struct SInputValue;
 
-// The screen that is shown during a long load, while no frames run. It draws itself: first a bar that follows the bytes
-// read, then a blinking label that asks for a key.
+// The screen that is shown during a long load, while no frames run. Until the load has ended, it draws itself, with a
+// bar that follows the bytes read. Afterwards a label blinks that asks for a key.
 class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     MW_CLASS(CGameLoadProgress, CMwNod)
 

@@ -30,7 +30,7 @@ class CGameMenu : public CMwNod {
     u32 SetMainFrame(CGameMenuFrame* frame);
     CGameMenuFrame* GetMainFrame() const { return MainFrame; }
 
-    // CGameMenuFrame::SetIsVisible calls these. Other code shows and hides frames with that function.
+    // CGameMenuFrame::SetIsVisible calls PushFrame and PopFrame. Other code shows and hides frames with that function.
     void PushFrame(CGameMenuFrame& frame);
     void PopFrame(CGameMenuFrame& frame); // does nothing unless `frame` is the current one
     void CloseFrames();                   // called when the menu is taken down

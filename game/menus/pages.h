@@ -4,8 +4,8 @@
 
 enum ELocalGame : u32;
 
-// The pages that can be shown again after a game. Scripts of pages from the web know them by these numbers:
-// game/drovalink/script_handler_sphere.cpp
+// The pages that `CGameCtnMenus::CurrentPage` names. Most of them can be shown again after a game. Scripts of pages
+// from the web know them by these numbers: game/drovalink/script_handler_sphere.cpp
 enum class EMenuPage : u32 {
     Main = 1,
     HotSeat = 4,

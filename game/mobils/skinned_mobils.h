@@ -5,8 +5,8 @@
 #include "game/scene/vis_model_cache.h"
 
 // Creates the vehicles and characters that ghosts, players, menus and editors show, and dresses them in those of their
-// skins that are on this machine. For players and ghosts, missing skins are requested, and put on when they have
-// arrived.
+// skins that are on this machine. For players and ghosts, missing skins are requested. A mobil puts them on when they
+// have arrived, unless it drives.
 class CGameSkinnedMobils {
 public:
     // Other vehicles take from `defaultVehicle`, if there is one, what their files leave out, and how previews look at
@@ -18,8 +18,8 @@ public:
     // map.
     CMwNodRef<CGameCtnObjectInfo> GetVehicleObjectInfo(const SGameCtnIdentifier& model) const;
 
-    // Creates a vehicle for `scene`, but does not add it there. Returns null without a model. The user's settings
-    // decide how detailed it is.
+    // Creates a vehicle or character for `scene`, but does not add it there. Returns null without a model.
+    // PrepareMobilSkinDesc decides how detailed it is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
     void UnregisterSkinnedMobil(CSceneMobil& mobil); // ends the skins of a mobil that stays; others need no call
     void ReapplySkinsToSkinnedMobils();              // called after contents have arrived

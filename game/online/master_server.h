@@ -68,7 +68,8 @@ class CGameMasterServer : public CNetMasterServer {
     CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // null: there is no such kind of list
     void ResetPools();
 
-    // These functions return requests that are ready to be sent. The answer is then in the request, or in this object.
+    // Most functions below return a request that is ready to be sent. The answer is then in the request, or in this
+    // object.
     using FRequest = CMwNodRef<CGameMasterServerRequest>;
     template <class T> using FRequestFor = CMwNodRef<CGameMasterServerRequestFor<T>>;
 
@@ -158,7 +159,7 @@ class CGameMasterServer : public CNetMasterServer {
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;
-    CFastString UpdaterList; // XML: files that are newer than those of this program
+    CFastString UpdaterList; // XML, for CGameUpdaterList: all files of the game
 
     // Account pages
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;

@@ -37,8 +37,8 @@ struct SOnlineProfile {
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
 };
 
-// What the player wants to change in the profile on the server. Nothing else is sent, because the player may have
-// changed it elsewhere since signing in here.
+// What the player wants to change in the account on the server. All else stays there as it is, because the player may
+// have changed it elsewhere since signing in here.
 struct SOnlineProfileChange {
     CFastStringInt NickName = {}; // empty: the nickname stays as it is
     std::optional<CFastString> EMail = {};

@@ -7,7 +7,7 @@ class CXmlFields;
 // How much of a server's record is to be sent again, from the least to the most.
 enum class EServerInfoUpdate : u8 { None, State, Settings, All };
 
-// A host of games: a server that the master server lists, or a player's own game.
+// A server or a player, as the master server lists them, or the game on this machine.
 class CGameNetServerInfo : public CNetMasterHost {
     MW_CLASS(CGameNetServerInfo, CNetMasterHost)
 

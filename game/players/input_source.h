@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
-// Moves the object of a player. On the player's machine it describes what the player does, in short records of one
-// length. On the other machines it repeats that by these records.
+// Moves the object of a player. On the player's machine it describes what the player does, in short records. On the
+// other machines it repeats that by these records.
 class CGameInputSource {
 public:
     virtual bool IsActive() const = 0; // the player is at this machine

@@ -25,8 +25,8 @@ class CGameNetPlayerInfo : public CMwNod {
     virtual void Reset(); // prepares the record for another session
     // Reading skips what a newer peer adds.
     virtual void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false);
-    // Returns the login in the record that comes next, for archives whose sender does not tell it. The archive stays
-    // where it is.
+    // Returns the login in the record that comes next, or an empty text if a record of this `level` has none. The
+    // archive stays where it is.
     static CFastString PeekNetFormLogin(CClassicArchive& archive, u32 level);
 
     void SetPlayerId(u8 id); // the record gives the id back when it is destroyed

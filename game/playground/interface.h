@@ -20,7 +20,7 @@ struct SGameUINotice;
 struct SGameUIValues;
 
 // What the player sees over a running game: messages, the pages of its mode, tables of scores and the chat. The screen
-// comes from a file of the game's resources. This object lasts as long as the playground has a map.
+// comes from a file of the game's resources. This object lasts from `SetContext` to `Clear` of its playground.
 class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground {
     MW_CLASS(CGamePlaygroundInterface, CMwNod)
 

@@ -24,7 +24,7 @@ struct SInputValue;
 enum class ESpectatorCameraType : u32;
 
 // One game from its start to its end: who plays, on which screens, and what keys do beside driving and walking. The
-// application gives it its scene and its frames; each kind of game derives its own, with its players.
+// application gives it its scene; each kind of game derives its own, with its players.
 //
 //   terminals.h    the screens of the players at this machine
 //   frames.h       the scene from frame to frame

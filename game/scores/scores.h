@@ -64,7 +64,7 @@ class CGameChallengeScores : public CMwNod {
     std::vector<SZone> Zones;
 };
 
-// All scores of a title that come from the master server.
+// The scores of a title that come from the master server: of zones, campaigns and maps.
 class CGameCampaignsScoresManager : public CMwNod {
     MW_CLASS(CGameCampaignsScoresManager, CMwNod)
 

@@ -9,8 +9,8 @@ class CGameNetwork;
 struct SNetServerConnection;
 
 // Which players of a server own which logins. All players can read all logins. On the Internet, players prove that a
-// login is theirs. Elsewhere, a login belongs to the address that has used it first. Everybody who comes from another
-// address, even the same player, needs another login.
+// login is theirs. Elsewhere, a login belongs to the address that has used it first. Until it becomes free (see
+// MayPlayBy), everybody who comes from another address, even the same player, needs another login.
 class CKnownLogins {
 public:
     explicit CKnownLogins(const CGameNetwork& session) : m_Session(session) {}

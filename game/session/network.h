@@ -139,7 +139,7 @@ class CGameNetwork : public CMwNod {
     virtual void ReadServerInfoKeepingLocal(CClassicArchive& archive, EServerInfoUpdate kind);
     virtual void StartRelay();
 
-    // Messages of players. Returns true if a message is used up, so that nobody else gets it.
+    // Messages about the game. Returns true if a message is used up, so that nobody else gets it.
     virtual bool OnGameFormReceived(CGameNetForm& form);
     // whether players may send this message to each other
     virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; }

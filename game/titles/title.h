@@ -11,7 +11,7 @@
 class CGameCtnCampaign;
 
 // A complete game: menus, maps, modes and music under one name. It has a file of its own, or is made from the
-// descriptor in a folder. What the descriptor leaves open is taken from the title that it is based on.
+// descriptor in a folder. Most of what the descriptor leaves open is taken from the title that it is based on.
 class CGameDrovaTitle : public CGameNod {
     MW_CLASS(CGameDrovaTitle, CGameNod)
 

@@ -6,8 +6,8 @@
 
 class CSystemFid;
 
-// What the author of a title wrote about it. Names of files and folders count from the title's folder, or from the
-// user's.
+// What the author of a title wrote about it. Names of files and folders count from the title's folder, or from folders
+// of the user and of the game.
 struct SDrovaTitleDesc {
     CMwId Id;
     CFastStringInt Name, Desc;

@@ -25,5 +25,5 @@ using CGameStations = CFastBuffer<CMwNodRef<CGameStation>>;
 // Sorts the stations by column and row. In that order, each takes the first place that is free. `fixed` keeps its
 // place.
 void PlaceStations(CGameStations& stations, CGameStation* fixed = nullptr);
-// Moves the station `moved`. Those that it lands on take the place that it has left.
+// Moves the station `moved`. Stations whose first cell it covers go the opposite way. Then all others close the gaps.
 void MoveStation(CGameStations& stations, CGameStation& moved, const SStationPlace& to);

@@ -6,7 +6,7 @@
 #include "plug/geometry/solid.h"
 #include "system/archive_nod.h"
 
-// Keeps the tree for this size and deletes the others, because the file has a tree for each size.
+// If the model has a tree for each size, keeps the one for `size` and deletes the others.
 static void KeepSize(CPlugSolid& solid, u32 size)
 {
     constexpr const char* kSizes[] = { "Station1x1", "Station2x2", "Station3x3" };

@@ -71,7 +71,7 @@ void CCampaignLists::MenuCampaigns_Show()
 }
 
 // Opens the campaign that was picked. If it is the player's own one, and the page has a choice of game modes, shows
-// that choice first.
+// that choice instead.
 void CCampaignLists::MenuSolo_OnItemSelected()
 {
     CGameControlGridCard* const grid = FindGrid(kSoloList);

@@ -4,8 +4,8 @@
 
 class CGameControlGridCard;
 
-// The maps of a campaign, in groups of rising difficulty. The first click on a map shows who is best there, the second
-// one plays it.
+// The maps of a campaign, in groups of rising difficulty. The first click on an unlocked map selects it, the second one
+// plays it.
 class CCampaignPage : public CGameMenusPart {
     MW_PART(CCampaignPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -41,7 +41,7 @@ private:
     void ShapeCards();
     void TurnPage(bool isForth);
     // Shows the present page. If `from` is 1 or -1, it slides there from that neighbour. If it is 0, it is there at
-    // once.
+    // once, unless it is still sliding.
     void PlacePage(s32 from);
     void Mark(CGameCtnChallengeInfo* map);
     void Play(CGameCtnChallengeInfo& map);

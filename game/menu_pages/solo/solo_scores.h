@@ -5,7 +5,7 @@
 #include "game/dialogs/player/zone_grid.h"
 
 // The rankings beside campaigns: the player's places by medals and by skill points, in zones and among friends, and the
-// achievements of other players.
+// achievements of a player who is picked there.
 class CSoloScores : public CGameMenusPart {
     MW_PART(CSoloScores, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

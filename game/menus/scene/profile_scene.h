@@ -5,7 +5,7 @@
 
 class CGameCtnObjectInfo;
 
-// Shows a vehicle from the front, for the profile and for the skin painter.
+// A scene in a page that shows a vehicle from the front.
 class CGameCtnMenuProfileScene : public CGameMenuScene {
 public:
     using CGameMenuScene::CGameMenuScene;

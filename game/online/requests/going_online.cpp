@@ -123,7 +123,7 @@ CGameMasterServer::FRequest CGameMasterServer::Connect(const CFastString& sessio
     return request;
 }
 
-// Signs in again from the first request on, because the master server may have lost the session and its key.
+// Signs in again with OpenSession and Connect, because the master server may have lost the session and its key.
 void CGameMasterServer::RenewKeys()
 {
     m_ConnectTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;

@@ -194,7 +194,7 @@ CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer
     return AskForChunks("GetTitlePlayerInfos", Title, pageValue);
 }
 
-// Returns the chunk as other archives hold it: a word 0, the size, the bytes.
+// Returns the chunk as the master server takes it: a word 0, the size, the bytes.
 static CFastString FrameOf(const CGamePlayerProfileChunk& chunk)
 {
     CFastString bytes(8, '\0');

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// What players show each other counts if the master server has signed it, unless it is on a list of banned content.
+// Asks for the lists of content whose signature no longer counts, and reads them.
 
 CGameMasterServer::FRequestFor<std::vector<SDownloadedData>> CGameMasterServer::GetBannedCryptedChecksumsList()
 {

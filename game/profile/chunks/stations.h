@@ -18,7 +18,7 @@ struct SGameStationDesc {
     u32 Installs = 0, CurrentPlayers = 0, TotalMedals = 0, CurrentMedals = 0;
 };
 
-// The stations of the start page. Only their layout is exchanged with the master server.
+// The stations of the start page. The online form of this chunk holds only their layout.
 class CGamePlayerProfileChunk_DrovaSphereStations : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_DrovaSphereStations, CGamePlayerProfileChunk)
 

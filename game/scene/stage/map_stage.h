@@ -33,7 +33,7 @@ public:
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     // returns null if the item cannot be seen
     const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const;
-    // Returns where characters stand and play their clips, in the order of the map's items. CSceneMgrBody needs it.
+    // Returns where characters stand and play their clips, in the order of the map's items.
     CFastBuffer<SPlugAnimPhasedClipRef> GetAnimatedParts() const;
 
     void LoadChallengeDecals(); // replaces the decals by those that the map holds

@@ -82,8 +82,8 @@ void CGameBills::Update()
     for (size_t i = 0; i < m_Bills.size(); ++i)
         if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
             OnAnswer(bill, *std::exchange(bill.Request, nullptr));
-    // In ms. After a refusal the player has `kPause` to reach the menu. After `kMostRefusals` in a row no bill disturbs
-    // the race for `kGrudge`.
+    // Times are in ms. After a refusal the player has `kPause` to reach the menu. After `kMostRefusals` in a row no
+    // bill disturbs the race for `kGrudge`.
     constexpr u32 kPause = 10000, kMostRefusals = 3, kGrudge = 300'000;
     const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_RefusalTime;
     if (sinceRefusal >= kGrudge) m_RefusalCount = 0; // the player may have ordered something since

@@ -57,6 +57,7 @@ private:
     // deques, because more bills may come while the listener is told of one
     std::deque<SGameNetBill> m_Bills, m_Incoming;
     CMwRoutine m_Question; // asks the local player to pay a bill
-    // Bills that the local player has refused in a row on this server, and when the last one was refused, in ms.
+    // Bills that the local player has refused in a row on this server, and when the player has last answered one, in
+    // ms.
     u32 m_RefusalCount = 0, m_RefusalTime = 0;
 };

@@ -180,8 +180,8 @@ FValues CollectSettings(CGameCtnNetwork& session)
 
 constexpr const char* kUnreadable = "It could not be read.";
 
-// Returns why a setting cannot be applied, or an empty text if nothing is wrong with it. Settings of another mode are
-// applied when that mode begins.
+// Applies a setting. Returns why it could not be applied, or an empty text if nothing is wrong with it. Settings of
+// another mode are applied when that mode begins.
 CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, const std::vector<u8>& value)
 {
     if (AreModeSettings(method)) {
@@ -316,7 +316,8 @@ void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
         }
 }
 
-// Sets a random password if the saved one cannot be read, because a server must rather be closed than open to all.
+// Sets a random password in place of a saved one that cannot be read, because a server must rather be closed than open
+// to all.
 static void ProtectServer(CGameCtnNetwork& session, const CFastString& method)
 {
     std::array<u8, 8> bytes;

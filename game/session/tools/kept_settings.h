@@ -8,9 +8,9 @@
 
 class CGameCtnNetwork;
 
-// Settings that the owner of a server has made are there again at the next start of the program, however this run ends.
-// The file holds each setting under the name of the method that sets it, so that another program that uses the same
-// folder, or another version, changes only the settings that it means.
+// What the owner's tools set on a server is saved at once, and is there again at the next start of the program. The
+// file holds each setting under the name of the method that sets it, so that another program that uses the same folder,
+// or another version, changes only the settings that it means.
 struct SKeptSettings {
     // The values as they stand in the file, by the methods that set them.
     using FValues = std::map<CFastString, std::vector<u8>>;

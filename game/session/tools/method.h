@@ -10,7 +10,7 @@
 
 class CGameNetwork;
 
-// Each method that tools may call is a plain function whose first parameter is the session. The others are the
+// Each method that a session has for tools is a plain function whose first parameter is the session. The others are the
 // parameters of the call; the last ones may be std::optional. The function returns why it has refused, or an empty text
 // when its work is done. A function that returns anything else, or needs to know its caller, takes an SToolCall behind
 // the session and builds the answer itself.

@@ -8,8 +8,8 @@ class CGameNetPlayerInfo;
 
 std::span<const SToolMethod> GetTunnelMethods();
 
-// The connection to a program beside the game, which talks to programs of its kind on other computers. It is attached
-// by the code that runs both.
+// The connection to a program beside the game, which talks to programs of its kind on other computers. The game itself
+// attaches none: code that runs both has to set CGameTunnel::Pipe.
 class CGameMessagePipe {
 public:
     static constexpr u32 kMaxSize = 4096;

@@ -11,7 +11,7 @@
 std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, const CFastString& method,
                                                const CFastString& parameter);
 bool IsVoteOnMap(const CFastString& method); // whether the method's parameter is the index of a map
-// Only players are limited: tools may ask for a vote on anything.
+// Only players are limited: tools may also ask for a vote on other calls.
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter);
 
 bool IsVoteRatio(float ratio); // also true for the ratio that means no votes

@@ -67,7 +67,7 @@ public:
         action.LightMapFile = FindWebFile(action.LightMapUrl, ".LightMap.zip", {});
     }
     // Reads the path of a file, which has to lie below one of `folders` and to have one of `endings`. An empty list
-    // allows all.
+    // allows any folder, or any ending that a download may have.
     CFastStringInt ReadFilePath(std::initializer_list<std::u16string_view> folders,
                                 std::initializer_list<std::string_view> endings)
     {
@@ -123,8 +123,8 @@ private:
     const bool m_ChoosesFolder;
 };
 
-// Finds the file for an address. The whole address becomes one name. Operating systems take 255 characters, so the rest
-// of a longer name is replaced by a digest.
+// Finds the file for an address: the host and the path become its name. Operating systems take 255 characters, so the
+// rest of a long name is replaced by a digest.
 CSystemFid* CActionReader::FindWebFile(const CFastString& text, std::string_view ending, std::string_view otherEnding)
 {
     constexpr size_t kLongest = 200, kKept = 100;

@@ -63,7 +63,7 @@ static CMwRoutine AskAboutResource(CGameWebRequest* request, const char* name,
 
 static CFastStringInt GroupedInt(u32 number) { return WidenLatin1(Grouped(number)); }
 
-// Lists the parts of a price, as in "    Page (10) - Picture (5)", as many as fit into a line.
+// Lists the parts of a price, several in a line, as in "    Page (10) - Picture (5)".
 static CFastStringInt ShowCostDetails(const CGameDrovaNetResource& resource)
 {
     constexpr size_t kLine = 50;
@@ -81,7 +81,7 @@ static CFastStringInt ShowCostDetails(const CGameDrovaNetResource& resource)
     return lines;
 }
 
-// Asks the player to pay. Declines the request on a server, and if there is no account.
+// Asks the player to pay. Declines the request if the player does not, on a server, and if there is no account.
 static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* request,
                                  CMwNodRef<CGameDrovaNetResource> resource)
 {

@@ -51,7 +51,7 @@ u32 GetExpiryTime(u32 seconds);           // in ms: when something expires that 
 bool IsWebAddress(std::string_view text); // true for http, https and files of this computer
 constexpr s32 kNoPage = -100000;          // the error of a document that is no page for the game
 
-// The steps of a request. Each awaits the next one, and ends early when the request is over.
+// The steps of a request. Each ends early when the request is over.
 CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,
                                                                     CFastStringInt name);
 CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* request,

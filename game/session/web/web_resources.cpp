@@ -66,7 +66,8 @@ void CGameWebResources::ForgetAccount()
     m_PageStart.reset();
 }
 
-// Forgets data that is not in use, and documents that are out of date: they would be fetched again anyway.
+// Forgets what is not in use: data at once, and documents when they are out of date, because they would be fetched
+// again anyway.
 void CGameWebResources::ForgetUnused()
 {
     std::erase_if(m_SystemData, [](const auto& each) { return each.second->GetRefCount() == 1; });
