@@ -50,7 +50,7 @@ static void RemoveBlockForTerrain(CGameCtnEditorCommon& editor, const GmNat3& ce
     grid.RemoveBlock(clip);
 }
 
-// Whether the player who solves the puzzle has raised this ground. All other ground is the author's.
+// Whether the player who solves the puzzle has changed this ground. All other ground is the author's.
 static bool IsOwnGround(const CMapGrid& grid, u32 x, u32 z)
 {
     const CGameCtnBlock* const block = grid.GetTerrainBlockAt(x, z);
