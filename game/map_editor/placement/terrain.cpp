@@ -131,7 +131,7 @@ static bool ChangesGround(const CMapGrid& grid, const std::optional<TerrainTarge
            });
 }
 
-// Gives the map the ground that a search has found. Blocks that are destroyed come back where they still fit.
+// Gives the map the ground that a search has found. Classic blocks that are destroyed come back where they still fit.
 static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::optional<TerrainTargets>& targets,
                                    bool noDestruction)
 {

@@ -45,7 +45,7 @@ struct SLooseParts {
 };
 
 struct SLooseChange {
-    SLooseParts Before, After; // what is the same in both is left out of both
+    SLooseParts Before, After; // a list that is the same in both is left empty
 };
 void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, bool isUndo);
 
