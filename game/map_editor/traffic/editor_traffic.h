@@ -22,8 +22,8 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     bool OnInputEvent(const SInputValue& event) override;
     void OnArticleChosen() override { NewTrafficElement(); }
 
-    // The lanes that the user draws at present are neighbours in the graph. Each of these changes except
-    // CycleCurrentLane selects its last lanes.
+    // The lanes that the user draws at present are neighbours in the graph. Each of these changes selects its last
+    // lanes.
     void SetCursorNumberOfLanes(u32 count);
     void CycleCurrentLane();
     void NewCurrentLanes();
