@@ -28,7 +28,7 @@ class CGameFid : public CMwNod {
     // folder of `rootKind`. The folder of `stopKind` is left out, with all that lies in it.
     static void AddFolderItemsOfKind(List& list, s32 kind, s32 rootKind, s32 stopKind, FFactory make = nullptr);
 
-    // What FilterFids returns of a list: the items of one folder. A folder is selected if a file somewhere below it is.
+    // The items that FilterFids returns. A folder becomes selected if one of the accepted files below it is selected.
     enum class EShow { Folders, Files, Both };
     struct SFilter {
         std::u16string_view BasePath = {};

@@ -4,7 +4,7 @@
 
 // Playing and editing on this machine.
 
-// Plays or edits one map after the other, until the player goes back to the menus.
+// Plays or edits one map after the other, until the player leaves or no map follows.
 CMwRoutine GameState_LocalLoop(CGameCtnApp& app);
 
 // Loads a map. Returns null, after a message, if that fails, or if the map is to be edited but lies in a pack, or has a

@@ -1,4 +1,4 @@
-// Carries out what the player has chosen in the menus, with a function for each EMenuResult.
+// Carries out what the player has chosen in the menus.
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/scoped_value.h"
@@ -56,7 +56,7 @@ using FNext = CMwRoutineOf<EMenuNext>;
 
 // Maps to play and to edit.
 
-// Asks whether the inputs in the editor are recorded or played back, if the right Control key is held. Testers use it.
+// Asks whether the inputs in the editor are recorded or played back, if the right Control key is held.
 static CMwRoutineOf<CGameFlow::EInputsReplay> AskForInputsReplay(CGameCtnApp& app)
 {
     using enum CGameFlow::EInputsReplay;
@@ -270,7 +270,7 @@ template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// The player's profile. ShowProfilePage opens its page again after a task, with the player's current groups.
+// The player's profile. ShowProfilePage opens its page, also again after a task.
 
 static FNext ShowProfilePage(CGameCtnApp& app)
 {

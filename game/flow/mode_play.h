@@ -8,7 +8,8 @@ class CModeRules;
 
 CFastStringInt GetModeScriptName(const CGameCtnApp& app); // empty: the game's own rules
 
-// Plays the current map by its mode script, until the script wants another map or is over, or the player leaves. The
-// game's own rules hold if there is no script, if the script asks for no map, and on some race maps: see IsForMode.
-// `nextMap` is the place in the playlist of the map that comes next, unless the script chooses another one.
+// Plays the current map by its mode script, until the script wants another map or is over, or the player leaves or
+// restarts the map. The game's own rules hold if there is no script, if the script asks for no map, and on some race
+// maps: see IsForMode. `nextMap` is the place in the playlist of the map that comes next, unless the script chooses
+// another one.
 CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap);

@@ -54,7 +54,7 @@ static bool HoldsOnlyARun(CSystemFid& file)
 
 // Finds the file with the player's run on `map`, whose id the file names. Maps of the same name have a file each:
 // "player_Bay", "player_Bay 2". If the player has saved a film over a run, the film stays, and the next run gets a file
-// of its own. Until then, the run comes from the latest film. Deleted files leave gaps in the numbers.
+// of its own. Until then, the run comes from the film with the highest number. Deleted files leave gaps in the numbers.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";

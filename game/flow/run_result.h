@@ -6,7 +6,8 @@
 
 bool HasPlayerFinished(const CGameCtnApp& app); // whether any player at this machine has finished the current game once
 
-// Records the best run of each player at this machine on the current map. Returns the result to show, if there is one.
+// After a race on a known map, records the best run of each player at this machine. Returns the result to show, if
+// there is one.
 std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app);
 // Takes the time of a run that was driven to validate an edited map as the author's time. The run shows that others can
 // finish the map, too.

@@ -20,7 +20,7 @@ float GetSlideOpacity(u32 time, u32 duration, u32 fade);
 
 struct SSlideShow {
     CMwNodRef<CSystemFids> Folder;
-    // How long each picture is shown, and how long it fades in and out within that time.
+    // How long a picture without a replay is shown, and how long it fades in and out within that time.
     u32 DurationMs = 5000, FadeMs = 500;
     bool HoldsLast = false; // keeps the last picture until the player presses a key; keys do nothing before
 };

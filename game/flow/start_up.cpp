@@ -139,8 +139,8 @@ static CGamePlayerProfile* FindProfileOfAccount(const CGameCtnApp& app, const CF
     return nullptr;
 }
 
-// Returns the profile that the command line names, or else the last one that was used. Returns null if there is none,
-// or if the player is to choose.
+// Returns the profile that the command line names, or else the last one that was used, or the only one. Returns null if
+// there is none, or if the player is to choose.
 static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
 {
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
@@ -191,7 +191,7 @@ static EAccount GivesUp(const CGameCtnApp& app)
     return app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
 }
 
-// Removes options of the command line that count for the start alone.
+// Removes options of the command line, so that they do not count again.
 static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_view> names)
 {
     std::erase_if(app.CommandLine.Options,

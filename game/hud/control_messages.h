@@ -4,8 +4,8 @@
 #include "core/ring_buffer.h"
 #include "game/players/player_tag_icons.h"
 
-// The last messages of a game, the newest on the first line, each with the picture of a player. They shrink to their
-// size when they come, and away when they go.
+// The last messages of a game, the newest on the first line, some with the picture of a player. By default they shrink
+// to their size when they come, and away when they go.
 class CGamePlaygroundControlMessages : public CControlFrame {
     MW_CLASS(CGamePlaygroundControlMessages, CControlFrame)
 

@@ -8,7 +8,7 @@
 class CGamePlaygroundControlScores : public CControlFrame {
     MW_CLASS(CGamePlaygroundControlScores, CControlFrame)
 
-    // If `areInTeams` is set, the first team stands to the left.
+    // If `areInTeams` is set, the first team comes first: in the left columns, if there are several.
     void SetPlayers(std::vector<SDrovalinkPlayer> players, bool areInTeams);
     u32 GetPage() const { return Page; }
 

@@ -8,7 +8,7 @@ class CGamePlayer;
 class CGameScene;
 class CMwCmdFastCall;
 
-// Labels in the scene of a running game: the names of the ghosts and of the drivers, each above its owner.
+// Labels in the scene of a game or of an editor: the names of the ghosts and of the drivers, each above its owner.
 class CGhostNames : public CGameHud3d {
 public:
     CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font);

@@ -33,7 +33,7 @@ struct SHud3dSettings {
 };
 
 // Labels over the players of a scene and over what editors and scripts mark: a name, pictures and up to three gauges.
-// The code that shows the scene calls Update with its camera, and shows the overlay.
+// The derived class calls Update in each frame, and shows the overlay.
 class CGameHud3d : public CMwNod {
     MW_CLASS(CGameHud3d, CMwNod)
 

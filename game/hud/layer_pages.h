@@ -13,7 +13,8 @@ struct SShownLayer {
     bool IsVisible;
 };
 
-// The layers of a script as pages on the player's screen. Each is made anew only when its text changes.
+// The layers of a script as pages on the player's screen. While a layer is in use, its page is only made anew when the
+// text changes.
 class CLayerPages {
 public:
     explicit CLayerPages(SGameDrovalinkPageParams params);

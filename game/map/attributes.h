@@ -8,7 +8,7 @@
 enum class EGameAttributeType : u32 { Integer, Real, String };
 template <> inline constexpr SMwEnum EnumOf<EGameAttributeType> = { "EType::", { "Integer", "Real", "String" } };
 
-// A value that designers attach to a game object under a name, for scripts to ask for.
+// A value that designers attach to a game object under a name.
 class CGameAttribute : public CMwNod {
     MW_CLASS(CGameAttribute, CMwNod)
 

@@ -8,7 +8,7 @@
 
 class CGameAttributes;
 
-// An item that can be placed on maps: how it looks, how it collides, and how it is placed.
+// An item, a vehicle or a character: how it looks, how it collides, and how it is placed on maps.
 class CGameCtnObjectInfo : public CGameCtnCollector {
     MW_CLASS(CGameCtnObjectInfo, CGameCtnCollector)
 

@@ -91,7 +91,7 @@ enum class EMapAction : u32 {
     Count,
 };
 
-// The inputs of the actions outlive the editors, because events and recordings refer to them by their address.
+// The inputs of the actions outlive the editors, because events refer to them by their address.
 const SInputDesc* GetInput(EMapAction action);      // null for a number that is free
 EMapAction FindMapAction(const SInputDesc* input);  // Count if the input is none of the map editor's actions
 EMapAction FindMapAction(const SInputValue& event); // also finds Undo and Redo by Ctrl+Z and Ctrl+Y

@@ -76,9 +76,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
 
     // Does what an event asks of the cursor. Each kind of editor decides what that is.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}
-    // Must follow each change of the map, whichever dialog or tool has made it: marks the map as changed, and adds a
-    // step for undo. If only the looks have changed, the map stays validated. If the rules have changed, it is
-    // validated if it has been driven by the new ones before.
+    // Must follow each change of what stands on the map, of its looks or of its rules, whichever dialog or tool has
+    // made it: marks the map as changed, and adds a step for undo. If only the looks have changed, the map stays
+    // validated. If the rules have changed, it is validated if it has been driven by the new ones before.
     enum class EChange { Course, Rules, Looks };
     void KeepChange(EChange change = EChange::Course);
     void NoteChange(EChange change); // like KeepChange, but adds no step for undo

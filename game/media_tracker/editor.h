@@ -41,7 +41,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void Suspend() override;
     void Resume() override;
     bool ShowsSceneFx() const override { return true; }
-    // While the user drives for a clip, this is the view from the start that the user has chosen.
+    // While the user drives for a clip, this gives the start that the user has chosen, and the view of the camera.
     bool GetView(SView* view) const override;
     CMwRoutineOf<EEditorStatus> RunEditor() override;                   // tasks.cpp
     void DrawHelpers(const SEditorHelperDrawContext& context) override; // frame.cpp

@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// How the editor of cut scenes makes a video, or a picture.
+// How a video or a picture of a clip is made.
 class CGameCtnMediaShootParams : public CMwNod {
     MW_CLASS(CGameCtnMediaShootParams, CMwNod)
 

@@ -7,8 +7,8 @@
 
 #include <optional>
 
-// The editor for the shape of a triangle block. Three clicks make a triangle. Vertices can be moved, coloured and
-// deleted. Their positions belong to the selected key.
+// The editor for the shape of a triangle block. Every three corners that the user sets make a triangle. Vertices can be
+// moved, coloured and deleted. Their positions belong to the selected key.
 class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     MW_CLASS(CGameCtnMediaBlockEditorTriangles, CGameCtnMediaBlockEditor)
 

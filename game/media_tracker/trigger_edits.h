@@ -2,8 +2,7 @@
 
 #include "game/clips/clip_group.h"
 
-// These functions change the cells in which the clips of a group start. Two opposite corners define a box, in any
-// order.
+// The cells in which the clips of a group start. Two opposite corners define a box, in any order.
 
 // Returns the first clip other than `clip` that starts in the box, or kNone.
 u32 FindOtherClipInBox(const CGameCtnMediaClipGroup& group, u32 clip, const GmNat3& from, const GmNat3& to);

@@ -12,8 +12,9 @@ CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // 
 // Makes the key that proves the player's login to servers, if there is none.
 void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account);
 
-// Asks for the account to sign in with, unless it is known, and gives it to the client of the master server. Returns
-// false if there is none. `tried` is an account that was tried before: it is shown again.
+// Asks for the account to sign in with, unless the game may connect without a question, and gives it to the client of
+// the master server. Returns false if there is none, or if the player cancels. `tried` is an account that was tried
+// before: it is shown again.
 CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel,
                                             CGameCtnApp::SLogin& tried);
 

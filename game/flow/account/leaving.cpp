@@ -6,8 +6,8 @@
 #include "game/session/web/web_resources.h"
 #include "platform/web.h"
 
-// Clears all that the game keeps for an account, so that the player who signs in next finds nothing of it. Code that
-// keeps something for an account must be called here. Only pages and dialogs do it themselves:
+// Clears what the running game keeps for an account, so that the player who signs in next finds nothing of it. Code
+// that keeps something for an account must be called here. Only pages and dialogs do it themselves:
 // CGameMenusPart::ForgetAccount.
 void CGameFlow::OnSignedOut(const CFastStringInt& reason)
 {

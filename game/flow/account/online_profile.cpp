@@ -29,7 +29,7 @@ CMwRoutineOf<SGameMasterEnd> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServerRe
 
 u32 GetPageNumber(const CGameCtnApp& app) { return app.Config ? app.Config->MiscValue1 : 0; }
 
-// Lets the player choose a zone. Some players live in one that does not exist any more.
+// Lets the player choose a zone, because the master server asks for one.
 CMwRoutine ChooseZone(CGameCtnApp& app, FServer server)
 {
     if (!server->ZoneMessage.empty()) co_await ShowMessage(app.BasicDialogs, server->ZoneMessage);

@@ -20,7 +20,8 @@ SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float 
 // Returns the name for the next report. Its number follows those of the reports in `folder`, such as "Bench007.txt".
 CFastStringInt MakeBenchReportName(std::u16string_view folder);
 
-// Measures the frames while a clip plays, and writes a report when it ends.
+// Measures the frames while a clip plays. When the clip ends, writes a report, or notes the average for a list of
+// replays.
 class CGameCtnBench : public CMwNod, public SMediaViewerOwner {
 public:
     explicit CGameCtnBench(CGameCtnApp& app);

@@ -5,8 +5,8 @@
 class CGameCtnApp;
 class CGameCtnEditorCommon;
 
-// Tasks that an editor cannot do alone. They run while the editor rests, each for one of its statuses: editor_loop.cpp
-// has the table.
+// Tasks that an editor cannot do alone. They run while the editor rests. The table in editor_loop.cpp tells by which of
+// its statuses an editor asks for them.
 enum class EEdit { GoOn, Play, Leave };
 using FEdit = CMwRoutineOf<EEdit>;
 

@@ -2,8 +2,9 @@
 
 #include "game/application/ctn_app.h"
 
-// Official records: runs on the current map whose results count online, or on a server of the player's choice.
-void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // sets from when on the player may start the next official run
+// Official records: runs on the current map whose results count online, on the master server or on one that a document
+// from the web has named.
+void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // sets when the player may start the next one
 // No code calls this yet, because a run cannot be stopped for it, and its replay cannot be uploaded.
 CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom);
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom);

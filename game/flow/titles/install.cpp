@@ -88,7 +88,7 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
 
 static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent, bool asksForNewer)
 {
-    // Some titles are only known from their station: they have no author, but are marked as impostors.
+    // An impostor is a pack that only describes a title, without the title's files.
     const bool isFromPack = title->HasPackAuthor || title->Pack.IsImpostor;
     const CMwNodRef<CGameStation> station =
         isFromPack && title != app.PendingTitle ? FindStation(app, title->Id) : nullptr;

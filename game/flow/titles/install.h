@@ -9,7 +9,8 @@ struct STitleFiles {
     bool AreInstalled = false;
     std::vector<CMwNodRef<CSystemFid>> Files = {};
 };
-// Without `asksForNewer`, the master server is not asked for a newer pack, because it does not answer.
+// Without `asksForNewer`, the master server is not asked for a newer pack, because the player did not want to wait for
+// its answer.
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
                                                         bool isSilent, bool asksForNewer = true);
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app); // fetches the titles that are missing on this machine

@@ -10,5 +10,6 @@ bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack); // replaces a
 CMwId GetCollectionId(const CGameDrovaSphere& app, const CGameDrovaTitle::FileRef& collection);
 CGameDrovaSphere::FTitle FindTitleOfCollection(const CGameDrovaSphere& app, CMwId collection);
 
-// Returns whether all that the title is made of is here. If `title` is null, the loaded title is meant.
+// Returns whether the core and the environments of the title are here, or, if it has no core, whether it has a page. If
+// `title` is null, the loaded title is meant.
 bool IsTitlePlayable(const CGameDrovaSphere& app, const CGameDrovaTitle* title = nullptr);

@@ -20,6 +20,6 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);
 // Puts the campaign of `file` in the place of the title's own, until the next title is set up. If the file does not
 // exist, the title's own campaign comes back. If it holds something else, nothing changes.
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file);
-// Marks the articles that come with the title. The user's other articles can be built with and played, too, but lists
-// show them as custom ones.
+// Marks the articles that come with the game or the title. The user's other articles can be built with and played, too,
+// but lists show them as custom ones.
 void MarkArticles(const CGameDrovaSphere& app);

@@ -4,8 +4,8 @@
 #include "core/id.h"
 #include "plug/physics/surface_geom.h"
 
-// Particles that an editor lets fall once, so that they leave decals where they come to rest: how many there are, how
-// they move, and which decal each leaves.
+// Settings for particles that leave decals where they have fallen: how many there are, how they move, and which decal
+// each leaves. No code here uses them.
 class CGameCtnPrecalcPartParams : public CMwNod {
     MW_CLASS(CGameCtnPrecalcPartParams, CMwNod)
 

@@ -35,7 +35,8 @@ struct SGameCtnBakedClips {
     GmNat3 Coord;
 };
 
-// Mods and music that a server gives to maps: to those that have none of their own, or to all if they are forced.
+// Mods and music that a server or a title gives to maps: to those that have none of their own, or to all if they are
+// forced.
 struct SGameCtnMapOverrides {
     struct SMod {
         CMwId Collection;
@@ -73,7 +74,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // Returns the place of the map's file below the folders of that kind. It is made in the file tree if it is not
     // there.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
-    // Returns the copy that replays carry, without what only dresses the map up.
+    // Returns a copy without what only dresses the map up, for replays that are exported to be validated.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
     // Updates and returns the map's entry in the list of maps. `create` makes an entry even for a map that was never
     // saved. See game/map/lists/.
@@ -123,7 +124,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasSkinnableBlocks() const;
     bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // returns false if the map does not have it
     void UpdateCheckpointCoords();
-    // Returns false for clips, pylons and flat ground, which follow from the other blocks.
+    // Returns false for clips, pylons and plain flat ground, which follow from the other blocks.
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const;
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const; // null outside the map, and before the map has terrain
     SGameCtnDeck* GetDeckByName(std::string_view name);

@@ -9,7 +9,7 @@
 enum class EZoneWaterType : u32 { None, Deep, Shallow };
 template <> inline constexpr SMwEnum EnumOf<EZoneWaterType> = { "EZoneWaterType::", { "None", "Deep", "Shallow" } };
 
-inline const CMwId kVoidZoneId("Void"); // the parent of the frontiers that lead to a map's lowest ground
+inline const CMwId kVoidZoneId("Void"); // the parent of the frontiers that lead from the void to flat ground
 
 // Returns `nod`, which must be a block model of any kind, as a reference to a block model.
 inline CMwNodRef<CGameCtnBlockInfo> AsBlockInfo(CMwNod* nod)

@@ -42,7 +42,7 @@ constexpr GmColor kEraseColor{ 0.17f, 0.17f, 0.17f }, kLookColor{ 0.17f, 0, 0.15
 constexpr GmColor kPickColor{ 0, 0.17f, 0.15f }, kBlockEditorColor{ 0.5f, 0.17f, 0.5f };
 constexpr GmVec4 kGreen{ 0.05f, 0.17f, 0.05f, 1 };
 
-// Makes a mobil that cannot be pointed at, and casts no shadow.
+// Makes a mobil that cannot be pointed at.
 CMwNodRef<CSceneMobil> NewPreview()
 {
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;

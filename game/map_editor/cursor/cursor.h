@@ -34,7 +34,7 @@ class CGameCtnCursor : public CMapEditorCursor {
     SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;         // the cell one step further
     static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);
 
-    // What the cursor shows. Without a model it shows the shapes of a cell.
+    // What the cursor shows. Without a model it shows only a box.
     struct STarget {
         CMwNodRef<CGameCtnBlockInfo> Model;
         bool IsGround = true;

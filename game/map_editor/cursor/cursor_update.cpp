@@ -167,7 +167,7 @@ void CCursorUpdate::ShowCell(const SGameCtnCursorFeedback& feedback)
     m_Cursor.UpdateShadow(GetHeightAboveGround());
 }
 
-// Returns the feedback for modes that place neither blocks nor items.
+// Returns the feedback for the cursor while neither a block nor an item is placed.
 SGameCtnCursorFeedback CCursorUpdate::GetEditFeedback() const
 {
     using enum EPlaceMode;

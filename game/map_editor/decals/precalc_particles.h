@@ -5,7 +5,7 @@
 class CGameCtnEditorCommon;
 struct SDecalLayer;
 
-// The switches of the particle simulation in the map editor, and the decals that the particles leave.
+// The switches of a particle simulation in the map editor. The simulation itself is not there, so it leaves no decals.
 class CGameCtnEditChallengePrecalcParticles : public CMwNod {
     MW_CLASS(CGameCtnEditChallengePrecalcParticles, CMwNod)
 
@@ -27,6 +27,6 @@ private:
     std::unique_ptr<SDecalLayer> m_Decals;
 };
 
-// Start and stop the particle simulation in the map editor. Meanwhile the user flies a free camera.
+// Open and close the editor of the particle simulation. Meanwhile the user flies a free camera.
 void StartPrecalcParticles(CGameCtnEditorCommon& editor);
 void StopPrecalcParticles(CGameCtnEditorCommon& editor);

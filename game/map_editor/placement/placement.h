@@ -168,8 +168,8 @@ void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); /
 void FixTransitions(CGameCtnEditorCommon& editor);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
-// Remembers the blocks that are removed while the object lives. At its end, those that still fit come back. An object
-// within the life of another one does nothing.
+// Remembers the classic blocks that are removed while the object lives. At its end, those that still fit come back. An
+// object within the life of another one does nothing.
 class CReplacedBlocks {
 public:
     explicit CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst = false);

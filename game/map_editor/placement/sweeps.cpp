@@ -1,4 +1,5 @@
-// Empties the edited map of one kind of things, or of everything.
+// Removes blocks, raised ground, items or the off-zone from the edited map, or all of these, or what is in the selected
+// cells.
 #include "core/scoped_value.h"
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"

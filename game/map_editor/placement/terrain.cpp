@@ -50,7 +50,7 @@ static void RemoveBlockForTerrain(CGameCtnEditorCommon& editor, const GmNat3& ce
     grid.RemoveBlock(clip);
 }
 
-// Whether the player who solves the puzzle has raised this ground. All other ground is the author's.
+// Whether the player who solves the puzzle has changed this ground. All other ground is the author's.
 static bool IsOwnGround(const CMapGrid& grid, u32 x, u32 z)
 {
     const CGameCtnBlock* const block = grid.GetTerrainBlockAt(x, z);
@@ -131,7 +131,7 @@ static bool ChangesGround(const CMapGrid& grid, const std::optional<TerrainTarge
            });
 }
 
-// Gives the map the ground that a search has found. Blocks that are destroyed come back where they still fit.
+// Gives the map the ground that a search has found. Classic blocks that are destroyed come back where they still fit.
 static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::optional<TerrainTargets>& targets,
                                    bool noDestruction)
 {

@@ -25,7 +25,8 @@ bool CheckTerrainNoDestruction(const CGameCtnEditorCommon& editor, const SGround
                                CFastStringInt* message);
 std::optional<TerrainTargets> ComputeTerrainTargetsForBlock(const CGameCtnEditorCommon& editor,
                                                             const SGroundPlacement& placed);
-// Gives the ground the shape that a block needs. With `allUnits`, the ground beside the block follows, too.
+// Gives the ground the shape that a block needs below it and beside its clips. With `allUnits`, all the ground that the
+// block brings along counts.
 bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& placed, bool noDestruction,
                           bool allUnits = false);
 // Returns the level on which the ground carries a block.
@@ -47,7 +48,7 @@ STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBl
 // Returns the ground that a column would have if `model` was placed there, or null if it does not fit.
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGameCtnBlockInfo& model,
                                                const GmNat3& column);
-// Give a rectangle the ground of the first corner without its last step.
+// A rectangle gets the ground of the first corner without its last step.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 // Returns null if none of the cells has ground.

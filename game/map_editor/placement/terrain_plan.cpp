@@ -250,7 +250,7 @@ bool CTerrainPlan::ShapeNeighbour(const GmNat3& column)
     return ShowPiece(target, pattern);
 }
 
-// Returns whether a column agrees with its neighbours in all points that they share.
+// Returns whether a column agrees with its neighbours in all points that they share. Transitions are not checked.
 bool CTerrainPlan::FitsNeighbours(const GmNat3& column) const
 {
     const CGameCtnZoneGenealogy& ground = GetGround(column);

@@ -291,8 +291,8 @@ void CSearch::MakeOrder(const GmNat3& start)
             }
 }
 
-// Returns the looks that a column can have, beginning with those that are closest to what was there. Looks that do not
-// agree with fixed points are left out.
+// Returns the best looks that a column can have, beginning with those that are closest to what was there. Looks that do
+// not agree with fixed points are left out.
 const std::vector<const SNode*>& CSearch::GetBestNodes(const GmNat3& column)
 {
     constexpr size_t kMaxNodes = 20;

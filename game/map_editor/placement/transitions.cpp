@@ -1,5 +1,5 @@
-// Adapts the surroundings of a change: clips, and the shapes of roads. Blocks that the change has removed come back
-// where they still fit.
+// Adapts the surroundings of a change: clips, and the shapes of roads. Classic blocks that the change has removed come
+// back where they still fit.
 #include "core/log.h"
 #include "core/scoped_value.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -118,7 +118,7 @@ void FixTransitions(CGameCtnEditorCommon& editor)
 
 // Blocks that come back.
 
-// Places the removed blocks again, the highest first. Where the ground has risen, they stand on it.
+// Places the removed blocks again where they fit, the highest first. Where the ground has risen, they stand on it.
 static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
 {
     using enum SMapPlacement::EReplaceQueue;

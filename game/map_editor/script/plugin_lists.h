@@ -4,9 +4,9 @@
 
 #include <unordered_map>
 
-// What the script of a plug-in reads of the map, as it was when the present run began, so that objects stay valid while
-// the script changes the map. Lists are filled only for scripts that use them, and those of blocks and anchors anew
-// only when the map has changed.
+// What a script reads of the map, as it was when the present run began, so that objects stay valid while the script
+// changes the map. Lists are filled only for scripts that use them, and those of blocks and anchors anew only when the
+// map has changed.
 class CPluginLists : public CMwNod {
     MW_PART(CPluginLists, CGameCtnEditorPluginScriptHandler)
 

@@ -18,7 +18,7 @@ public:
     void End();
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // tells all scripts in their next run
 
-    void Reload(); // reads all files again, and opens the plug-ins that were open before
+    void Reload(); // reads all files again, and opens the plug-ins that were open before if the user allows it
     void UnloadAll();
     void Toggle(const CFastStringInt& name); // opens or closes a plug-in
     bool IsOpen(const CFastStringInt& name) const;

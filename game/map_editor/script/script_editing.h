@@ -4,7 +4,7 @@
 
 class CGameCtnEditorCommon;
 
-// Let the user write a script that runs beside the map editor, which waits meanwhile. Afterwards the new text runs.
+// Let the user write a script that runs beside the map editor, which waits meanwhile.
 CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor);
 CMwRoutine EditPlugin(CGameCtnEditorCommon& editor); // edits CGameCtnEditorCommon::PluginToEdit
 CMwRoutine EditMapType(CGameCtnEditorCommon& editor);

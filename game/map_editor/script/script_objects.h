@@ -8,7 +8,7 @@
 class CGameCtnEditorCommon;
 
 // Return the id by which scripts know an anchor. For a block it follows from the cell, for an item from its place in
-// the map's list. No two anchors of a map have the same id.
+// the map's list. No item has the id of a block.
 CMwId GetAnchorDataId(const GmNat3& cell);
 CMwId GetAnchorDataIdOfItem(u32 index);
 

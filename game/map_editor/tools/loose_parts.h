@@ -45,7 +45,7 @@ struct SLooseParts {
 };
 
 struct SLooseChange {
-    SLooseParts Before, After; // parts that are the same before and after the change are in neither list
+    SLooseParts Before, After; // a list that is the same in both is left empty
 };
 void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, bool isUndo);
 

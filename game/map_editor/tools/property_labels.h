@@ -5,7 +5,8 @@
 class CGameCtnBlock;
 class CGameCtnEditorCommon;
 
-// While the properties of blocks are edited, a label over each waypoint tells its tag, and its order if it has one.
+// While the properties of blocks are edited, a label over each block that is a waypoint tells its tag, and its order if
+// it has one.
 class CPropertyLabels {
 public:
     explicit CPropertyLabels(const CGameCtnEditorCommon& editor); // `editor` must have a scene and a camera

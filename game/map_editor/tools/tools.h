@@ -26,8 +26,8 @@ void RefreshBases(CGameCtnEditorCommon& editor); // warns only once if a base ha
 void SwitchToIconCamera(CGameCtnEditorCommon& editor);
 void SwitchFromIconCamera(CGameCtnEditorCommon& editor);
 
-// Hides all that the editor adds to the map while it lives, so that a picture can be taken. The place mode and the edit
-// mode stay.
+// Hides the cursor, the grid, the outlines and the helpers of the editor while it lives, so that a picture can be
+// taken. The place mode and the edit mode stay.
 class CPictureView {
 public:
     explicit CPictureView(CGameCtnEditorCommon& editor);

@@ -5,8 +5,7 @@
 #include "core/id.h"
 #include "core/nod_link.h"
 
-// An object that an editor has put into the scene by its description, with attributes of its own and a place on the
-// map.
+// An object of a scene that was made by its description, with attributes of its own and a place on the map.
 class CGameActor : public CMwNod {
     MW_CLASS(CGameActor, CMwNod)
 
@@ -52,7 +51,7 @@ class CGameActorsManager : public CMwNod {
 
     struct SMove {
         GmIso4 From, To;
-        u32 Value; // `Value` and `Nod` are for the code that plays the move
+        u32 Value; // `Value` and `Nod` are as they were given to QueueMove
         CMwNodRef<CMwNod> Nod;
     };
     // The move starts at the actor's present place.

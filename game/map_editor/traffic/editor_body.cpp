@@ -220,7 +220,8 @@ bool CGameCtnEditorBody::OnUndo(const SInputValue& event)
     return Disconnect(from, to), true;
 }
 
-// The user chooses a first spot, and then the one that it shall lead to, or shall not lead to any more.
+// The user chooses a first spot, and then walks from there, or chooses the spot that it shall lead to, or shall not
+// lead to any more.
 bool CGameCtnEditorBody::OnSpotPressed(s32 spot)
 {
     if (m_PathMode == EPathMode::Spots || spot == m_StartSpot) return false;

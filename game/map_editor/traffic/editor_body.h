@@ -40,7 +40,7 @@ class CGameCtnEditorBody : public CMapEditorTool {
         CMwNodRef<CPlugBodyPath> Path;
         s32 EndSpot = kNone;
     };
-    // Lets the user walk from `start`. The hook is null if the program has no character for the user.
+    // Lets the user walk from `start`. Only tests set this hook. Without it, users cannot walk the ways themselves.
     static inline std::function<CMwRoutineOf<SWalkedPath>(CGameCtnApp& app, GmIso4 start)> RecordPathHook;
 
 private:

@@ -15,7 +15,7 @@ struct SHeldInputs {
 };
 
 // Does what an event asks for: moves the cursor, and places and removes blocks, ground and items. Drawing begins with a
-// press, follows the cursor and ends when all inputs are let go.
+// press, follows the cursor and ends when the input is let go.
 class CEditRequest {
 public:
     CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SHeldInputs before);

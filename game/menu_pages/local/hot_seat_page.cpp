@@ -96,7 +96,7 @@ void CHotSeatPage::MenuHotSeatCreate_OnOk()
     Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::HotSeat);
 }
 
-// The limit that ends the game: time or rounds.
+// The limit: time or rounds.
 
 void CHotSeatPage::MenuHotSeatCreate_LoadSettings()
 {

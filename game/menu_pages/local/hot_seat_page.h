@@ -5,8 +5,8 @@
 
 class CGameControlGridCard;
 
-// The page for a game whose players take turns at one machine: who they are, and whether time or a number of rounds
-// ends the game. The profile of the player who prepares the game remembers these settings.
+// The page for a game whose players take turns at one machine: who they are, and whether their time or the number of
+// rounds is limited. The profile of the player who prepares the game remembers these settings.
 class CHotSeatPage : public CGameMenusPart {
     MW_PART(CHotSeatPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

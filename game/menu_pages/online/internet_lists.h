@@ -6,7 +6,7 @@
 class CGameControlCard;
 
 // The lists of the Internet page, which the master server fills page by page as the player looks at them: servers,
-// players and zones of the present zone, and the player's favourite servers anywhere.
+// players and zones of the present zone, and favourite or suggested servers from anywhere.
 class CInternetLists : public CGameMenusPart {
     MW_PART(CInternetLists, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

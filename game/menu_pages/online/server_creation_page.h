@@ -5,7 +5,7 @@
 #include <array>
 
 // The page on which the player prepares a server: its name, its places, and who may join. The settings are kept in the
-// session, and in the player's profile for the next server. Then the player chooses the maps.
+// session, and most of them in the player's profile for the next server. Then the player chooses the maps.
 class CServerCreationPage : public CGameMenusPart {
     MW_PART(CServerCreationPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -6,8 +6,8 @@
 class CGameDudavuvud3uVozuv;
 class CWeatherManagers;
 
-// The scene behind the platform's menus: the player's stations, a row with the boxes of all titles, and the page that
-// is shown, as a board. It takes over the frames of the menus, and its destructor gives them back.
+// The scene behind the platform's menus: the player's stations, a row with the boxes of titles, and the page that is
+// shown, as a board. It takes over the frames of the menus, and its destructor gives them back.
 class CPlatformScene {
 public:
     // Returns null if the platform has no scene to show.

@@ -5,8 +5,8 @@
 #include "game/menus/menu_input.h"
 #include "game/menus/menus_part.h"
 
-// The start page: the player chooses a title from the stations, or puts one there. A title that is loaded has its own
-// home page.
+// The start page: the player chooses a title from the stations, or puts one there. A title that is loaded may have its
+// own home page.
 class CStartPage : public CGameMenusPart, private SGameMenuInput {
     MW_PART(CStartPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
