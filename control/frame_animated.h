@@ -32,7 +32,7 @@ private:
         GmVec2 Home, Place;
     };
     struct SAuto {
-        GmVec2 Step, Start; // the distance of one step, and the history at the start of a cycle
+        GmVec2 Step, Start; // how far one step scrolls, and how far the children are scrolled before the first step
         u32 Count = 0, Done = 0;
         bool IsBackAndForth = false, IsForward = true;
     };

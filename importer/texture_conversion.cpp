@@ -24,8 +24,9 @@ static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
     return NodAs<CPlugFileImg>(nod.Get());
 }
 
-// Reads a picture, however large it is when unpacked: in an artist's own file, plain areas may take a hundredth of
-// their pixels.
+// Reads a picture, however much memory it needs. CFileBudget usually limits this, because a small file from a stranger
+// must not fill the memory. But this file is the artist's own, and a picture with plain areas can need a hundred times
+// the size of its file.
 static bool ReadImage(CPlugFileImg& image, const CSystemFid& file, CClassicBuffer& content)
 {
     CBudgetedBuffer bytes(content.ReadRest(), std::make_shared<CFileBudget>(CFileBudget::Unlimited()));

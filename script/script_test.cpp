@@ -152,8 +152,9 @@ TEST(Script, FindsRoundKeysAsFastAsOthers)
     EXPECT_LT(steps(EScriptType::Real, [](u32 i) { return SScriptSlot{ .Real = float(i) }; }), 4 * kCount);
 }
 
-// One instruction may be as long as the text. The script has done most of its allowed work before it comes to the long
-// one.
+// A single statement can be as long as the whole script, so a long one counts as more work than a short one. This
+// script first does most of the work that it is allowed, so that the loop with the long statement soon exceeds the
+// limit.
 TEST(Script, CountsWhatLongStatementsDo)
 {
     CFastString text = "declare T = \"0123456789\"; declare S = T; declare B = True;"

@@ -264,8 +264,8 @@ EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& act
     if (const EMwParamResult result = CheckLayer(layer)) return result;
     const SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText());
     if (!answer || answer->AckSerial != layer->GetPageCounter()) return kParamDone;
-    CFastStringInt text = FromUtf8(answer->Answer); // the player can send any text
-    FitIntoPages(text);
+    CFastStringInt text = FromUtf8(answer->Answer);
+    FitIntoPages(text); // because the player can send any text, and the script may put it into a page
     action = ToUtf8(text);
     return kParamDone;
 }

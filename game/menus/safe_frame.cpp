@@ -43,7 +43,7 @@ CGameSafeFrame::~CGameSafeFrame()
     if (Camera && m_Scene) Camera->RemoveOverlay(*m_Scene);
 }
 
-// Windows.
+// What the camera shows, and what a picture of another size would hold.
 
 GmVec2 CGameSafeFrame::GetPixelSize() const
 {

@@ -89,7 +89,7 @@ TEST(ReplayRecord, FormerFilesAreRead)
         file.insert(file.end(), bytes.begin(), bytes.end() - 4);
     };
     add(0x14, { ONE_GHOST, 0, 0 });
-    add(0x03, { 700, 0, 1, 3, 0, 0, 2, 0, 1, 0, 2.5f }); // a real, and one input without value
+    add(0x03, { 700, 0, 1, 3, 0, 0, 2, 0, 1, 0, 2.5f }); // two states of inputs: one is empty, one is 2.5
     add(0x05, std::vector<SWord>(1, 0));
     std::vector<SWord> record(22, 0); // an empty text, and an old record of 72 bytes
     record[0] = kSkip, record[1] = 80, record[3] = 1;

@@ -83,7 +83,9 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
     config->NetworkServerPort = 0;
     app->SetConfig(config.Get());
     StartNetwork(*app);
-    config->NetworkServerPort = getPort(); // a port that is free again after EndNetwork
+    // The rest of the test needs a free port as the usual one. It takes the port of this first session, which
+    // EndNetwork closes.
+    config->NetworkServerPort = getPort();
     EndNetwork(*app);
 
     core->IsEnabled = true;

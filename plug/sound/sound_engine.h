@@ -30,7 +30,7 @@ class CPlugSoundEngine2 : public CPlugSound {
 
     CPlugSoundEngine2() { EnsureDefaultCurves(); }
     void OnArchiveRead() override;
-    void LoadAndParseFileSnd(); // reads Loops again from the folder
+    void LoadAndParseFileSnd(); // fills Loops anew from the sound files in LoopsFolder
 
     enum EPerspective : u32 { Exhaust, Engine, Body };
     struct SLoop {

@@ -68,7 +68,8 @@ TEST(ScriptTraits, ScriptsDeclareThemForObjects)
               "[1, 44] Trying to set a read-only value\n");
 }
 
-// After the block, other variables may use the slot that held the owner.
+// A variable that is declared "for This" keeps the object in a slot of its function. After the block, other variables
+// may use this slot.
 TEST(ScriptTraits, DeclarationsEndWithTheirBlock)
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;

@@ -81,7 +81,9 @@ bool CRunningMap::HasChanged(CSystemPackDesc* content)
 
 void CRunningMap::ShowNewContent()
 {
-    constexpr u32 kPeriod = 2000; // in ms; not in every frame, because many contents may arrive one after the other
+    // The shortest time between two updates of the map, in ms. Not every new content gets an update of its own, because
+    // many may arrive one after the other.
+    constexpr u32 kPeriod = 2000;
     CMapStage* const stage = m_App.GameScene ? m_App.GameScene->Stage.get() : nullptr;
     const u32 now = MwGetTime(EMwClock::Computer);
     if (!stage || !Map->Grid || now - m_UpdateTime < kPeriod) return;

@@ -2208,7 +2208,7 @@ public:
         EXPECT_EQ(result, 0) << "the guest has failed";
     }
 
-    int Line; // a socket for CPace
+    int Line; // the socket to the guest's program, for a CPace, which keeps both programs in step
 
 private:
     pid_t m_Program;

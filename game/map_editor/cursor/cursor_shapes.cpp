@@ -41,7 +41,7 @@ void CGameCtnCursor::PlaceBox(const SBoxPlace& place, u32 dir)
 
 namespace {
 
-// The cells of a variant and, maybe, of the ground that it brings along.
+// The cells that a block takes up and, if the editor places ground together with the block, also those of this ground.
 struct SBlockCells {
     std::vector<GmInt3> Cells;
     GmInt3 UnitMax; // Box.Max without the cells of the ground

@@ -31,9 +31,11 @@ struct SBody {
     s32 Vertex = 0;    // where the body stands, or from where it came
     s32 HalfEdge = -1; // the half-edge on which the body walks; -1: it does not walk
     EPhase Phase = In;
-    float Progress = 0;                     // in ms, through the phase or along the path
-    u32 Clip = kNoAnimIndex, ClipStart = 0; // the baked clip; none while the body walks
-    SPose Pose, PrevPose;                   // where the body was after the last step, and after the one before
+    float Progress = 0; // in ms, through the phase or along the path
+    // The clip that the body plays, as an index in the BakedClips of the animation file, and the time when it began.
+    // While the body walks, Clip is kNoAnimIndex.
+    u32 Clip = kNoAnimIndex, ClipStart = 0;
+    SPose Pose, PrevPose; // where the body was after the last step, and after the one before
 
     bool HasTarget = false, SeesTarget = false;
     SBodyPlayer Target = {};
