@@ -4,8 +4,8 @@
 #include "core/nod_link.h"
 #include "plug/sound/audio.h"
 
-// The sounds and musics for the moments of a game. Files know them by name. The game's resources hold them all, and the
-// decoration of a map has its own for the first of them.
+// How many sounds and musics a game has for its moments, such as a countdown. Files know each of them by its name.
+// CGameResources holds them all. CGameCtnDecorationAudio holds a map's own versions of those in its enumerations.
 inline constexpr u32 kGameSoundCount = 40, kGameMusicCount = 5;
 
 EAudioBalanceGroup GetGameSoundGroup(u32 index); // Auto if there is no such sound

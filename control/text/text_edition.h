@@ -185,7 +185,7 @@ private:
     // How many steps lie before the present state. If there are more steps, the present state is the one with this
     // index.
     u32 m_Step = 0;
-    std::u32string m_StepText; // the text as it was at the last step
+    std::u32string m_StepText; // the text at the last undo step, from which `PushUndo` finds what has changed since
 
     CMwNodRef<CPlugTree> m_TextTree, m_CursorTree;
 };

@@ -58,10 +58,12 @@ private:
     bool m_IsStarted = false, m_WasPolling = false;
     bool m_HasMenus = false;
     std::vector<SMenuKeys*> m_KeyUsers;
+    // `TakeMenuKeys` and `WaitUntilKeyPressed` put the keys of the menus in force. This is the action map that was in
+    // force before, with its mode, so that it can be restored afterwards.
     struct SKeys {
         SInputActionMap* Map = nullptr;
         EInputsMode Mode = {};
-    } m_FormerKeys; // the keys before `TakeMenuKeys`, or before a wait for a key
+    } m_FormerKeys;
     struct SSeen {
         const CGameMenu* Menu; // the top menu
         u32 ShownFrameCount;

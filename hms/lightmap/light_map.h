@@ -22,7 +22,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class ELightingChanged : u32 {
         NotYet,
         Done,      // light was computed: its cache is let go when a receiver comes or goes
-        Untracked, // changes do not count: corpora leave the packer only to come back
+        Untracked, // the cache and the receivers are kept: a receiver leaves only while its materials are prepared
     };
     struct SPassBitmaps {
         BitmapRef Lighting, ExtraLighting;

@@ -21,7 +21,9 @@ struct SHmsLightMapMapping {
     using SPosition = std::array<u16, 3>; // in steps along the box
     struct SEntry {
         SPosition Position{};
-        float Area = 0; // the receiver's area; 0 unless another entry has the same position
+        // The receiver's area, which tells apart entries at the same position. `Build` leaves 0 in an entry that is
+        // alone at its position.
+        float Area = 0;
         std::array<u16, 2> RectPosition{}, RectSize{};
     };
 

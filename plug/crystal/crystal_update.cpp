@@ -46,7 +46,8 @@ void UpdateEdgeCurve(CCrystalEdge& edge, const CCurveJoints& joints)
 
 } // namespace
 
-// While curves and guides are computed, the mesh contains copies of what lies beyond its links.
+// A link joins this mesh to another one at a seam. During the update, this mesh contains copies of the other mesh's
+// faces and edges at the seam, because these, too, decide how the edges there are curved.
 void CCrystal::Update()
 {
     if (!DirtyFlags) return;

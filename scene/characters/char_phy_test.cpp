@@ -167,7 +167,8 @@ TEST(MgrCharPhy, TakesItsPlaceInTheZoneAndGivesItBack)
     EXPECT_FALSE(isHit());
 }
 
-// Position (1, 2, 3), no velocity; version 2 goes on with the input, and each state ends with its kind and counter.
+// Reads a recorded state of version 2. Its bytes are the position, the velocity, the input and `SecondaryVel`, followed
+// by two bytes with `State` and `DiscontinuityCount`.
 TEST(CharPhyNetState, ReadsEveryVersion)
 {
     const std::string place = "00 00 80 3F  00 00 00 40  00 00 40 40  00 80 00 00 ";

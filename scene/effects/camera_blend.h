@@ -11,7 +11,7 @@ class CSceneFxCameraBlend : public CSceneFxCompo {
 
     bool CaptureEnable = true;
     float CaptureWeight = 1; // the opacity of the captured picture
-    bool IsFrozen = false;   // nothing is captured in this frame; CScene::BeginFrame resets it
+    bool IsFrozen = false;   // true: keeps the last captured picture in this frame; CScene::BeginFrame sets it to false
 
 protected:
     void CreateBitmaps() override;

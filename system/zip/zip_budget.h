@@ -2,9 +2,9 @@
 
 #include "core/file_budget.h"
 
-// Returns how much an archive of that size may unpack to, with all that is made of it. Even a small archive may hold
-// the largest skin, because plain pictures pack to almost nothing: such a skin has five of 4096 x 4096 pixels, with
-// their smaller levels.
+// Returns how much memory the files in an archive of this size may take, unpacked and decoded. Even a small archive may
+// hold the largest skin, because plain pictures pack to almost nothing: such a skin has five of 4096 x 4096 pixels,
+// with their mipmaps.
 inline CFileBudget GetZipBudget(u64 archiveSize)
 {
     constexpr u64 kLargestSkin = 448 << 20;

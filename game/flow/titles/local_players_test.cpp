@@ -665,7 +665,7 @@ TEST_F(LocalPlayers, StayWhoTheyAre)
         for (SPlayer& player : players) player.Medals += winner.ProfileName == player.Name;
     };
 
-    // Ann is online. The disk is full while they take turns.
+    // Ann is online, and Bob and Eve play at her computer. The disk is full while the three drive in turn.
     Start(u"Ann");
     ASSERT_TRUE(Game->Game.MasterServer->IsConnected) << GetState();
     for (const char16_t* const name : { u"Bob", u"Eve" }) CreatePlayerProfile(*Game, name);

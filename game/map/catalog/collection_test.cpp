@@ -497,7 +497,8 @@ TEST(Collection, KnowsTheGroundBesideTransitions)
 
 TEST(GenealogyRelations, AgreeWithTheWaysFromTheVoid)
 {
-    // Each frontier leads to a ground of its own, so that all grounds form a tree.
+    // The kinds of ground form a tree: a frontier, which is the strip between two kinds, joins each new kind to one
+    // that is there already.
     constexpr u32 kCount = 24;
     std::mt19937 random(1);
     SEnvironment environment({ "0" });

@@ -7,8 +7,9 @@
 
 class CGameCtnEditorCommon;
 
-// Return the id by which scripts know an anchor. For a block it follows from the cell, for an item from its place in
-// the map's list. No item has the id of a block.
+// Return the id by which scripts know an anchor: the tag and the order that a block or an item has as a waypoint, such
+// as a goal. The id of a block's anchor follows from the block's cell, that of an item's anchor from the item's place
+// in the map's list. An item's anchor never has the same id as a block's.
 CMwId GetAnchorDataId(const GmNat3& cell);
 CMwId GetAnchorDataIdOfItem(u32 index);
 

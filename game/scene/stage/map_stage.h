@@ -82,7 +82,8 @@ private:
     void CountVertices(s64 change);
     struct STakenAnimations {
         CMwNodRef<CPlugAnimFile> File;
-        // Phased clips whose names were taken in the scene: the names that they have there, by their own names.
+        // Phased clips (SPlugAnimPhasedClip) of the file that were renamed, because the scene had others of the same
+        // name. The key is the id of the name in the file, the value is the name in the scene.
         std::map<u32, CMwId> NewNames = {};
         CMwId GetName(const CMwId& clip) const;
     };

@@ -37,7 +37,9 @@ struct SHmsPassConstants {
     // The place and the direction of the current sample, for sprites, which have no surface.
     GmVec3 SpriteOffset = {}, SpriteDirection = {};
     float BumpAmbientScale = 1;
-    u32 DirectionIndex = 0; // the direction of the target: 1 to 3, or 0 if there is only one target
+    // A light map can have one image for each of three directions. `DrawBlocks` sets this to 1, 2 or 3 for
+    // one of these images, and to 0 for any other image.
+    u32 DirectionIndex = 0;
     u32 SampleIndex = 0;
     float SampleWeight = 1;
     GmVec2 TexelOffset = {};
