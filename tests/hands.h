@@ -10,8 +10,8 @@
 #include <algorithm>
 #include <cstring>
 
-// A player who uses a program with keyboard, mouse and pad, as SDL reports them. The controls of the player's menus
-// stand below each other.
+// A player who uses a program with keyboard, mouse and pad, as SDL reports them. Tests pass their menus to Spread,
+// which puts the controls below each other: otherwise all would lie at the same place.
 template <class Program> struct SHands : SPad, Program {
     using Program::Program;
 

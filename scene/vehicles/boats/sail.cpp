@@ -199,7 +199,8 @@ float CBoatSail::GetVppSpeed(float tws, float twa) const { return ValueOf(VppCur
 float CBoatSail::GetBestAngle(float tws, bool positive, SBest SVmg::*way) const
 {
     SKeySpan span;
-    if (m_Vmgs.empty() || m_Vmgs.size() != VppCurves->Items.size()) return 0; // a tool changed the curves meanwhile
+    // The sail has no curves, or a tool has added or removed some since UpdateVmg.
+    if (m_Vmgs.empty() || m_Vmgs.size() != VppCurves->Items.size()) return 0;
     if (!FindKeyFactor({ &VppCurves->Items[0].X, sizeof(CFuncCurvesReal::SItem), u32(m_Vmgs.size()) }, tws, &span))
         return 0;
     const float from = (m_Vmgs[span.Prev].*way).Angle, to = (m_Vmgs[span.Next].*way).Angle;

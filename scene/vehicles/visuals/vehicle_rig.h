@@ -10,7 +10,8 @@
 // is left out.
 class CVehicleRig {
 public:
-    // Both models must outlive the rig. `visual` is an instance of the body of `model`.
+    // `model` must outlive the rig. `phyModel` need not, and may be null. `visual` is an instance of the body of
+    // `model`.
     CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePhyModel* phyModel, u32 detailLevel,
                 const SHmsDynaVisual& visual);
 
