@@ -48,13 +48,13 @@ void SetControlSelectedAndDraw(CControlBase* control, bool isSelected)
     RefreshControl(control);
 }
 
-void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive)
+void SetControlReadOnly(CControlBase* control, bool isReadOnly, EControlReach reach)
 {
     if (!control) return;
     control->SetReadOnly(isReadOnly);
-    if (!recursive || !control->IsContainer()) return;
+    if (reach == EControlReach::Itself || !control->IsContainer()) return;
     const auto children = static_cast<CControlContainer*>(control)->GetChilds();
-    for (const CMwNodRef<CControlBase>& child : children) SetControlReadOnly(child.Get(), isReadOnly, true);
+    for (const CMwNodRef<CControlBase>& child : children) SetControlReadOnly(child.Get(), isReadOnly, reach);
 }
 
 static void ShowText(CControlBase* control, const CFastStringInt& text, bool isTyped)

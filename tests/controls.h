@@ -75,7 +75,7 @@ protected:
         const bool isSeen = control && !control->Item->GetCorpora().empty();
         picker.Picker->Result.Corpus = isSeen ? control->Item->GetCorpora()[0] : nullptr;
         picker.Picker->Result.Tree = isSeen ? control->GetDisplayTree() : nullptr;
-        picker.SetInput({ 0, 0 }, true);
+        picker.SetInput({ .Position = { 0, 0 } });
         picker.ProcessHover();
     }
 

@@ -152,7 +152,7 @@ void CSystemPackManager::LoadCache()
     if (result == Done) return;
     ClearPackDescs();
     if (result != OtherVersion) return;
-    DeleteFolder(m_CacheFolder->GetFullDirName(), false, false); // the index does not tell what its files hold
+    DeleteFolder(m_CacheFolder->GetFullDirName()); // the index does not tell what its files hold
     m_CacheFolder->CreateOnDisk();
     m_CacheFolder->Browse(true);
 }
