@@ -19,7 +19,6 @@ class CTestControl : public CControlBase {
     bool AcceptsMemberBinding() const override { return true; }
     void UpdateFromBoundValue() override
     {
-        ++UpdateCount;
         SMwParamValue value;
         if (ReadBoundValue(&value)) ++ReadCount;
     }
@@ -29,7 +28,7 @@ class CTestControl : public CControlBase {
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
     std::vector<CPlugTree*> GetVisualTrees() const override { return { Picture.Get() }; }
 
-    u32 UpdateCount = 0, ReadCount = 0, DrawCount = 0;
+    u32 ReadCount = 0, DrawCount = 0;
     u32 State = 0; // 0: nothing to save
     CMwNodRef<CPlugTree> Picture;
     static inline CFastString s_Log;

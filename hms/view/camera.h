@@ -63,7 +63,6 @@ class CHmsCamera : public CHmsPoc {
     void SetRatioXY(float ratio) { Projection.SetAspectFromY(ratio); }
     void UpdateAspect(float viewportAspect);
 
-    const GmRect& GetScissorRect() const { return m_ScissorRect; }
     void SetScissorRect(const GmRect& rect); // cut off at -1 and 1
 
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
