@@ -48,14 +48,14 @@ void SetControlSelectedAndDraw(CControlBase* control, bool isSelected)
     RefreshControl(control);
 }
 
-void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive)
+void SetControlReadOnly(CControlBase* control, bool isReadOnly, EControlReach reach)
 {
     if (!control) return;
     control->SetReadOnly(isReadOnly);
-    const auto* const container = NodAs<CControlContainer>(control);
-    if (!recursive || !container) return;
+    auto* const container = NodAs<CControlContainer>(control);
+    if (reach == EControlReach::Itself || !container) return;
     const auto children = container->GetChilds();
-    for (const CMwNodRef<CControlBase>& child : children) SetControlReadOnly(child.Get(), isReadOnly, true);
+    for (const CMwNodRef<CControlBase>& child : children) SetControlReadOnly(child.Get(), isReadOnly, reach);
 }
 
 static void ShowText(CControlBase* control, const CFastStringInt& text, bool isTyped)

@@ -21,8 +21,9 @@ void HideAllChildren(CControlContainer* container);
 void SetControlDynamic(CControlBase* control, bool isDynamic);
 void SetControlSelected(CControlBase* control, bool isSelected);
 void SetControlSelectedAndDraw(CControlBase* control, bool isSelected);
-// A container itself does not become read-only, unless it is a card. With `recursive`, its children do.
-void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive = false);
+enum class EControlReach { Itself, WithChildren };
+// A container itself does not become read-only, unless it is a card. With `WithChildren`, its children do.
+void SetControlReadOnly(CControlBase* control, bool isReadOnly, EControlReach reach = EControlReach::Itself);
 // For texts of the game: the control translates them. It is drawn again only if something has changed.
 void SetControlText(CControlBase* control, const CFastStringInt& text);
 // For texts that somebody has typed, such as names and comments: they are not translated.

@@ -58,7 +58,7 @@ CPlugMaterial* MakeMaterial(const CMwNodRef<CPlugBitmap>& bitmap, const SPlugBle
     shader->SetVertexColor(CPlugShaderApply::CopyVertex);
     shader->SetShadowRecvGroups(0);
     shader->RenderFlags.ProjectorReceiver = false;
-    shader->SetSort(true, CPlugShader::Beginning, 5, false, false);
+    shader->SetSort({ .Position = CPlugShader::Beginning, .Index = 5, .ZTest = false, .ZWrite = false });
     shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0);
     shader->SetBlend(blend);
     return new CPlugMaterial(shader.Get());

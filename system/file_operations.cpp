@@ -64,12 +64,13 @@ ECreated CreateDirectoryRecursive(std::u16string_view path)
 
 bool IsFolderEmpty(std::u16string_view folder) { return IsFolderPath(folder) && !HasEntries(folder); }
 
-bool DeleteFolder(std::u16string_view folder, bool removeOnlyEmpty, bool removeEmptyParents)
+bool DeleteFolder(std::u16string_view folder, SFolderDeletion how)
 {
-    if (!RemoveFolder(folder, !removeOnlyEmpty)) return false;
+    if (!RemoveFolder(folder, !how.OnlyIfEmpty)) return false;
     CFastStringInt parent(folder);
     PathRemoveLastFolder(parent);
-    return !removeEmptyParents || parent.empty() || !IsFolderEmpty(parent) || DeleteFolder(parent, true, true);
+    return !how.WithEmptyParents || parent.empty() || !IsFolderEmpty(parent) ||
+           DeleteFolder(parent, { .OnlyIfEmpty = true, .WithEmptyParents = true });
 }
 
 CFastStringInt CreateTempFileName(std::u16string_view folder, std::string_view prefix)

@@ -28,7 +28,11 @@ bool DeleteFileForced(std::u16string_view path, bool evenReadOnly);
 // Creates every folder of a path. The text after the last separator is the name of a file.
 ECreated CreateDirectoryRecursive(std::u16string_view path);
 bool IsFolderEmpty(std::u16string_view folder);
-bool DeleteFolder(std::u16string_view folder, bool removeOnlyEmpty, bool removeEmptyParents);
+struct SFolderDeletion {
+    bool OnlyIfEmpty = false;
+    bool WithEmptyParents = false;
+};
+bool DeleteFolder(std::u16string_view folder, SFolderDeletion how = {}); // with all that it holds, unless `OnlyIfEmpty`
 CFastStringInt CreateTempFileName(std::u16string_view folder, std::string_view prefix);
 bool CopyFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists);
 bool MoveFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists = false);

@@ -33,7 +33,7 @@ TEST(FileOperations, FoldersAreCreatedAndRemoved)
 
     EXPECT_TRUE(IsFolderEmpty(folder.Path + u"a\\b\\"));
     EXPECT_FALSE(IsFolderEmpty(folder.Path + u"a\\b"));
-    EXPECT_TRUE(DeleteFolder(folder.Path + u"a\\b\\", true, true));
+    EXPECT_TRUE(DeleteFolder(folder.Path + u"a\\b\\", { .OnlyIfEmpty = true, .WithEmptyParents = true }));
     EXPECT_EQ(folder.Names(), std::vector<std::string>{ "plain" });
 }
 
@@ -49,12 +49,12 @@ TEST(FileOperations, DeletesExactlyTheFolderNamed)
     std::filesystem::create_directory_symlink(folder.Host / "target",
                                               std::filesystem::path(HostPath(shorter)) / "link");
 
-    EXPECT_TRUE(DeleteFolder(shorter + u"longer\\", false, false));
+    EXPECT_TRUE(DeleteFolder(shorter + u"longer\\"));
     EXPECT_TRUE(IsDirectory(shorter));
-    EXPECT_TRUE(DeleteFolder(folder.Path + name + u"\\", false, false));
+    EXPECT_TRUE(DeleteFolder(folder.Path + name + u"\\"));
     EXPECT_EQ(folder.Names(), std::vector<std::string>{ "target" });
     EXPECT_EQ(folder.Read("target/kept"), "");
-    for (const char16_t* path : { u"", u"\\", u".", u"..\\" }) EXPECT_FALSE(DeleteFolder(path, false, false));
+    for (const char16_t* path : { u"", u"\\", u".", u"..\\" }) EXPECT_FALSE(DeleteFolder(path));
 }
 
 TEST(FileOperations, CopyAndMove)

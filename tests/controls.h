@@ -19,7 +19,6 @@ class CTestControl : public CControlBase {
     bool AcceptsMemberBinding() const override { return true; }
     void UpdateFromBoundValue() override
     {
-        ++UpdateCount;
         SMwParamValue value;
         if (ReadBoundValue(&value)) ++ReadCount;
     }
@@ -29,7 +28,7 @@ class CTestControl : public CControlBase {
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
     std::vector<CPlugTree*> GetVisualTrees() const override { return { Picture.Get() }; }
 
-    u32 UpdateCount = 0, ReadCount = 0, DrawCount = 0;
+    u32 ReadCount = 0, DrawCount = 0;
     u32 State = 0; // 0: nothing to save
     CMwNodRef<CPlugTree> Picture;
     static inline CFastString s_Log;
@@ -75,7 +74,7 @@ protected:
         const bool isSeen = control && !control->Item->GetCorpora().empty();
         picker.Picker->Result.Corpus = isSeen ? control->Item->GetCorpora()[0] : nullptr;
         picker.Picker->Result.Tree = isSeen ? control->GetDisplayTree() : nullptr;
-        picker.SetInput({ 0, 0 }, true);
+        picker.SetInput({ .Position = { 0, 0 } });
         picker.ProcessHover();
     }
 

@@ -56,10 +56,9 @@ public:
     struct STarget : CHmsTextureTarget {
         explicit STarget(CRecordingViewport& viewport) : Viewport(viewport) {}
         void Render() override { Viewport.Note("Target"); }
-        void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) override
+        void DrawScene(CPlugBitmap* out, const SHmsCopyParams&) override
         {
             Draw("Scene", out);
-            CopyParams.push_back(params);
             RequestCount = BitmapRequests.size();
             if (OnDraw) OnDraw(out, nullptr);
         }
@@ -93,7 +92,6 @@ public:
         void Draw(const std::string& what, CPlugBitmap* out) { Viewport.Note(what + '>' + Viewport.NameOf(out)); }
 
         CRecordingViewport& Viewport;
-        std::vector<SHmsCopyParams> CopyParams;
         size_t RequestCount = 0; // number of bitmap requests when the scene was drawn last
         u32 DrawFlags = 0;
         std::function<void(CPlugBitmap* out, CPlugShader* shader)> OnDraw; // lets a test look at each drawing

@@ -159,7 +159,7 @@ void CGameInputRouting::StopPicker()
     if (!std::exchange(m_IsPicking, false)) return;
     CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (!picker) return;
-    picker->SetInput(m_Pointer, false);
+    picker->SetInput({ .Position = m_Pointer, .IsEnabled = false });
     picker->Reset(false);
 }
 
@@ -174,7 +174,7 @@ void CGameInputRouting::UpdatePicking()
     else if (mouse && mouse->IsInsideWindow)
         SetPointer(mouse->PosInViewport); // needed if the mouse has moved while nothing read the events
     const bool hasMoved = mouse && !(mouse->Delta == GmVec2() && mouse->PosInViewport == mouse->PrevPos);
-    picker->SetInput(m_Pointer, true, hasMoved);
+    picker->SetInput({ .Position = m_Pointer, .HasMoved = hasMoved });
 }
 
 CSceneMobil* CGameInputRouting::GetPointedControl() const

@@ -52,7 +52,6 @@ class CGameControlCameraEffectGroup : public CGameControlCameraEffect {
     virtual u32 AddEffect(CGameControlCameraEffect& effect, u32 index = 0xFFFFFFFF);
     virtual bool RemoveEffectAt(u32 index);
     virtual bool RemoveEffect(const CGameControlCameraEffect& effect);
-    const CFastBuffer<CMwNodRef<CGameControlCameraEffect>>& GetEffects() const { return Effects; }
 
 private:
     template <class F> void ForEach(F call) const;

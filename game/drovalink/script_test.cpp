@@ -39,7 +39,7 @@ struct PageScripts : PageScene {
         CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
         picker.Picker->Result.Corpus = control ? control->Item->GetCorpora()[0] : nullptr;
         picker.Picker->Result.Tree = control ? control->GetDisplayTree() : nullptr;
-        picker.SetInput({}, true, hasMoved);
+        picker.SetInput({ .HasMoved = hasMoved });
         picker.ProcessHover();
         Update();
     }

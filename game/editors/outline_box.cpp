@@ -84,13 +84,13 @@ void CGameOutlineBox::Create(float verticalOffset)
     };
     const auto addOverlay = [](SPart& part) {
         part.Overlay = MakeShader(kBlue);
-        part.Overlay->SetSort(true, CPlugShader::BeforeTrans, 0, true, false);
+        part.Overlay->SetSort({ .Position = CPlugShader::BeforeTrans, .Index = 0, .ZWrite = false });
         AddTree(*part.Tree, "Overlay", part.Tree->Visual.Get(), part.Overlay.Get());
     };
     addPart(m_Quads, "Quads", new CPlugVisualQuads, kBlue);
     m_Quads.Shader->RenderFlags.BiasZ = 1;
     const CMwNodRef<CPlugShaderApply> depth = MakeShader(kBlue); // writes only depth
-    depth->SetSort(true, CPlugShader::BeforeTrans, 1, true, true);
+    depth->SetSort({ .Position = CPlugShader::BeforeTrans, .Index = 1 });
     depth->SetBlend({ EGxBlendFactor::Zero, EGxBlendFactor::One });
     AddTree(*m_Quads.Tree, "ZWrite", m_Quads.Tree->Visual.Get(), depth.Get());
     addOverlay(m_Quads);

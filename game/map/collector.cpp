@@ -155,14 +155,14 @@ void CGameCtnCollector::SetAmount(u32 amount)
 {
     if (!Article) return;
     Article->NbAvailableCurrent = amount;
-    Article->UpdateAmountString(true, true);
+    Article->UpdateAmountString({ .Current = true, .Max = true });
 }
 
 void CGameCtnCollector::SetMaxAmount(u32 amount)
 {
     if (!Article) return;
     Article->NbAvailableMax = amount;
-    Article->UpdateAmountString(false, true);
+    Article->UpdateAmountString({ .Max = true });
 }
 
 void DeriveIdentFromFid(CSystemFid& fid, SGameCtnIdentifier& ident)

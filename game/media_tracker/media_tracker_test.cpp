@@ -56,7 +56,7 @@ struct MediaTracker : testing::Test, SMediaTrackerStage {
             const GmVec3 place = { (min - time) / (max - min), -(float(track) + 0.5f) * kTrackHeight, 0 };
             picker.Picker->Result.Corpus = line.Item->GetCorpora()[0];
             picker.Picker->Result.Tree = line.GetDisplayTree();
-            picker.SetInput({ 0, 0 }, true);
+            picker.SetInput({ .Position = { 0, 0 } });
             picker.ProcessHover();
             picker.Picker->Result.PickPosZ = GmVec3(place).MultIso4(line.GetLocation());
         };

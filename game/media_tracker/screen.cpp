@@ -412,7 +412,7 @@ void CTrackerScreen::Refresh()
     const SMediaBlockPanel& shown = GetMediaBlockKind(block ? block->GetClassId() : 0).Panel;
     const bool isKeyMissing = m_Editor.GetSelection().Key < 0;
     CControlBase* const keys = FindControlByName(FindPanel(shown), "FrameKey");
-    if (shown.EditorClassId == 0) SetControlReadOnly(keys, isKeyMissing, true);
+    if (shown.EditorClassId == 0) SetControlReadOnly(keys, isKeyMissing, EControlReach::WithChildren);
     for (const auto& [control, row, command] : m_Bound) {
         if (!control || command < m_Editor.kCommandCount) continue;
         // Binds the control anew, because the path of its member may lead through the selected block.

@@ -212,7 +212,7 @@ void ShowStock(CControlBase& row, CGameCtnArticle& article, SArticleRowParts par
                                                                  { "ButtonSub", u"Sub" } };
     for (const auto& [button, text] : toolTips) SetControlToolTip(FindControlByName(&row, button), text);
     if (parts.HasAmount) {
-        article.UpdateAmountString(true, true);
+        article.UpdateAmountString({ .Current = true, .Max = true });
         BindRow(row, &article, 0, { { "EntryAmount", "AmountString" } });
     }
     SetControlVisible(FindControlByName(&row, "EntryAmount"), parts.HasAmount);

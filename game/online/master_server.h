@@ -81,7 +81,12 @@ class CGameMasterServer : public CNetMasterServer {
     void AcceptWaitingParams(); // ends the wait, and uses the server that RequestWaitingParams was told, if any
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
-    bool RequestLiveUpdate(bool isForced, bool isImmediate);
+    struct SLiveUpdateWish {
+        bool IsForced;
+        bool IsImmediate; // at once, and not when the next one is due
+    };
+    // Returns false, and requests nothing, if this host is not connected or not of a valid kind, unless `IsForced`.
+    bool RequestLiveUpdate(SLiveUpdateWish wish = {});
     CMwRoutine Disconnect(); // the session is over, whatever the server answers
 
     // The account and its profile

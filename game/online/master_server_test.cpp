@@ -646,8 +646,8 @@ TEST_F(GameMasterServer, TellsWhatIsPlayed)
     Client->OnlineSession = &session;
     Server.TakeAsked();
     Server.Answers["LiveUpdate"] = "<c><pl><i><l>ann</l><n>Ann</n><r>4</r></i></pl></c>";
-    EXPECT_FALSE(Client->RequestLiveUpdate(false, false)) << "there is nothing to be seen";
-    EXPECT_TRUE(Client->RequestLiveUpdate(true, true));
+    EXPECT_FALSE(Client->RequestLiveUpdate()) << "there is nothing to be seen";
+    EXPECT_TRUE(Client->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true }));
     for (int i = 0; i < 5000 && session.Infos.empty(); ++i) Frame();
     ASSERT_EQ(session.Infos.size(), 1u);
     EXPECT_EQ(session.Infos[0].LadderRank, 4u);
@@ -655,7 +655,7 @@ TEST_F(GameMasterServer, TellsWhatIsPlayed)
 
     // If the master server fails, the update is sent again later.
     Server.Mischief["LiveUpdate"] = CStandInMasterServer::Status500;
-    EXPECT_TRUE(Client->RequestLiveUpdate(true, true));
+    EXPECT_TRUE(Client->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true }));
     for (int i = 0; i < 5000 && Client->LastError == 0; ++i) Frame();
     EXPECT_EQ(Client->LastError, 500);
     Server.Mischief.clear();

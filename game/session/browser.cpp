@@ -110,7 +110,7 @@ static auto IsQueryBy(const CNetConnection& connection)
 void CGameServerBrowser::Query(CGameNetServerInfo& server)
 {
     CancelQuery(server);
-    const CMwNodRef<CNetConnection> connection(&m_Session.Client->Connect(*server.ServerInfo, nullptr, false, false));
+    const CMwNodRef<CNetConnection> connection(&m_Session.Client->Connect(*server.ServerInfo, nullptr));
     if (!connection->IsUsable()) return SetUnanswered(server, {});
     m_Queries.push_back({ &server, connection });
 }
@@ -296,6 +296,6 @@ bool CGameServerBrowser::JoinServer(CGameNetServerInfo& server, EGameRole role, 
     local.HasSeat = role == EGameRole::Player;
     local.WishSpectator = role != EGameRole::Player;
     local.IsReferee = role == EGameRole::Referee;
-    m_Session.Client->Connect(*server.ServerInfo, request, m_Session.Config.UseUdp, true);
+    m_Session.Client->Connect(*server.ServerInfo, request, { .TestUdp = m_Session.Config.UseUdp, .IsMain = true });
     return true;
 }

@@ -111,7 +111,7 @@ CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
 static void TellCounts(CGameNetwork& session)
 {
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
-    if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate();
 }
 
 static void FindZone(CGamePlayerInfo& player)

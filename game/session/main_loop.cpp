@@ -299,7 +299,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
 // Plays one game after the other. Each begins and ends in the menus.
 CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENext>& roundEnd)
 {
-    if (session.MasterServer) session.MasterServer->RequestLiveUpdate(true, false);
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate({ .IsForced = true });
     for (;;) {
         ReturnToMenus(session);
         co_await NextFrame();
@@ -338,7 +338,7 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
     }
     session.Browser->CancelServerQueries();
     session.ServerInfo->ClearServerHostName();
-    if (session.MasterServer) session.MasterServer->RequestLiveUpdate(true, false);
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate({ .IsForced = true });
 }
 
 } // namespace

@@ -175,7 +175,8 @@ void SetIsServer(CGameNetwork& session, bool on)
     RouteRemoteCalls(session, on);
     LogServerLine(session, {}, on ? "========== Server started. ==========" : "========== Server stopped. ==========");
     ApplyNetRates(session);
-    if (IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, true);
+    if (IsConnectedToMasterServer(session))
+        session.MasterServer->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
 }
 
 void SetHosting(CGameNetwork& session, bool on)
@@ -207,7 +208,7 @@ void CGameNetwork::StartRelay()
     constexpr u32 kUsualDelay = 250;
     Server->NetTimeOffset = Settings.AreApplied ? kUsualDelay : GameNetTuning.RelayDelay;
     LogServerLine(*this, {}, "========== Relay started. ==========");
-    if (IsConnectedToMasterServer(*this)) MasterServer->RequestLiveUpdate(true, true);
+    if (IsConnectedToMasterServer(*this)) MasterServer->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
 }
 
 void ResetLocalPlayer(CGameNetwork& session)
@@ -230,7 +231,7 @@ void LeaveServer(CGameNetwork& session)
     server.UpdateServerMode(false);
     server.AdvertisingSuffix.clear();
     session.OnDisconnected({});
-    if (wasListed && IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, false);
+    if (wasListed && IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate({ .IsForced = true });
 }
 
 void CGameNetwork::OnDisconnected(const CFastString& reason)
@@ -358,7 +359,8 @@ void StayReachable(CGameNetwork& session)
     }
     if (session.LocalPlayer->Address == FindPublicAddress(session)) return;
     Publish(session);
-    if (session.IsServer && IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, true);
+    if (session.IsServer && IsConnectedToMasterServer(session))
+        session.MasterServer->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
 }
 
 // The state of the game

@@ -42,7 +42,7 @@ protected:
             const SSockAddr& address = Host->Server->Info->LocalTcp;
             server->SetAddresses(address.Ip, address.Port, address.Port);
             const bool isMain = request && request->Kind != CNetRequestData::kIdentity;
-            return CMwNodRef(&client->Client->Connect(*server, std::move(request), false, isMain));
+            return CMwNodRef(&client->Client->Connect(*server, std::move(request), { .IsMain = isMain }));
         });
     }
     void Run(int frames)
@@ -389,7 +389,7 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     request->NetVersion = "392";
     request->ExeBuild = "v2012-12-20 (3.3.0)";
     silent.Enable();
-    const auto connect = [&] { silent->Client->Connect(*Host->Server->Info, request, false, false); };
+    const auto connect = [&] { silent->Client->Connect(*Host->Server->Info, request); };
     silent.Do(connect);
     Run(10);
     ASSERT_EQ(Host->Server->Players.size(), 1u);

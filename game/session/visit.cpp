@@ -71,5 +71,5 @@ void CGameVisit::TellMasterServer()
 {
     if (!IsPlayingOnInternet(m_Session)) return;
     m_Session.ServerInfo->SetServerHostName(Server);
-    m_Session.MasterServer->RequestLiveUpdate(true, false);
+    m_Session.MasterServer->RequestLiveUpdate({ .IsForced = true });
 }

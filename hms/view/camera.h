@@ -63,7 +63,6 @@ class CHmsCamera : public CHmsPoc {
     void SetRatioXY(float ratio) { Projection.SetAspectFromY(ratio); }
     void UpdateAspect(float viewportAspect);
 
-    const GmRect& GetScissorRect() const { return m_ScissorRect; }
     void SetScissorRect(const GmRect& rect); // moves edges beyond -1 or 1 to there
 
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;

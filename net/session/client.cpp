@@ -65,8 +65,8 @@ bool CNetClient::Start(const SNetSessionConfig& config)
     return true;
 }
 
-CNetConnection& CNetClient::Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, bool testUdp,
-                                    bool isMain)
+CNetConnection& CNetClient::Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request,
+                                    SConnectionUse use)
 {
     const CMwNodRef<CNetConnection> connection(new CNetConnection(*this, server));
     if (request) {
@@ -77,10 +77,10 @@ CNetConnection& CNetClient::Connect(CNetServerInfo& server, std::shared_ptr<CNet
         request->Client.Remote = Info.Remote;
         connection->RequestData = std::move(request);
     }
-    connection->WantsUdpTest = testUdp;
+    connection->WantsUdpTest = use.TestUdp;
     m_NewConnections.push_back(GetNow());
     Connections.push_back(connection);
-    if (isMain) {
+    if (use.IsMain) {
         if (m_Main) Disconnect(m_Main.Get(), false, {}, true);
         m_Main = connection;
     }

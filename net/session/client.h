@@ -13,9 +13,12 @@ class CNetClient : public CNetEndpoint {
     ~CNetClient() override;
 
     bool Start(const SNetSessionConfig& config);
+    struct SConnectionUse {
+        bool TestUdp; // UDP is used if the test succeeds
+        bool IsMain;
+    };
     // If `request` is null, the server is only told that a client is there.
-    CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, bool testUdp,
-                            bool isMain);
+    CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, SConnectionUse use = {});
     // Ends `connection`, or the main one if that is null. While messages are sent or received, the connection is only
     // marked, and ends later in the frame, unless `force` is set.
     virtual void Disconnect(CNetConnection* connection = nullptr, bool notify = true, const CFastString& message = {},

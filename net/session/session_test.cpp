@@ -133,7 +133,7 @@ protected:
         request->Kind = kind;
         const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
         address->SetAddresses(kLoopbackAddress, Server->Info->LocalTcp.Port, Server->Info->LocalUdp.Port);
-        client.Connect(*address, request, useUdp, true);
+        client.Connect(*address, request, { .TestUdp = useUdp, .IsMain = true });
         return client;
     }
 
@@ -213,7 +213,7 @@ TEST_F(NetSession, PlayersHearWhyNobodyAnswers)
     ASSERT_TRUE(client.Start(LoopbackConfig()));
     const CMwNodRef<CNetServerInfo> info(new CNetServerInfo);
     info->RemoteTcp = info->RemoteUdp = address;
-    client.Connect(*info, std::make_shared<CNetRequestData>(), true, true);
+    client.Connect(*info, std::make_shared<CNetRequestData>(), { .TestUdp = true, .IsMain = true });
     for (int i = 0; i < 5; ++i) {
         Run(1);
         client.SendAndMaintain();
@@ -571,7 +571,7 @@ TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
     const u32 seen = client.TimeSync.LatestReception;
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(kLoopbackAddress, Server->Info->LocalTcp.Port, Server->Info->LocalUdp.Port);
-    CNetConnection& second = client.Connect(*address, nullptr, false, false); // connects without a request
+    CNetConnection& second = client.Connect(*address, nullptr); // connects without a request
     Run(20);
     ASSERT_EQ(second.State, CNetConnection::Connected);
     client.Send(ping, &second);

@@ -275,7 +275,7 @@ bool CNetFileTransfer::OpenPeerConnection(CNetIPSource& peer, bool isUpload)
     info->SetAddresses(peer.Address.Ip, peer.Address.Port, peer.Address.Port);
     auto request = std::make_shared<CNetRequestData>();
     request->Kind = CNetRequestData::kIdentity;
-    const CMwNodRef<CNetConnection> connection(&Client->Connect(*info, std::move(request), false, false));
+    const CMwNodRef<CNetConnection> connection(&Client->Connect(*info, std::move(request)));
     if (!connection->IsUsable()) return false;
     peer.ConnectionTo = connection;
     peer.IsConnecting = true;

@@ -239,7 +239,7 @@ protected:
         auto identity = std::make_shared<CNetRequestData>();
         identity->Kind = CNetRequestData::kIdentity;
         const size_t before = host.Server.GetClients().size();
-        const CMwNodRef<CNetConnection> session(&player.Client.Connect(*address, identity, false, false));
+        const CMwNodRef<CNetConnection> session(&player.Client.Connect(*address, identity));
         EXPECT_TRUE(RunUntil([&] { return session->GetStateClass() == CNetConnection::IsUp; }));
         player.Transfer.Session = session.Get();
         const CMwNodRef<CNetConnection> ofHost = host.Server.GetClients().at(before)->Connection;
@@ -505,7 +505,7 @@ TEST_F(FileTransfer, StrangersChangeNothing)
         auto request = std::make_shared<CNetRequestData>();
         request->Kind = CNetRequestData::kIdentity;
         const size_t before = victim.Server.GetClients().size();
-        const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, request, false, false));
+        const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, request));
         EXPECT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
         return victim.Server.GetClients().at(before)->Connection;
     };
@@ -820,7 +820,7 @@ TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
     address->SetAddresses(owner.Transfer.Address.Ip, owner.Transfer.Address.Port, 0);
     auto identity = std::make_shared<CNetRequestData>();
     identity->Kind = CNetRequestData::kIdentity;
-    const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity, false, false));
+    const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity));
     ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
     CNetConnection& incoming = *owner.Server.GetClients().front()->Connection;
     owner.Know(player);
@@ -988,7 +988,7 @@ TEST_F(FileTransfer, WhoOnlyAsksIsNoSource)
     address->SetAddresses(player.Transfer.Address.Ip, player.Transfer.Address.Port, 0);
     auto identity = std::make_shared<CNetRequestData>();
     identity->Kind = CNetRequestData::kIdentity;
-    const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, identity, false, false));
+    const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, identity));
     ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
     CSystemPackDesc& desc = player.Want(Content);
     player.Own("small");
@@ -1028,7 +1028,7 @@ TEST_F(FileTransfer, WhoSharesARouterTakesNobodysPlace)
     request.DestKey = server.Transfer.P2PKey;
     request.Checksum = ComputeSha256("unknown");
     for (int second = 0; second < 60 && !desc.GetFid(); ++second) {
-        const CMwNodRef<CNetConnection> connection(&neighbour.Client.Connect(*address, identity, false, false));
+        const CMwNodRef<CNetConnection> connection(&neighbour.Client.Connect(*address, identity));
         Run(5);
         connection->Send(request);
         Run(5);
@@ -1093,7 +1093,7 @@ TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
     address->SetAddresses(owner.Transfer.Address.Ip, owner.Transfer.Address.Port, 0);
     auto identity = std::make_shared<CNetRequestData>();
     identity->Kind = CNetRequestData::kIdentity;
-    const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity, false, false));
+    const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity));
     ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
     std::vector<std::pair<int, int>> answers;
     player.Client.Filter = [&](const CNetFileTransferForm& form) {

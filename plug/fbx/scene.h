@@ -55,7 +55,6 @@ public:
 
 private:
     SFbxObject& AddObject(const CFbxRecord& record, std::string_view key);
-    void Connect(std::string_view child, std::string_view parent, std::string_view property);
     void ReadConnections(const CFbxRecord& connections);
     void ReadOldModels();
     CFbxVector GetVector(const SFbxObject& object, std::string_view property, CFbxVector missing) const;

@@ -11,7 +11,7 @@ constexpr u32 kMaxLines = 10000; // grid lines in each direction
 CMwNodRef<CPlugShaderApply> MakeShader(s32 sortIndex, const GmVec4& color)
 {
     CMwNodRef<CPlugShaderApply> shader(new CPlugShaderApply);
-    shader->SetSort(true, CPlugShader::Ending, sortIndex, true, false);
+    shader->SetSort({ .Position = CPlugShader::Ending, .Index = sortIndex, .ZWrite = false });
     shader->SetVertexColorMode(CPlugShaderApply::CopyGlobal, { color.x, color.y, color.z }, color.w);
     shader->SetBlend(kBlendAlpha);
     return shader;

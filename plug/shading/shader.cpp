@@ -344,13 +344,13 @@ void CPlugShader::SetFuncShader(CFuncShader* func)
     FuncShader = func;
 }
 
-void CPlugShader::SetSort(bool isCustom, ESortPosition position, s32 index, bool zTest, bool zWrite)
+void CPlugShader::SetSort(const SSort& sort)
 {
-    RenderFlags.SortCustom = isCustom;
-    RenderFlags.SortPosition = position;
-    SetSortIndex(index);
-    RenderFlags.SortZTest = zTest;
-    RenderFlags.SortZWrite = zWrite && !RenderFlags.IsAlphaBlended;
+    RenderFlags.SortCustom = sort.IsCustom;
+    RenderFlags.SortPosition = sort.Position;
+    SetSortIndex(sort.Index);
+    RenderFlags.SortZTest = sort.ZTest;
+    RenderFlags.SortZWrite = sort.ZWrite && !RenderFlags.IsAlphaBlended;
 }
 
 CPlugBitmapApply* CPlugShader::FindSampler(std::string_view name) const

@@ -134,7 +134,13 @@ class CPlugShader : public CPlug {
 
     void SetFillMode(EFillMode mode);
     void SetSortIndex(s32 index);
-    void SetSort(bool isCustom, ESortPosition position, s32 index, bool zTest, bool zWrite);
+    struct SSort {
+        ESortPosition Position;
+        s32 Index;
+        bool ZTest = true, ZWrite = true;
+        bool IsCustom = true;
+    };
+    void SetSort(const SSort& sort);
     void SetShadowRecvGroups(u32 mask);
     void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllGroups); }
 

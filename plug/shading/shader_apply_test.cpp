@@ -77,7 +77,7 @@ TEST(ShaderApply, BlendingDecidesTheOrderOfDrawing)
     shader->SetBlend(kBlendAlpha);
     EXPECT_TRUE(shader->RenderFlags.IsTranslucent && shader->RenderFlags.IsAlphaBlended);
     EXPECT_TRUE(shader->RenderFlags.IsFogEyeZEnable);
-    shader->SetSort(true, CPlugShader::Ending, 5, true, true);
+    shader->SetSort({ .Position = CPlugShader::Ending, .Index = 5 });
     EXPECT_FALSE(shader->RenderFlags.SortZWrite);
     shader->SetBlend(kBlendAdditive);
     EXPECT_FALSE(shader->RenderFlags.IsFogEyeZEnable) << "light cannot be faded to the fog's colour";

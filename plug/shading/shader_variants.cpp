@@ -50,7 +50,7 @@ void CPlugShader::CollectDependencies(const CSystemFidParameters& source, CSyste
     CPlugParameterReader parameters(source, used);
     ApplyFlagChanges(parameters.Read<SPlugParamShaderFlags>());
     RenderFlags2.ComputeFillValue = parameters.ReadIdOfShaders("FillValue") != 0;
-    if (RenderFlags2.ComputeFillValue) SetSort(false, BeforeTrans, 63, true, true);
+    if (RenderFlags2.ComputeFillValue) SetSort({ .Position = BeforeTrans, .Index = 63, .IsCustom = false });
     if (const s32 bits = parameters.ReadIdOfShaders("VisibleMaxDist"))
         VisibleMaxDistAtFov90 = std::bit_cast<float>(bits);
     if (const s32 bits = parameters.ReadIdOfShaders("VisibleMinScreenHeight"))

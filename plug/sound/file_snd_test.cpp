@@ -169,15 +169,14 @@ static CMwNodRef<CPlugFileSnd> Make(std::vector<u8> samples, bool is16Bit, u32 s
 
 static s16 FirstSample(std::vector<SPlugMixEntry> entries, float start)
 {
-    const CMwNodRef<CPlugFileSndGen> mixed = MixSoundFiles(entries, false, start, start + 1, false, 2, true);
+    const CMwNodRef<CPlugFileSndGen> mixed = MixSoundFiles(entries, start, start + 1, { .SamplesPerSec = 2 });
     return s16(mixed->Samples[0] | mixed->Samples[1] << 8);
 }
 
 TEST(MixSoundFiles, AddsUpWhatIsHeard)
 {
-    EXPECT_EQ(MixSoundFiles({}, false, 1, 1.5f, false, 44100, true)->GetSampleCount(), 22050u);
-    for (float end : { 1.f, 0.f, INFINITY, NAN, 1e9f })
-        EXPECT_FALSE(MixSoundFiles({}, false, 1, end, false, 44100, true));
+    EXPECT_EQ(MixSoundFiles({}, 1, 1.5f)->GetSampleCount(), 22050u);
+    for (float end : { 1.f, 0.f, INFINITY, NAN, 1e9f }) EXPECT_FALSE(MixSoundFiles({}, 1, end));
 
     EXPECT_EQ(FirstSample({ { Make({ 128, 255 }, false, 1) } }, 0.5f), 16256);
     const CMwNodRef<CPlugFileSnd> loud = Make(Hex("FF7F FF7F FF7F"), true, 1);
@@ -187,6 +186,6 @@ TEST(MixSoundFiles, AddsUpWhatIsHeard)
     std::vector<u8> late(2 * 441);
     late.insert(late.end(), { 0xFF, 0x7F });
     SPlugMixEntry entry = { Make(late, true, 44100), 0 };
-    ASSERT_TRUE(MixSoundFiles({ &entry, 1 }, true, 0, 1, false, 2, true));
+    ASSERT_TRUE(MixSoundFiles({ &entry, 1 }, 0, 1, { .SamplesPerSec = 2, .TrimsSilence = true }));
     EXPECT_FLOAT_EQ(entry.Start, -0.01f);
 }

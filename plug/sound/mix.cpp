@@ -85,13 +85,14 @@ u8* StoreSample(u8* out, double value, bool is16Bit)
 
 } // namespace
 
-CMwNodRef<CPlugFileSndGen> MixSoundFiles(std::span<SPlugMixEntry> entries, bool trimsSilence, float start, float end,
-                                         bool isStereo, u32 samplesPerSec, bool is16Bit)
+CMwNodRef<CPlugFileSndGen> MixSoundFiles(std::span<SPlugMixEntry> entries, float start, float end,
+                                         const SPlugMixOptions& options)
 {
+    const u32 samplesPerSec = options.SamplesPerSec;
     const double duration = double(end) - start, frameCount = duration * samplesPerSec;
     if (!(duration > 0 && frameCount < 0x80000000)) return {};
     const CMwNodRef<CPlugFileSndGen> sound(new CPlugFileSndGen);
-    if (!sound->AllocPcm(u64(frameCount), isStereo ? 2 : 1, is16Bit, samplesPerSec)) return {};
+    if (!sound->AllocPcm(u64(frameCount), options.IsStereo ? 2 : 1, options.Is16Bit, samplesPerSec)) return {};
 
     std::vector<CMixSource> sources;
     sources.reserve(entries.size());
@@ -99,7 +100,7 @@ CMwNodRef<CPlugFileSndGen> MixSoundFiles(std::span<SPlugMixEntry> entries, bool 
         if (!entry.File) continue;
         if (!sources.emplace_back(entry).IsHeard())
             sources.pop_back();
-        else if (trimsSilence)
+        else if (options.TrimsSilence)
             sources.back().TrimSilence();
     }
     u8* out = sound->Samples.data();
@@ -107,7 +108,7 @@ CMwNodRef<CPlugFileSndGen> MixSoundFiles(std::span<SPlugMixEntry> entries, bool 
         double mixed[2] = {};
         const std::span<double> channels(mixed, sound->Channels);
         for (CMixSource& source : sources) source.AddTo(channels, start + double(frame) / samplesPerSec);
-        for (double value : channels) out = StoreSample(out, value, is16Bit);
+        for (double value : channels) out = StoreSample(out, value, options.Is16Bit);
     }
     return sound;
 }

@@ -7,7 +7,14 @@ struct SPlugMixEntry {
     float Start = 0; // in seconds
 };
 
+struct SPlugMixOptions {
+    u32 SamplesPerSec = 44100;
+    bool IsStereo = false;
+    bool Is16Bit = true;
+    bool TrimsSilence = false; // the entries begin earlier, by the length of their leading silence
+};
+
 // Mixes the entries into a new sound, which lasts from `start` to `end`. Returns null if that time is empty, endless or
-// too long. With `trimsSilence` the entries begin earlier, by the length of their leading silence.
-CMwNodRef<CPlugFileSndGen> MixSoundFiles(std::span<SPlugMixEntry> entries, bool trimsSilence, float start, float end,
-                                         bool isStereo, u32 samplesPerSec, bool is16Bit);
+// too long.
+CMwNodRef<CPlugFileSndGen> MixSoundFiles(std::span<SPlugMixEntry> entries, float start, float end,
+                                         const SPlugMixOptions& options = {});

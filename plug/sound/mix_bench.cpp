@@ -27,8 +27,10 @@ static void MixFromDisk(benchmark::State& state)
     double fromDisk = 0, fromMemory = 0;
     for (auto _ : state) {
         CMwNodRef<CPlugFileSndGen> a, b;
-        fromDisk += ProcessorTime([&] { a = MixSoundFiles(onDisk, false, 0, kSeconds, true, kRate, true); });
-        fromMemory += ProcessorTime([&] { b = MixSoundFiles(inMemory, false, 0, kSeconds, true, kRate, true); });
+        fromDisk += ProcessorTime(
+            [&] { a = MixSoundFiles(onDisk, 0, kSeconds, { .SamplesPerSec = kRate, .IsStereo = true }); });
+        fromMemory += ProcessorTime(
+            [&] { b = MixSoundFiles(inMemory, 0, kSeconds, { .SamplesPerSec = kRate, .IsStereo = true }); });
         if (a->Samples != b->Samples) state.SkipWithError("The mixes differ");
     }
     state.counters["ToMemory"] = fromDisk / fromMemory;

@@ -20,7 +20,6 @@ class CSceneFx : public CMwNod {
 
     virtual void SetIntensity(float intensity) { Intensity = intensity; }
     bool SetLevel(u32 level); // returns false if there is no such level, or the device cannot do it
-    u32 GetLevel() const { return m_Level; }
 
     float Intensity = 1;
     bool WantPreLoad = false; // resources are made before the effect is first active

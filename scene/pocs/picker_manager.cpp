@@ -19,13 +19,13 @@ CScenePickerManager::~CScenePickerManager() = default;
 CSceneMobil* CScenePickerManager::GetHoveredMobil() const { return m_Mobil.Get(); }
 CPlugTree* CScenePickerManager::GetHoveredTree() const { return m_Mobil ? Picker->Result.Tree.Get() : nullptr; }
 
-void CScenePickerManager::SetInput(GmVec2 position, bool isEnabled, bool hasMoved, const std::array<u32, 3>& extras)
+void CScenePickerManager::SetInput(const SInput& input)
 {
     CHmsPicker::SResult& pick = Picker->Result;
-    pick.IsEnable = isEnabled && std::fabs(position.x) < 1 && std::fabs(position.y) < 1;
-    pick.InputPos = position;
-    m_Extras = extras;
-    m_HasMoved = hasMoved;
+    pick.IsEnable = input.IsEnabled && std::fabs(input.Position.x) < 1 && std::fabs(input.Position.y) < 1;
+    pick.InputPos = input.Position;
+    m_Extras = input.Extras;
+    m_HasMoved = input.HasMoved;
     if (pick.IsEnable) return;
     pick.Corpus = nullptr;
     pick.Tree = nullptr;

@@ -7,7 +7,7 @@
 struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
-    std::array<u32, 3> Extras = {}; // the `extras` of SetInput
+    std::array<u32, 3> Extras = {}; // the `Extras` of SInput
     bool HasMoved = false;          // whether the player moved the pointer; false: only what lies below it has changed
 };
 
@@ -19,8 +19,14 @@ class CScenePickerManager : public CMwNod {
     CScenePickerManager();
     ~CScenePickerManager() override;
 
-    // Once a frame. The screen reaches from -1 to 1; at its edges and beyond, nothing is picked.
-    void SetInput(GmVec2 position, bool isEnabled, bool hasMoved = true, const std::array<u32, 3>& extras = {});
+    struct SInput {
+        GmVec2 Position = {}; // the screen reaches from -1 to 1; at its edges and beyond, nothing is picked
+        bool IsEnabled = true;
+        bool HasMoved = true;
+        std::array<u32, 3> Extras = {};
+    };
+    // Must be called once a frame.
+    void SetInput(const SInput& input);
     void ProcessHover(); // must be called once the frame is drawn
 
     void Reset(bool isSilent); // forgets the mobil under the pointer, and tells it so unless `isSilent`

@@ -40,7 +40,7 @@ struct ScenePicker : testing::Test {
         s_Events.clear();
         Manager->Picker->Result.Corpus = found ? found->Item->GetCorpora()[0] : nullptr;
         Manager->Picker->Result.Tree = found ? found->GetTree() : nullptr;
-        Manager->SetInput({ x, 0 }, true, hasMoved, { 7, 8, 9 });
+        Manager->SetInput({ .Position = { x, 0 }, .HasMoved = hasMoved, .Extras = { 7, 8, 9 } });
         Manager->ProcessHover();
         return s_Events;
     }

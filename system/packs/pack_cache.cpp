@@ -154,7 +154,7 @@ void CSystemPackManager::LoadCache()
     ClearPackDescs();
     if (result != OtherVersion) return;
     // The files are of no use, because an index of another version does not tell what they are.
-    DeleteFolder(m_CacheFolder->GetFullDirName(), false, false);
+    DeleteFolder(m_CacheFolder->GetFullDirName());
     m_CacheFolder->CreateOnDisk();
     m_CacheFolder->Browse(true);
 }

@@ -317,7 +317,7 @@ static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, C
     if (player.GetLogin() != login) {
         player.SetLogin(login);
         player.ForgetOnlineInfos();
-        if (server) server->RequestLiveUpdate(true, true);
+        if (server) server->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
     }
     if (server && !server->IsConnected) server->SetLogin(login);
     player.FillFromProfile(profile);

@@ -82,7 +82,7 @@ void CAnimScreen::UpdateButtons() const
     for (u32 command = 0; command < m_Buttons.size(); ++command) {
         const auto [isShown, isAvailable] = m_Editor.GetCommandState(command);
         SetControlVisible(m_Buttons[command].Get(), isShown);
-        if (isShown) SetControlReadOnly(m_Buttons[command].Get(), !isAvailable, true);
+        if (isShown) SetControlReadOnly(m_Buttons[command].Get(), !isAvailable, EControlReach::WithChildren);
     }
 }
 

@@ -25,7 +25,6 @@ class CGameDrovalinkControl : public CMwNod {
 
     virtual void Leave(); // takes the element, and all below it, out of the page
     CGameDrovalinkPage* GetPage() const { return m_Page; }
-    CGameDrovalinkFrame* GetParent() const { return m_Parent; }
     u32 GetPageIndex() const { return m_PageIndex; }                        // the element's place in the document
     s32 GetActionKey() const { return m_Action ? m_Action->ActionKey : 0; } // 0: none
 

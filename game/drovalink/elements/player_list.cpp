@@ -94,7 +94,7 @@ void CGameDrovalinkPlayerList::MakeCells(const TiXmlElement& node, const SDroval
             m_Cells.emplace_back(*card);
             const GmVec3 position{ start.x + step.x * float(column), start.y + step.y * float(row), 0 };
             frame.SetChildPlace(frame.AddControl(*m_Cells.back().Card, position), { {}, position });
-            SetControlReadOnly(m_Cells.back().Card.Get(), false, true);
+            SetControlReadOnly(m_Cells.back().Card.Get(), false, EControlReach::WithChildren);
         }
 }
 

@@ -64,7 +64,7 @@ TEST_F(LongHosting, AServerRenewsItsSession)
     App->Game.IsServer = true;
     Server.Answers["LiveUpdate"] = "<e><v>9</v></e>";
     Server.Answers["Connect"] = "<c><l>bob</l><s>S2</s><ip>80.1.2.3</ip></c>";
-    Client->RequestLiveUpdate(true, true);
+    Client->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
     Pass(1);
     EXPECT_GE(Count("Connect"), 5u);
     EXPECT_EQ(Count("OpenSession"), Count("Connect"));

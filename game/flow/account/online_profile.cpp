@@ -167,7 +167,7 @@ CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app, std::function<bool()> isC
     if (server->AreChunksKnown(title)) co_await Synchronize(app, profile, title, std::move(request->Answer));
     TieToCurrentProfile(app);
     server->ResetPools();
-    server->RequestLiveUpdate(true, false);
+    server->RequestLiveUpdate({ .IsForced = true });
 }
 
 CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_ptr<SGameStationDesc> station)

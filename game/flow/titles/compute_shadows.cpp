@@ -175,7 +175,7 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
     if (maps.empty()) co_return;
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     // The archives of an earlier run stay until there are new ones to take their place.
-    if (!std::exchange(m_HasMaps, true)) DeleteFolder(user.GetFullDirName() + u"LightmapsCopy\\", false, false);
+    if (!std::exchange(m_HasMaps, true)) DeleteFolder(user.GetFullDirName() + u"LightmapsCopy\\");
     const CFastStringInt name = Widen(title->GetTitleId()) + u"_Lightmaps.zip";
     CSystemFid* const target = user.GetOrCreateFolderByPath(u"LightmapsCopy\\").GetOrCreateFidByPath(name);
     CPlugFileZip zip;

@@ -564,7 +564,7 @@ TEST_F(LocalPlayers, KeepTheLettersThatTheyHearOf)
     Account = &account;
     Start(u"Ann");
     account.Server.Answers["LiveUpdate"] = "<c><mail><i><f>joe</f><s>Hi</s></i></mail></c>";
-    Game->Game.MasterServer->RequestLiveUpdate(true, true);
+    Game->Game.MasterServer->RequestLiveUpdate({ .IsForced = true, .IsImmediate = true });
     ASSERT_TRUE(RunUntil([&] { return !Ann->AccountSettings->InboxMessages.empty(); })) << GetState();
     EXPECT_EQ(ReadFileOf("ann")->AccountSettings->InboxMessages.size(), Ann->AccountSettings->InboxMessages.size());
     Close();

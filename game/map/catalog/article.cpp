@@ -286,8 +286,8 @@ CMwNodRef<CFuncEnum> CGameCtnArticle::CreateIconEnum(u32 skinIndex, bool preferO
     return icons;
 }
 
-void CGameCtnArticle::UpdateAmountString(bool showCurrent, bool showMax)
+void CGameCtnArticle::UpdateAmountString(SShownAmounts shown)
 {
-    AmountString = showCurrent ? Grouped(NbAvailableCurrent) : "";
-    if (showMax) AmountString += (showCurrent ? "/" : "") + Grouped(NbAvailableMax);
+    AmountString = shown.Current ? Grouped(NbAvailableCurrent) : "";
+    if (shown.Max) AmountString += (shown.Current ? "/" : "") + Grouped(NbAvailableMax);
 }

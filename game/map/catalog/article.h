@@ -72,7 +72,10 @@ class CGameCtnArticle : public CMwNod {
     CMwNodRef<CPlugBitmap> GetIconBitmapForSkin(const SSha256& checksum);
     CMwNodRef<CFuncEnum> CreateIconEnum(u32 skinIndex, bool preferOwnIcon); // returns the icon as cards show it
 
-    void UpdateAmountString(bool showCurrent, bool showMax);
+    struct SShownAmounts {
+        bool Current, Max;
+    };
+    void UpdateAmountString(SShownAmounts shown);
 
     CMwNodLink<CSystemFid> CollectorFid;
     SGameCtnIdentifier Ident;

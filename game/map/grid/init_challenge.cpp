@@ -151,7 +151,7 @@ void CGameCtnChallenge::ComputeOffZone()
 static void GiveUp(CGameCtnArticle& article)
 {
     article.NbAvailableCurrent = article.NbAvailableMax = 0;
-    article.UpdateAmountString(false, true);
+    article.UpdateAmountString({ .Max = true });
 }
 
 void CGameCtnChallenge::CleanBlockStock()

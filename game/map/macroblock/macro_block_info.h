@@ -71,10 +71,14 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin);
     void Disconnect();
 
-    // Makes the block model that stands for all blocks. Returns null while the macroblock is not connected. With
-    // `autoGround` the macroblock itself tells whether it stands on the ground, and the model brings the terrain along.
-    // Without it `isGround` tells, and no terrain comes along, for editors that keep their own ground.
-    CGameCtnBlockInfoClassic* Initialize(bool autoGround, bool regenerate, bool isGround);
+    struct SInitialization {
+        bool Regenerate; // also if there is a block model already
+        // If empty, the macroblock itself tells whether it stands on the ground, and the model brings the terrain
+        // along. Otherwise no terrain comes along, for editors that keep their own ground.
+        std::optional<bool> IsGround;
+    };
+    // Makes the block model that stands for all blocks. Returns null while the macroblock is not connected.
+    CGameCtnBlockInfoClassic* Initialize(const SInitialization& how = {});
     void StoreAutoTerrains(); // takes over the AutoTerrains that an editor has given to the block model
     GmNat3 GetSize() const;   // kNone on all axes without a block model
 

@@ -16,7 +16,7 @@ static double Generate(u32 unitCount)
     for (u32 i = 0; i < unitCount; ++i)
         macroBlock.Blocks.push_back({ .Ident = model->Ident, .Coord = { i % 20, i / 20 % 20, i / 400 } });
     blocks.Get().ConnectMacroBlock(macroBlock);
-    return ProcessorTime([&] { macroBlock.Initialize(true, true, false); });
+    return ProcessorTime([&] { macroBlock.Initialize({ .Regenerate = true }); });
 }
 
 // "growth" is how many times as long 20,000 cells take as 2,000.

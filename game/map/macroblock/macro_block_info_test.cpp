@@ -61,7 +61,7 @@ TEST(MacroBlock, PiecesStandOverTheirCells)
             macroBlock.Blocks.push_back(
                 { .Ident = model->Ident, .Coord = { random(9), random(9), random(9) }, .Dir = random(4) });
         ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
-        const CGameCtnBlockInfoClassic* const generated = macroBlock.Initialize(true, false, false);
+        const CGameCtnBlockInfoClassic* const generated = macroBlock.Initialize();
         ASSERT_TRUE(generated);
         std::multiset<std::string> cells, drawn;
         for (const auto& unit : generated->VariantBaseAir->BlockUnitInfos)
@@ -88,7 +88,7 @@ TEST(MacroBlock, LongBlocksTurnAboutTheirCorner)
     macroBlock.Blocks.push_back({ .Ident = model->Ident, .Dir = kEast });
     ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
     const GmIso4& location =
-        macroBlock.Initialize(true, false, false)->VariantBaseAir->GetMobil(0, 0)->GetTree()->GetChilds()[0]->Location;
+        macroBlock.Initialize()->VariantBaseAir->GetMobil(0, 0)->GetTree()->GetChilds()[0]->Location;
     GmIso4 expected;
     expected.SetRotYQuarterTurns(3);
     expected.Transl = { 32, 0, 0 };
@@ -104,11 +104,11 @@ TEST(MacroBlock, HasClipsOnItsOutsideAlone)
     clip->OnCreate();
     for (u32 side = 0; side < 4; ++side) model->VariantBaseAir->BlockUnitInfos[0]->SetClip(side, clip);
     CGameCtnMacroBlockInfo macroBlock;
-    EXPECT_FALSE(macroBlock.Initialize(true, true, false)) << "not connected";
+    EXPECT_FALSE(macroBlock.Initialize({ .Regenerate = true })) << "not connected";
     EXPECT_EQ(macroBlock.GetSize().x, 0xFFFFFFFF);
     macroBlock.Blocks = { { .Ident = model->Ident }, { .Ident = model->Ident, .Coord = { 0, 0, 1 }, .Dir = kSouth } };
     ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
-    const CMwNodRef<CGameCtnBlockInfoClassic> generated = macroBlock.Initialize(true, true, false);
+    const CMwNodRef<CGameCtnBlockInfoClassic> generated = macroBlock.Initialize({ .Regenerate = true });
     const auto& units = generated->VariantBaseAir->BlockUnitInfos;
     ASSERT_EQ(units.size(), 2u);
     for (u32 side = 0; side < 4; ++side) {
@@ -116,8 +116,8 @@ TEST(MacroBlock, HasClipsOnItsOutsideAlone)
         EXPECT_EQ(bool(units[0]->Clips[side]), !leadsToSecond) << side;
         EXPECT_EQ(bool(units[1]->Clips[OppositeSide(side)]), !leadsToSecond) << side;
     }
-    EXPECT_EQ(macroBlock.Initialize(true, false, false), generated.Get());
-    EXPECT_NE(macroBlock.Initialize(true, true, false), generated.Get());
+    EXPECT_EQ(macroBlock.Initialize(), generated.Get());
+    EXPECT_NE(macroBlock.Initialize({ .Regenerate = true }), generated.Get());
 }
 
 // Free clips stand in the next cell and face the block, as on a map.
@@ -138,7 +138,7 @@ TEST(MacroBlock, ShowsFreeClips)
         macroBlock.Blocks = { { .Ident = model->Ident, .Coord = { 5, 5, 5 }, .Dir = dir } };
         ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
         const auto& pieces =
-            macroBlock.Initialize(true, true, false)->VariantBaseAir->GetMobil(0, 0)->GetTree()->GetChilds();
+            macroBlock.Initialize({ .Regenerate = true })->VariantBaseAir->GetMobil(0, 0)->GetTree()->GetChilds();
         ASSERT_EQ(pieces.size(), 3u);
         const auto cellOf = [&](u32 piece) {
             const GmVec3 center = GmVec3{ 16, 4, 16 }.MultIso4(pieces[piece]->Location);
@@ -170,7 +170,7 @@ TEST(MacroBlock, FreeClipsMayStandOnTheGround)
     macroBlock.Blocks = { { .Ident = model->Ident, .IsGround = true } };
     ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
     const auto& pieces =
-        macroBlock.Initialize(true, true, false)->VariantBaseGround->GetMobil(0, 0)->GetTree()->GetChilds();
+        macroBlock.Initialize({ .Regenerate = true })->VariantBaseGround->GetMobil(0, 0)->GetTree()->GetChilds();
     ASSERT_EQ(pieces.size(), 2u);
     EXPECT_EQ(pieces[1]->Location.Transl.y, 8) << "the upper one";
 }
@@ -251,7 +251,7 @@ TEST(MacroBlock, IsMirroredWhole)
     original.OutOfZoneVolume.Boxes.push_back({ { 30, 0, 0 }, { 32, 0, 0 } });
     EXPECT_FALSE(original.CreateSymmetrical()) << "not connected";
     ASSERT_TRUE(blocks.Get().ConnectMacroBlock(original));
-    original.Initialize(true, false, false);
+    original.Initialize();
 
     const CMwNodRef<CGameCtnMacroBlockInfo> mirrored = original.CreateSymmetrical();
     ASSERT_TRUE(mirrored);
@@ -366,8 +366,8 @@ TEST(MacroBlock, HasTheSizeOfItsCellsOnTheGroundToo)
     CGameCtnMacroBlockInfo macroBlock;
     macroBlock.Blocks = { { .Ident = model->Ident, .IsGround = true } };
     ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
-    ASSERT_TRUE(macroBlock.Initialize(false, true, false));
-    ASSERT_TRUE(macroBlock.Initialize(true, false, false));
+    ASSERT_TRUE(macroBlock.Initialize({ .Regenerate = true, .IsGround = false }));
+    ASSERT_TRUE(macroBlock.Initialize());
     EXPECT_EQ(macroBlock.GetSize(), (GmNat3{ 3, 1, 1 }));
     ASSERT_TRUE(Load(macroBlock, Save(macroBlock)));
     EXPECT_FALSE(macroBlock.Connected || macroBlock.GeneratedBlockInfo) << "it is another one now";
@@ -400,11 +400,11 @@ TEST(MacroBlock, IsConnectedAsLongAsItsModelsLive)
     const auto connect = [&] {
         ASSERT_TRUE(blocks->Get().ConnectMacroBlock(macroBlock));
         EXPECT_TRUE(macroBlock.Blocks[0].BlockInfo && macroBlock.Items[0].ObjectInfo);
-        EXPECT_TRUE(macroBlock.Initialize(true, true, false));
+        EXPECT_TRUE(macroBlock.Initialize({ .Regenerate = true }));
     };
     const auto expectUnconnected = [&] {
         EXPECT_FALSE(macroBlock.Connected || macroBlock.Blocks[0].BlockInfo || macroBlock.Items[0].ObjectInfo);
-        EXPECT_FALSE(macroBlock.Initialize(true, true, false));
+        EXPECT_FALSE(macroBlock.Initialize({ .Regenerate = true }));
     };
     connect();
     blocks->Articles.back()->Purge(); // unloads the lamp
@@ -558,7 +558,7 @@ TEST(MacroBlock, EndsWithTheBlockWhoseIconItIs)
         road->IconMacroBlockInfo = new CGameCtnMacroBlockInfo;
         road->IconMacroBlockInfo->Blocks = { { .Ident = road->Ident } };
         ASSERT_TRUE(blocks.Get().ConnectMacroBlock(*road->IconMacroBlockInfo));
-        ASSERT_TRUE(road->IconMacroBlockInfo->Initialize(true, false, false));
+        ASSERT_TRUE(road->IconMacroBlockInfo->Initialize());
     }
     CGameCtnArticle::PurgeAll();
     EXPECT_FALSE(road);

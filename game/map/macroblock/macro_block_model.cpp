@@ -147,22 +147,23 @@ CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::GenerateBlockInfo(bool withAut
     return model.Get();
 }
 
-CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::Initialize(bool autoGround, bool regenerate, bool isGround)
+CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::Initialize(const SInitialization& how)
 {
     const auto hasWayPoint = [&](EWayPointType type) {
         return std::ranges::any_of(
             Blocks, [=](const SBlock& block) { return block.BlockInfo && block.BlockInfo->WayPointType == type; });
     };
-    if (autoGround)
-        isGround = Blocks.empty() || !AutoTerrains.empty() || std::ranges::any_of(Blocks, &SBlock::IsGround);
+    const bool isGround =
+        how.IsGround ? *how.IsGround
+                     : Blocks.empty() || !AutoTerrains.empty() || std::ranges::any_of(Blocks, &SBlock::IsGround);
     // The cells must move to the model's other variant: on the ground, or in the air.
-    regenerate |= isGround != IsGround;
+    const bool regenerate = how.Regenerate || isGround != IsGround;
     IsGround = isGround;
     HasStart = hasWayPoint(EWayPointType::Start);
     HasFinish = hasWayPoint(EWayPointType::Finish);
     HasCheckpoint = hasWayPoint(EWayPointType::Checkpoint);
     IsPureTerrain = Blocks.empty();
-    return GenerateBlockInfo(autoGround, regenerate);
+    return GenerateBlockInfo(!how.IsGround, regenerate);
 }
 
 void CGameCtnMacroBlockInfo::StoreAutoTerrains()

@@ -168,7 +168,7 @@ void CGameCtnMacroBlockInfo::Symmetrise(const GmNat3& size, float squareSize)
 CMwNodRef<CGameCtnMacroBlockInfo> CGameCtnMacroBlockInfo::CreateSymmetrical()
 {
     if (!CanBeSymmetrised()) return {};
-    if (!GeneratedBlockInfo) Initialize(true, false, false);
+    if (!GeneratedBlockInfo) Initialize();
     const CMwNodRef<Self> mirrored = new Self;
     mirrored->CopyFrom(*this);
     mirrored->Skins = Skins;
@@ -179,6 +179,6 @@ CMwNodRef<CGameCtnMacroBlockInfo> CGameCtnMacroBlockInfo::CreateSymmetrical()
     if (m_Collection->FolderDecalModels) mirrored->DecalSet.SetData(DecalSet.DecalData);
     if (!m_Collection->ConnectMacroBlock(*mirrored)) return {};
     mirrored->Symmetrise(GetSize(), m_Collection->SquareSize);
-    mirrored->Initialize(true, false, false);
+    mirrored->Initialize();
     return mirrored;
 }

@@ -106,7 +106,7 @@ CGameCtnCursor::CGameCtnCursor(float heightOffset)
     const GmColor& refused = CannotPlaceNorJoinColor;
     const float light = 5 * std::max({ refused.r, refused.g, refused.b });
     const CMwNodRef<CPlugShaderApply> lines = NewGlow({ light, light, light });
-    lines->SetSort(true, CPlugShader::BeforeTrans, 0, true, false);
+    lines->SetSort({ .Position = CPlugShader::BeforeTrans, .Index = 0, .ZWrite = false });
     lines->SetShadowRecvGroups(0);
     lines->RenderFlags.ProjectorReceiver = false;
     CursorBoxShadow = new CPlugTree;

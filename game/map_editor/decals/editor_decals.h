@@ -40,7 +40,6 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     void UpdateFrame(u32 timeMs, const SSceneHelperDrawSet* helpers);
 
     enum class EMode : u32 { None, Place, Modify, Delete, PickSimple, PickMulti };
-    EMode GetMode() const { return EditionMode; }
     u32 GetNbDecals() const;
     s32 GetModifyIndex() const { return m_ModifyIndex; } // -1: no decal is being modified
 

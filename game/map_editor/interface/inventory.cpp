@@ -168,7 +168,7 @@ bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
         map->BlockStock->SetCount(article->Ident, s32(amount));
         if (SCourseRules(*map) != former) m_Editor.NoteChange(CGameCtnEditorCommon::EChange::Rules);
     }
-    article->UpdateAmountString(true, true);
+    article->UpdateAmountString({ .Current = true, .Max = true });
     return true;
 }
 

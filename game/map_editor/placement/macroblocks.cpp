@@ -30,7 +30,7 @@ bool IsMacroblockModelOffered(CGameCtnCollection& collection, CGameCtnMacroBlock
 {
     if (macroblock.Connected && macroblock.Initialized) return true;
     if (!collection.ConnectMacroBlock(macroblock)) return false;
-    CGameCtnBlockInfoClassic* const all = macroblock.Initialize(true, false, false);
+    CGameCtnBlockInfoClassic* const all = macroblock.Initialize();
     if (!all) return false;
     collection.PrepareBlockInfo(all);
     return macroblock.Initialized = true;

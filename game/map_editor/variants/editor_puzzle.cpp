@@ -63,7 +63,7 @@ void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPla
     u32& left = article->NbAvailableCurrent;
     if (isPlaced && left > 0) --left;
     if (!isPlaced && left < article->NbAvailableMax) ++left;
-    article->UpdateAmountString(true, true);
+    article->UpdateAmountString({ .Current = true, .Max = true });
 }
 
 // Takes the blocks that players have placed already out of the stock, because the map's numbers include them.

@@ -115,7 +115,7 @@ TEST_F(CSphereScene, AClickChoosesWhatHasTheFocus)
     CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
     picker.Picker->Result.Corpus = second->Item->GetCorpora()[0];
     picker.Picker->Result.Tree = second->GetTree();
-    picker.SetInput({}, true);
+    picker.SetInput({ .Position = { 0, 0 } });
     picker.ProcessHover();
     for (const auto kind : { SMenuSceneEvent::Focus, SMenuSceneEvent::Select }) {
         View.OnPointer({ Input("_MouseButLeft"), 1 });

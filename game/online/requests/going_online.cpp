@@ -247,15 +247,14 @@ CMwRoutine CGameMasterServer::Disconnect()
     co_await AskMasterServer(FRequest(new CGameMasterServerRequest("Disconnect")));
 }
 
-// Without `isForced`, returns false and asks for no update unless this host is connected and of a valid kind.
-bool CGameMasterServer::RequestLiveUpdate(bool isForced, bool isImmediate)
+bool CGameMasterServer::RequestLiveUpdate(SLiveUpdateWish wish)
 {
-    if (!isForced && !(IsConnected && ServerInfo && ServerInfo->IsKindValid())) return false;
+    if (!wish.IsForced && !(IsConnected && ServerInfo && ServerInfo->IsKindValid())) return false;
     const bool wasNeeded = std::exchange(LiveUpdate_Needed, true);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (isImmediate)
+    if (wish.IsImmediate)
         LiveUpdate_Last = now - std::min(now, GetLiveUpdatePeriod());
-    else if (isForced && !wasNeeded)
+    else if (wish.IsForced && !wasNeeded)
         LiveUpdate_Last = now;
     return true;
 }

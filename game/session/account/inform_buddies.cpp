@@ -23,7 +23,7 @@ public:
         if (!m_IsStarted) co_return;
         const CMwNodRef<CNetServerInfo> info(new CNetServerInfo);
         info->SetAddresses(server.Address.Ip, server.Address.Port, server.Address.Port);
-        const CMwNodRef<CNetConnection> connection(&m_Client->Connect(*info, nullptr, false, false));
+        const CMwNodRef<CNetConnection> connection(&m_Client->Connect(*info, nullptr));
         while (connection->GetStateClass() == CNetConnection::SettingUp) co_await Frame();
         bool isSent = connection->IsUsable();
         for (const CFastString& buddy : server.Buddies) {

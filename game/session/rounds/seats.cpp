@@ -66,7 +66,7 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     SetRole(session, player, EGameRole::Player);
     AssignTeam(session, player.GetPlayerId()); // the player had no seat, and so no team
     session.UpdatePlayerCounts();
-    if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate();
     return ESeatRefusal::None;
 }
 

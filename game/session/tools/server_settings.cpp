@@ -16,7 +16,7 @@ static constexpr const char* kRelays = "AllowSpectatorRelays is activated.";
 // Tells the master server, so that players who look for servers see the change.
 static CFastString Publish(CGameCtnNetwork& session)
 {
-    if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate();
     return {};
 }
 

@@ -142,7 +142,7 @@ TEST_F(GameTools, PlayersOnlyCallForVotes)
         const CMwNodRef<CNetServerInfo> server(new CNetServerInfo);
         const SSockAddr& address = (*Host)->Server->Info->LocalTcp;
         server->SetAddresses(address.Ip, address.Port, address.Port);
-        stranger->Client->Connect(*server, nullptr, false, true);
+        stranger->Client->Connect(*server, nullptr, { .IsMain = true });
     });
     OpenToTools(**Host);
     Run(20);

@@ -76,7 +76,11 @@ private:
 
     // The images that light is drawn into, and how they are read back: defined in targets.cpp.
     void PrepareTile();
-    void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, bool isReal, bool isFullDepth = false);
+    struct SPrecision {
+        bool IsFloat;
+        bool IsFullDepth; // of floats, which otherwise have half the depth
+    };
+    void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, SPrecision precision = {});
     void SetUpShadows(u32 size);
     ImageRef ReadBack(CPlugBitmap& target);
     void ReadBackAndCompress(bool isWhole);

@@ -32,8 +32,8 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
         SetUpPeeling();
         SetUpDirections(SHmsLightMapSampling::Of(m_Map.Quality).PeeledCounts[0]);
         BitmapRef& source = m_Map.PassBitmaps.Lighting;
-        SetUpTarget(source, { m_ShBaseImage->Layout().Width, m_ShBaseImage->Layout().Height }, true);
-        SetUpTarget(m_Map.PassBitmaps.ExtraLighting, atlas, true);
+        SetUpTarget(source, { m_ShBaseImage->Layout().Width, m_ShBaseImage->Layout().Height }, { .IsFloat = true });
+        SetUpTarget(m_Map.PassBitmaps.ExtraLighting, atlas, { .IsFloat = true });
         Check(m_Renderer->WriteBack(*source, *m_ShBaseImage));
         co_await RenderLightIndirectDome(receivers);
         const ImageRef bounces = ReadBack(*m_Targets[0]);

@@ -49,16 +49,16 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
     if (m_Map.KeepsBounces) m_Map.SaveBounce(0, m_TargetImages, m_SpriteImage.Get());
 
     SetUpPeeling();
-    SetUpTarget(m_Map.PassBitmaps.Lighting, m_TileSize, true);
-    SetUpTarget(m_Map.PassBitmaps.ExtraLighting, m_TileSize, true);
+    SetUpTarget(m_Map.PassBitmaps.Lighting, m_TileSize, { .IsFloat = true });
+    SetUpTarget(m_Map.PassBitmaps.ExtraLighting, m_TileSize, { .IsFloat = true });
     if (sprites) {
         const SPlugImgLayout& layout = sprites->Image->Layout();
-        SetUpTarget(m_SpriteBounce, { layout.Width, layout.Height }, true);
-        SetUpTarget(m_Map.PassBitmaps.SpritePeel, param.AllocT3Sprite->Size, true);
+        SetUpTarget(m_SpriteBounce, { layout.Width, layout.Height }, { .IsFloat = true });
+        SetUpTarget(m_Map.PassBitmaps.SpritePeel, param.AllocT3Sprite->Size, { .IsFloat = true });
     }
     if (m_Map.ProbeInput) {
         const SPlugImgLayout& probes = m_Map.ProbeInput->Image->Layout();
-        SetUpTarget(m_ProbeBounce, { 3 * probes.Width, 3 * probes.Height }, true);
+        SetUpTarget(m_ProbeBounce, { 3 * probes.Width, 3 * probes.Height }, { .IsFloat = true });
     }
 
     const std::span<const u32> counts = SHmsLightMapSampling::Of(m_Map.Quality).PeeledCounts;
@@ -104,8 +104,8 @@ void CHmsLightMapComputation::SetUpPeeling()
 {
     SetUpShadows(kShadowSize);
     m_PeelDepth = m_Map.ExtraTarget;
-    SetUpTarget(m_PeelDepth, { kShadowSize, kShadowSize }, false);
-    SetUpTarget(m_Map.ColorPeeled, { kShadowSize, kShadowSize }, true);
+    SetUpTarget(m_PeelDepth, { kShadowSize, kShadowSize });
+    SetUpTarget(m_Map.ColorPeeled, { kShadowSize, kShadowSize }, { .IsFloat = true });
 }
 
 void CHmsLightMapComputation::SetUpDirections(u32 count)
@@ -207,7 +207,7 @@ void CHmsLightMapComputation::RenderPeelPrePass()
     m_Pass = kPassAmbient;
     BeginSamples(1, 1);
     DrawSamples({}, {});
-    SetUpTarget(m_PrePass, m_TileSize, false);
+    SetUpTarget(m_PrePass, m_TileSize);
     m_Drawn.erase(m_PrePass.Get());
     DrawImage(*m_PrePass, m_Targets[0], EHmsImageProgram::Normalise);
     m_Drawn.clear();

@@ -60,11 +60,11 @@ CMwRoutine CHmsLightMapComputation::ComputeLightIndex()
     m_TileSize = { param.Alloc->Width, param.Alloc->Height };
     m_Constants.TileSize = m_TileSize;
     m_Targets = { m_Map.LightIndexMaps[0] };
-    SetUpTarget(m_Targets[0], m_TileSize, false);
-    SetUpTarget(m_Auxiliary, m_TileSize, false);
+    SetUpTarget(m_Targets[0], m_TileSize);
+    SetUpTarget(m_Auxiliary, m_TileSize);
     SetUpShadows(2048);
     BitmapRef weights;
-    SetUpTarget(weights, m_TileSize, false);
+    SetUpTarget(weights, m_TileSize);
     CHmsLightLists lists(m_TileSize.Width, m_TileSize.Height);
     co_await YieldWhenDue();
 

@@ -39,25 +39,29 @@ void CHmsLightMapComputation::PrepareTile()
         m_Targets.assign(m_Map.DirTargets->Bitmaps.begin(), m_Map.DirTargets->Bitmaps.end());
     else
         m_Targets = { m_Map.LightMap };
-    for (BitmapRef& target : m_Targets) SetUpTarget(target, m_TileSize, param.IsHdr, param.IsAmbientHeavy);
-    SetUpTarget(m_Auxiliary, m_TileSize, param.IsHdr, param.IsAmbientHeavy);
+    const SPrecision precision{ .IsFloat = param.IsHdr, .IsFullDepth = param.IsAmbientHeavy };
+    for (BitmapRef& target : m_Targets) SetUpTarget(target, m_TileSize, precision);
+    SetUpTarget(m_Auxiliary, m_TileSize, precision);
     if (param.AllocT3Sprite && m_Map.PassBitmaps.Sprite && !isAtHarmonics)
-        SetUpTarget(m_Map.PassBitmaps.Sprite, Times(param.AllocT3Sprite->Size, kSpriteOversampling), param.IsHdr);
+        SetUpTarget(m_Map.PassBitmaps.Sprite, Times(param.AllocT3Sprite->Size, kSpriteOversampling),
+                    { .IsFloat = param.IsHdr });
     SetUpShadows(param.IsHdr ? kFineShadow : kUsualShadow);
     m_Constants.TileSize = m_TileSize;
 }
 
-void CHmsLightMapComputation::SetUpTarget(BitmapRef& target, SHmsAtlasSize size, bool isReal, bool isFullDepth)
+void CHmsLightMapComputation::SetUpTarget(BitmapRef& target, SHmsAtlasSize size, SPrecision precision)
 {
     if (!target) target = new CPlugBitmap;
-    const SPlugImgLayout wanted{ isReal ? EPlugImgFormat::Rgba16F : EPlugImgFormat::Bgra, 4, size.Width, size.Height };
+    const SPlugImgLayout wanted{ precision.IsFloat ? EPlugImgFormat::Rgba16F : EPlugImgFormat::Bgra, 4, size.Width,
+                                 size.Height };
     if (!target->Image || target->Image->Layout() != wanted || target->Image->IsInSystemMemory()) {
-        if (isReal)
+        if (precision.IsFloat)
             target->InitAsFloatRenderTarget(size.Width, size.Height, 4, false);
         else
             target->InitAsRenderTarget(size.Width, size.Height, true, false);
     }
-    target->WantedColorDepth = isReal && !isFullDepth ? CPlugBitmap::kColor16b : CPlugBitmap::kColor32b;
+    target->WantedColorDepth =
+        precision.IsFloat && !precision.IsFullDepth ? CPlugBitmap::kColor16b : CPlugBitmap::kColor32b;
     target->SetWantMipMapping(false);
     target->MipLevelSkipCountMax = 0;
     target->SetTexFilter(0);
@@ -69,7 +73,7 @@ void CHmsLightMapComputation::SetUpShadows(u32 size)
     constexpr u32 kUnusedSize = 16, kCubeSize = 1024, kUnusedCubeSize = 8;
     const u32 side = m_Map.AreTargetsSized ? size : kUnusedSize;
     m_Shadow = m_Map.ShadowMap;
-    SetUpTarget(m_Shadow, { side, side }, false);
+    SetUpTarget(m_Shadow, { side, side });
     if (!m_Map.ShadowMap2) return;
     const u32 edge = m_Map.AreTargetsSized ? kCubeSize : kUnusedCubeSize;
     const CMwNodRef<CPlugFileImg> cube = new CPlugFileImg;

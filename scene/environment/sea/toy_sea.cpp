@@ -74,7 +74,7 @@ void CSceneToySea::OnCreate()
     m_Tree = new CPlugTreeFrustum;
     m_Tree->ResetGrid(1, 1, 50, 50);
     m_Tree->Visual->SetUseVertexColor(true);
-    if (CPlugShader* shader = m_Tree->GetShader()) shader->SetSort(true, CPlugShader::Beginning, 0, true, true);
+    if (CPlugShader* shader = m_Tree->GetShader()) shader->SetSort({ .Position = CPlugShader::Beginning, .Index = 0 });
     SetTree(m_Tree.Get());
 }
 
