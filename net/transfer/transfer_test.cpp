@@ -915,7 +915,8 @@ TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
     }
 }
 
-// A download does not wait long for players who do not answer, as those behind routers, however many there are.
+// A download does not wait long for players who do not answer, for example because a router blocks them, however many
+// there are.
 TEST_F(FileTransfer, NobodyWaitsLongForWhoIsSilent)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();

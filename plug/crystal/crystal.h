@@ -136,8 +136,8 @@ public:
     void RebuildLink(CCrystalLink& link); // welds a copy of what lies around the partner's vertices to this mesh
     void DeleteLinkOwned(const CCrystalLink& link);
 
-    // Defined in crystal_stored.cpp. Building replaces the content of the crystal. The corners of a face come in the
-    // order of its slots, and its kind tells how many they are. Without kinds, BuildFromMesh makes flat faces.
+    // Defined in crystal_stored.cpp. The two Build functions replace the content of the crystal. `kinds` holds the kind
+    // of each face, which tells how many corners it has. Without kinds, BuildFromMesh makes flat faces.
     void FillMesh(GxMesh& mesh);
     void BuildFromMesh(const GxMesh& mesh, std::span<const ECrystalFaceKind> kinds, bool createEdges);
     void BuildFromArrays(std::span<const SGxMeshVertex> vertices, std::span<const u32> cornerIndices,

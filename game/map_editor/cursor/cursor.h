@@ -97,7 +97,7 @@ private:
     GmColor CanPlaceColor{ 0.05f, 0.17f, 0.05f }, CanJoinColor{ 0.05f, 0.05f, 0.17f };
     GmColor CannotPlaceNorJoinColor{ 0.17f, 0.05f, 0.05f }, NothingToDoColor{ 0.05f, 0.05f, 0.05f };
 
-    const float m_Lift, m_HeightOffset; // above the floor of its cell
+    const float m_Lift, m_HeightOffset; // how high the cursor and its shadow are drawn above the floor of their cell
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;
     STarget m_Target;

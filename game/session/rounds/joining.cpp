@@ -99,7 +99,8 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     };
     const CMwNodRef<CGameNetServerInfo> server = joining.Server;
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    constexpr u32 kLongestLoad = 60000; // ms; only counts if no player is at this machine
+    // in ms: how long a server may load its map before a program without a player gives up
+    constexpr u32 kLongestLoad = 60000;
     const bool isAlone = joining.IsOfTool || CurrentGame().IsServer;
     const bool isQuiet = joining.IsQuiet || CurrentGame().IsServer;
     if (!server || server->Address.Ip == 0) co_return std::nullopt;

@@ -15,7 +15,8 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
     enum EMode : u32 { Nothing, Page, PageAndScene, InScene, kModeCount };
-    bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; } // false when it is back at Nothing
+    // returns false after the last mode, when nothing is shown again
+    bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; }
     EMode GetMode() const { return m_Mode; }
     size_t GetRecordingCount() const { return m_Recordings.size(); }
 
