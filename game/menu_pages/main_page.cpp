@@ -108,7 +108,8 @@ void CMainPage::MenuProfileAdvanced()
     CGameMenuFrame* const frame = Menus.FindPage("FrameProfileAdvanced");
     Menus.SetupCardHeader(frame, {}, {}, {});
     const CGameCtnApp* const app = Menus.App.Get();
-    // The account can be disconnected offline as well, because nobody can log in to an account that no longer exists.
+    // The button also works offline. Otherwise players could not get rid of an account that no longer exists, because
+    // nobody can log in to it.
     const auto* const own = GetOwnAccount();
     const bool hasAccount = own && own->HasOnlineAccount();
     BindMenuControls(

@@ -187,8 +187,8 @@ void CMadeWith::Archive(const CClassicArchive& archive, FContents& contents)
         for (const auto& content : contents) Add(*content);
 }
 
-// Makes no notes for settings and profiles, because they are written all the time. What they need from the cache is
-// fetched again.
+// Keeps a note of the contents from which `file` was made, so that they stay in the cache. Settings and profiles get no
+// notes, because they are written all the time. The contents that they need are fetched again.
 void CMadeWith::NoteFor(CSystemFid& file) const
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

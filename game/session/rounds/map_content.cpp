@@ -144,7 +144,7 @@ CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
     return needs;
 }
 
-static constexpr float kMostOfFrame = 0.05f; // seconds
+static constexpr float kMostOfFrame = 0.05f; // in seconds: how long this work may take in one frame
 
 CMwRoutine CGameMapContent::TakeChecksums()
 {
