@@ -114,7 +114,7 @@ void CGameCtnApp::EndSession()
     constexpr u32 kPatience = 5000, kMostFrames = 5000;
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 start = MwGetTime(EMwClock::Computer);
-    m_IsQuitting = false; // skips the outro, because there is no time for it
+    m_IsQuitting = false; // so that the task in `end` shows no outro, for which there is no time
     CMwRoutine end = RunBranch(ResetSessionForProfile(), kGoesOn);
     for (u32 frame = 0; frame < kMostFrames && MwGetTime(EMwClock::Computer) - start < kPatience; ++frame) {
         if (!end.Resume() || !core) break;

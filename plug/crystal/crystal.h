@@ -117,8 +117,8 @@ public:
     u32 WeldFaces(CCrystalFaces faces, float limit);
     u32 WeldEdges(CCrystalEdges edges, float limit);
 
-    // Defined in crystal_shapes.cpp. A parameter `axis` stands for the first coordinate axis along which it is not 0.
-    // If it is 0 along all of them, nothing happens.
+    // Defined in crystal_shapes.cpp. A parameter `axis` chooses one of the axes x, y and z: the first one along which
+    // it is not 0. If it is (0, 0, 0), nothing happens.
     void Transform(const GmIso4& location);
     void TranslateVertices(CCrystalVertices vertices, GmVec3 offset);
     void RotateVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);

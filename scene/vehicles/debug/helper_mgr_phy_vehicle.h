@@ -42,7 +42,8 @@ private:
     bool DrawCurvesFront = false, DrawCurvesBack = false;
     bool DrawVehicleBBox = false, DrawDriveReferential = false, DrawLoad = false;
     bool DrawCarVisual = false, DrawEnvRays = false;
-    u32 LastSimulationFrame = 0, DrawSimulationFrame = kNone; // kNone: the latest
+    // which frame of the recordings is drawn; kNone: LastSimulationFrame
+    u32 LastSimulationFrame = 0, DrawSimulationFrame = kNone;
     bool DisplayPlayingCarDebugData = true;
     u32 DisplayReplayCarDebugData0 = 0, DisplayReplayCarDebugData1 = 1;
     bool DrawVertexDamageWeights = false, DrawSolid2DamageWeights = false;
