@@ -30,7 +30,7 @@ class CTestControl : public CControlBase {
     std::vector<CPlugTree*> GetVisualTrees() const override { return { Picture.Get() }; }
 
     u32 UpdateCount = 0, ReadCount = 0, DrawCount = 0;
-    u32 State = 0; // 0: nothing to save
+    u32 State = 0; // 0: the control has no state to save
     CMwNodRef<CPlugTree> Picture;
     static inline CFastString s_Log;
 };

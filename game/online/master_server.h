@@ -62,7 +62,7 @@ class CGameMasterServer : public CNetMasterServer {
     // What the server offers, and where it is
     const SGameNamedValue* FindNamedUrl(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindOnlineSetting(std::string_view name) const { return m_NamedValues.Find(name); }
-    const SGameNamedValue* FindLinkEntry(std::string_view name) const; // null without an address
+    const SGameNamedValue* FindLinkEntry(std::string_view name) const; // returns null if the entry has no text
     const std::vector<SGameNamedValue>& GetNamedValues() const { return m_NamedValues.GetAll(); }
     bool HasFeature(std::string_view name) const { return m_NamedValues.IsOn(name); }
     CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // null: there is no such kind of list
