@@ -294,8 +294,8 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
         }
 }
 
-// The pages of the tools and those of the mode all come from the server. On slow machines, the tools could take all the
-// time.
+// The tools and the mode of a server both show pages to the players. Endless scripts in the pages of the tools must
+// leave time to those of the mode.
 TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
 {
     JoinOther();

@@ -101,7 +101,7 @@ private:
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;
     STarget m_Target;
-    std::optional<SGameCtnSubCell> m_DrawnAt; // empty if the cursor was hidden
+    std::optional<SGameCtnSubCell> m_DrawnAt; // where the cursor is drawn; empty while it is hidden
     bool m_IsBlockDirty = true, m_IsHelperDirty = true, m_IsBoxDirty = true, m_IsShadowDirty = true;
     bool m_IsShown = true;
     PartFlags m_ShownParts = { true, true, true, true, true, true, true, true }; // as before the cursor was hidden
