@@ -159,7 +159,7 @@ class CGameMasterServer : public CNetMasterServer {
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;
-    CFastString UpdaterList; // XML, for CGameUpdaterList: all files of the game
+    CFastString UpdaterList; // an XML text that lists all files of the game; CGameUpdaterList reads it
 
     // Account pages
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;

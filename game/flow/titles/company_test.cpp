@@ -1008,8 +1008,8 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    // The host's account has signed in on another computer, so the master server refuses this request. The guest must
-    // still prove the own login.
+    // The host's account has signed in on another computer, so the master server refuses this request. A guest must
+    // still prove that the guest's login is not somebody else's.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     game.MakeServer();
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();

@@ -247,7 +247,8 @@ CMwRoutine CGameMasterServer::Disconnect()
     co_await AskMasterServer(FRequest(new CGameMasterServerRequest("Disconnect")));
 }
 
-// Without `isForced`, returns false and asks for no update unless this host is connected and of a valid kind.
+// Asks for a live update of the master server. Without `isForced`, does nothing and returns false if this program is
+// not connected, or if the kind of its server is not valid.
 bool CGameMasterServer::RequestLiveUpdate(bool isForced, bool isImmediate)
 {
     if (!isForced && !(IsConnected && ServerInfo && ServerInfo->IsKindValid())) return false;

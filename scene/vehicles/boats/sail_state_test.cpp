@@ -129,7 +129,7 @@ TEST(BoatManoeuvres, ChangeTheHeadSailStepByStep)
     EXPECT_FALSE(manoeuvres.Request(nullptr));
     EXPECT_TRUE(manoeuvres.Request(genoa.Get()));
     EXPECT_EQ(manoeuvres.GetTargetType(), EType::Genoa);
-    manoeuvres.Advance(1.5f); // each step takes a second
+    manoeuvres.Advance(1.5f); // half way through the second step: each step takes a second
     EXPECT_EQ(genoa->SailState, EState::HaulUp);
     EXPECT_EQ(genoa->SailStateCoef, 0.5f);
     EXPECT_FALSE(manoeuvres.Request(genoa.Get()));
