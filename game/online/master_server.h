@@ -186,7 +186,7 @@ class CGameMasterServer : public CNetMasterServer {
     std::optional<u32> Quenzars;                      // the money on the account, as the server said last
     SPackedDateTime SoloScoresTime, LadderScoresTime; // the dates of the newest scores
 
-    // Handed over by the session and the application
+    // Set by the session and the application.
     CGameMasterServerSession* OnlineSession = nullptr;
     CMwNodLink<CGameNetServerInfo> ServerInfo;
     CMwNodLink<CGameSkillScoreComputer> SkillScores;

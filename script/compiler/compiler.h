@@ -109,7 +109,7 @@ private:
     SLibrary* CompileLibrary(const SNode* node, const SScriptSource& source);
     const SScriptType* Literal(const SNode* node, SScriptSlot& value);
 
-    // compiler.cpp
+    // Defined in compiler.cpp.
     void Function(const SNode* node);
     void BeginFunction(u32 index);
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
