@@ -17,7 +17,7 @@ class CHmsCorpusLight : public CHmsZoneElem {
 
     void SetLocation(const GmIso4& location);
     static float GetRadius(const GxLightBall& ball, ERadius which);
-    // returns nothing for lights that reach everywhere
+    // Returns nothing for lights that reach everywhere.
     std::optional<GmBoxAligned> GetInfluenceBox(ERadius which) const;
     std::optional<GmVec3> GetDirection() const; // only suns and spots have one
 

@@ -173,7 +173,7 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
 
     CMwNodRef<CPlugModelTree> tree = TakeModelTree(model, params);
     LayoutInstanceLightMapUvs(*tree);
-    // a warning about damaged parts that do not fit the intact ones, so that the model shows both
+    // A warning about damaged parts that do not fit the intact ones, so that the model shows both.
     CFastStringInt ofDamageParts;
     if (params.IsPrepareTree) tree = FlattenModelTree(*tree, params.DamagePartPrefix, &ofDamageParts);
     Note(ofDamageParts);

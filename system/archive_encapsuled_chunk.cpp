@@ -8,7 +8,7 @@
 #include <algorithm>
 
 static constexpr u32 kNoClass = 0xFFFFFFFF;
-// the most objects in an archive; an object that several others hold counts each time, because it is written anew
+// The most objects in an archive; an object that several others hold counts each time, because it is written anew.
 static constexpr u32 kMaxCount = 1000000;
 
 void CSystemArchiveEncapsuledChunk::ReadFrame(CClassicArchive& outer, CClassicBufferMemory& bytes)

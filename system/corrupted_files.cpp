@@ -64,7 +64,7 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     // even by a link.
     const CFastStringInt name = path.substr(root.size());
     if (!LeadsDown(name) || !IsInFolder(PathGetFolder(path), root)) return;
-    // if the file has changed since it was listed, it may be good now
+    // If the file has changed since it was listed, it may be good now.
     const bool isNew = HasChangedSince(path, listPath);
     if (!isNew) SetReadOnly(path, false);
     const CFastStringInt target = root + u"CorruptedFiles\\" + name;

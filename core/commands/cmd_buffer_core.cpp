@@ -110,7 +110,7 @@ void CMwCmdBufferCore::SetFixedStep(bool enable, u32 ms, u32 fraction)
     m_IsStepFixed = enable && (ms != 0 || fraction != 0);
     m_FixedStepMs = ms;
     m_FixedStepFraction = fraction;
-    // half a millisecond, because the sum of the fractions is cut down to whole milliseconds
+    // Half a millisecond, because the sum of the fractions is cut down to whole milliseconds.
     m_FixedStepAccumulator = 0x40000000;
 }
 

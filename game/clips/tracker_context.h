@@ -17,7 +17,7 @@ public:
 
     CMwNodRef<CGameCtnMediaContext> MediaContext;
     CMwNodRef<CGameCtnChallenge> Map;
-    // if set, the clips for the end of the race are edited with this replay's ghosts
+    // If set, the clips for the end of the race are edited with this replay's ghosts.
     CMwNodRef<CGameCtnReplayRecord> Replay;
     EMapClipGroup ClipGroup = EMapClipGroup::None;
     EMapClip Clip = EMapClip::None;

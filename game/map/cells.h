@@ -129,8 +129,8 @@ inline bool IsSpecialKind(u32 kind)
 struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;
-    // the heights at which blocks connect to a slope: the first one at sides with EdgeRow 0, the last one at sides with
-    // EdgeRow 4
+    // The heights at which blocks connect to a slope: the first one at sides with EdgeRow 0, the last one at sides with
+    // EdgeRow 4.
     s32 FirstEdgeHeight = 0, LastEdgeHeight = 0;
     u32 EdgeRow = 5; // PatternRow (see patterns.h) of the side in question; 5: none
 };

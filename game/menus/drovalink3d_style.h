@@ -13,7 +13,7 @@ class CGameDrovalink3dStyle : public CGameXmlNod {
     };
 
     void MergeStyle(const CGameDrovalink3dStyle& source); // values of `source` replace those that are here
-    // also looks for a picture of the sky in the folder of the file, if the style names none
+    // Also looks for a picture of the sky in the folder of the file, if the style names none.
     bool LoadFromFid(CSystemFid& fid) override;
     void ReadXml(const TiXmlElement& element) override;
     void WriteXml(TiXmlElement& element) const override;

@@ -400,7 +400,7 @@ TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
 
     CGamePlayer* const second = join(eve);
     ASSERT_TRUE(second);
-    // what a right click on a player's name calls: the camera then follows that player
+    // What a right click on a player's name calls: the camera then follows that player.
     running.GetInterface()->OnPlayerCommand(*second->GetUser());
     EXPECT_TRUE(isSeen(*second));
     const CHmsListener& ear = Game->GameCamera->SceneCamera->Listener->GetHmsListener();

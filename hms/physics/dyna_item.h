@@ -33,7 +33,7 @@ struct SHmsDynaItem : SHmsDynaState {
     void ApplyLinearImpulse(const GmVec3& impulse) { LinearVelocity += impulse / Params->Mass; }
     void ApplyImpulseAtPoint(const GmVec3& impulse, const GmVec3& point);
     GmVec3 GetPointVelocity(const GmVec3& point) const { return LinearVelocity + Cross(AngularVelocity, ArmTo(point)); }
-    // how much faster `point` moves along `dir` after an impulse of 1
+    // How much faster `point` moves along `dir` after an impulse of 1.
     float GetInverseMassAlong(const GmVec3& dir, const GmVec3& point) const;
 
     void AddLocalForce(const GmVec3& force) { Force += ToWorld(force); }

@@ -291,7 +291,7 @@ TEST_F(MasterServer, TokensCountOnce)
     EXPECT_TRUE(Master.AddUsedToken(token));
     EXPECT_FALSE(Master.AddUsedToken(token));
     EXPECT_FALSE(Master.DecryptToken(token, 7, &value)) << "it was used";
-    // two bits of the last digit before '=' mean nothing, so that another digit gives the same token
+    // Two bits of the last digit before '=' mean nothing, so that another digit gives the same token.
     CFastString disguised = token;
     constexpr std::string_view kDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
     ASSERT_TRUE(token.ends_with('='));

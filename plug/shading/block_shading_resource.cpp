@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CPlugBlockShadingResource) = {
 
 CPlugBlockShadingResource* CPlugBlockShadingResource::Get()
 {
-    // no skin that is being loaded may change this resource, which all items share
+    // No skin that is being loaded may change this resource, which all items share.
     const CSystemFidParameters::CPush withoutSkin;
     CPlugResource* const resource = CPlugEngine::GetResource();
     return resource ? dynamic_cast<CPlugBlockShadingResource*>(resource->BlockShading.GetOrLoad()) : nullptr;

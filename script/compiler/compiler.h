@@ -48,7 +48,7 @@ private:
         enum EKind { Value, Variable, Global, Trait, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
         const SScriptType* Type = nullptr;
         bool IsWritable = false;
-        // if this target is a part of another one, such as an item of a list: that one
+        // If this target is a part of another one, such as an item of a list: that one.
         std::unique_ptr<STarget> Whole = {};
         SValue Base = {};     // the value or variable, or the object or list that holds it
         SValue Index = {};    // the index of an item

@@ -339,8 +339,8 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
     constexpr u32 kEnds[][2] = {
         { kUndo, kRedo }, { 11, 13 }, { 16, 16 }, { 21, 22 }, { 113, 114 }, { 24, 25 },
         { 29, 29 },       { 44, 45 }, { 63, 64 }, { 82, 82 }
-        // for each operation of the modeller, two commands that end it; the first pair, undo and redo, is for no
-        // operation
+        // For each operation of the modeller, two commands that end it; the first pair, undo and redo, is for no
+        // operation.
     };
     const CMwNodRef<CPlugMaterial> materials[] = { new CPlugMaterial, new CPlugMaterial };
     u32 undoCount = 0, editCount = 0;

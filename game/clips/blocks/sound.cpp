@@ -38,7 +38,7 @@ void SMediaSoundKey::SetInterpolated(const SMediaSoundKey& a, const SMediaSoundK
 {
     using K = SMediaSoundKey;
     BlendMembers<&K::Volume, &K::Pan, &K::Position>(*this, a, b, t);
-    // a key without a position does not count
+    // A key without a position does not count.
     if (a.IsPlaced() != b.IsPlaced()) Position = (a.IsPlaced() ? a : b).Position;
 }
 

@@ -14,7 +14,7 @@ class CSkinDialog : public CGameMenusPart {
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        // the skin that is selected at first: zeros for the default skin, no value for the current one
+        // The skin that is selected at first: zeros for the default skin, no value for the current one.
         std::optional<SSha256> Skin = {};
         CMwNodRef<CSystemPackDesc> Edited = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;

@@ -1411,7 +1411,7 @@ void JoinMaker(u16 port, int host)
     ASSERT_TRUE(game.Quit()) << game.GetState();
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
         mode->Fid = nullptr; // the file belongs to the program that has ended
-    // after a crash, the index of the cache is missing
+    // After a crash, the index of the cache is missing.
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt");
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.Config->FileTransferOption = false;

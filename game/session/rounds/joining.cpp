@@ -99,7 +99,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     };
     const CMwNodRef<CGameNetServerInfo> server = joining.Server;
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    // in ms: how long a server may load its map before a program without a player gives up
+    // In ms: how long a server may load its map before a program without a player gives up.
     constexpr u32 kLongestLoad = 60000;
     const bool isAlone = joining.IsOfTool || CurrentGame().IsServer;
     const bool isQuiet = joining.IsQuiet || CurrentGame().IsServer;

@@ -54,7 +54,7 @@ public:
         const GxLight* Light = nullptr;
         GmIso4 Location = {};
         GmBoxAligned Receivers = {};
-        // the LOD bias of the textures: below 0, so that they are sharper, if several samples blur the shadow together
+        // The LOD bias of the textures: below 0, so that they are sharper, if several samples blur the shadow together.
         float LodBias = 0;
         bool IsClippedToReceivers = false;
         std::optional<SPeel> Peel = {};

@@ -24,7 +24,7 @@ void CompactMaterialsByLook(CPlugModelMesh& mesh)
 
 void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
 {
-    // the new index of each slot; kNoMaterial if nothing uses the slot
+    // The new index of each slot; kNoMaterial if nothing uses the slot.
     std::vector<u32> newIndices(slots.size(), kNoMaterial);
     if (!mesh.Lines.empty() && !slots.empty()) newIndices[0] = 0; // lines have the first material
     mesh.ForMaterialIndices([&](u32 slot) { newIndices[slot] = 0; });

@@ -15,7 +15,7 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
     enum EMode : u32 { Nothing, Page, PageAndScene, InScene, kModeCount };
-    // returns false after the last mode, when nothing is shown again
+    // Returns false after the last mode, when nothing is shown again.
     bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; }
     EMode GetMode() const { return m_Mode; }
     size_t GetRecordingCount() const { return m_Recordings.size(); }
@@ -42,7 +42,7 @@ private:
     bool DrawCurvesFront = false, DrawCurvesBack = false;
     bool DrawVehicleBBox = false, DrawDriveReferential = false, DrawLoad = false;
     bool DrawCarVisual = false, DrawEnvRays = false;
-    // which frame of the recordings is drawn; kNone: LastSimulationFrame
+    // Which frame of the recordings is drawn; kNone: LastSimulationFrame.
     u32 LastSimulationFrame = 0, DrawSimulationFrame = kNone;
     bool DisplayPlayingCarDebugData = true;
     u32 DisplayReplayCarDebugData0 = 0, DisplayReplayCarDebugData1 = 1;
