@@ -8,7 +8,7 @@
 // on after an error, and writes it into the log.
 
 // The classes that the root element of such a file may name.
-inline std::vector<u32> TextFormClasses;
+inline std::vector<u32> g_TextFormClasses;
 
 // Returns true for names that end with ".kvz.xml", unless another kind of file ends like that, too.
 bool IsTextFormName(std::u16string_view fileName);

@@ -110,7 +110,7 @@ void CMainPage::MenuProfileAdvanced()
     const CGameCtnApp* const app = Menus.App.Get();
     // The button also works offline. Otherwise players could not get rid of an account that no longer exists, because
     // nobody can log in to it.
-    const auto* const own = GetOwnAccount();
+    const auto* const own = GetSignedInAccount();
     const bool hasAccount = own && own->HasOnlineAccount();
     BindMenuControls(
         Menus, frame,

@@ -14,7 +14,7 @@ public:
     CGameVisit(const CGameVisit&) = delete;
     ~CGameVisit();
 
-    void TellMasterServer(); // tells where the player is, so that friends can follow
+    void SendToMasterServer(); // tells where the player is, so that friends can follow
 
     // Gives the player another login until the visit ends, because the server has somebody with the player's own login
     // already: the same player at a former address, or one with a copy of the profile. Returns true if the player can

@@ -4,9 +4,9 @@
 
 // Splits a polygon of any shape into triangles, which run in the same direction as the polygon. Adds the numbers of
 // their corners to the list. A convex polygon becomes the fan (0, 1, 2), (0, 2, 3)...
-void SplitPolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles);
+void SplitPolygonIntoTriangles(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles);
 
-// Splits a polygon like SplitPolygon, but by a simpler rule, which editable meshes rely on: it always cuts off the
-// first corner that points outwards and is followed by one that points inwards. It does not check whether other corners
-// lie in between.
+// Splits a polygon like SplitPolygonIntoTriangles, but by a simpler rule, which editable meshes rely on: it always cuts
+// off the first corner that points outwards and is followed by one that points inwards. It does not check whether other
+// corners lie in between.
 void TriangulatePolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles);
