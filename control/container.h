@@ -137,7 +137,7 @@ private:
     CMwNodRef<CMwCmdBlockMain> CreateScript; // only saved and loaded, never run
     bool UseScript = false;
     CControlBase* m_FocusedChild = nullptr;
-    u32 m_VisualState = 0; // the focus and selection with which it was last drawn
+    u32 m_VisualState = 0; // whether the container had the focus or was selected when it was last drawn
     u32 m_ClipIndex = kNoPlace;
     CMwNodRef<CMwCmdFastCall> m_LayoutCommand; // only the root has one
     u32 m_BoxPass = 0;                         // the layout for which m_PassBox was computed

@@ -259,7 +259,7 @@ void CControlContainer::OnFocusLost()
     const auto held = Hold(this);
     if (const auto child = Hold(std::exchange(m_FocusedChild, nullptr)); child && child->IsFocused)
         child->OnFocusLost();
-    // A command that the child has run may have given the focus to another control.
+    // Meanwhile, a command of the child may have given the focus back to this container, or to another child.
     const bool isPassedOn = m_FocusedChild || (Parent && Parent->m_FocusedChild == this);
     if (!isPassedOn) CControlBase::OnFocusLost();
 }

@@ -140,7 +140,7 @@ TEST_F(ControlFocus, ThePointerGivesItAndOnePressActs)
     EXPECT_FALSE(B->HasFocus());
     EXPECT_FALSE(Root->OnInputEvent(Press("_Return")));
 
-    // A control that captures the focus only looks as if it had it, until it is clicked.
+    // A control with IsFocusCaptured does not get the focus when the pointer is on it, but only when it is clicked.
     C->IsFocusCaptured = true;
     FocusControl(*B);
     Point(C.Get());

@@ -81,7 +81,7 @@ void CFuncColorGradient::SetColorSpace(EFuncColorSpace space)
 
 SFuncColor CFuncFullColorGradient::Evaluate(float time) const
 {
-    // In a new gradient, all keys but the first stand at 1. The second colour counts there.
+    // In a new gradient, all keys but the first are at time 1. The colour at that time is the one of the second key.
     const float end = std::min(time, 1.0f);
     if (end == KeyFramePos1) return KeyFrameValue1;
     if (end == KeyFramePos2 && end > KeyFramePos1) return KeyFrameValue2;

@@ -31,7 +31,7 @@ class CFuncEnum : public CFunc {
     // proportions. Files do not hold it.
     CMwId DefaultSpriteName;
     CFastBuffer<CMwNodRef<CPlug>> Values;
-    CFastArray<u32> ValuesAtlasYs; // the row of each value in the grid of cells, or kNoCell
+    CFastArray<u32> ValuesAtlasYs; // for each value, its row in the atlas; kNoCell if it has none
     u32 WantedCount = 0;           // 0: any number of values
     u32 AtlasX = 1, AtlasY = 1;    // the number of columns and of rows
     GmVec2 MinTexCoord, MaxTexCoord{ 1, 1 };

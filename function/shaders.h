@@ -8,7 +8,7 @@
 class CFuncShaders : public CFuncShader {
     MW_CLASS(CFuncShaders, CFuncShader)
 
-    void AddFunc(CFuncShader* func); // ignores other lists, and functions that it has already
+    void AddFunc(CFuncShader* func); // ignores functions that are in the list already, and other objects of this class
 
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;

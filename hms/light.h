@@ -17,8 +17,9 @@ class CHmsCorpusLight : public CHmsZoneElem {
 
     void SetLocation(const GmIso4& location);
     static float GetRadius(const GxLightBall& ball, ERadius which);
-    std::optional<GmBoxAligned> GetInfluenceBox(ERadius which) const; // none for lights without bounds
-    std::optional<GmVec3> GetDirection() const;                       // only suns and spots have one
+    // Returns nothing for lights that reach everywhere.
+    std::optional<GmBoxAligned> GetInfluenceBox(ERadius which) const;
+    std::optional<GmVec3> GetDirection() const; // only suns and spots have one
 
     CHmsLight* Light = nullptr;
     CMwNodRef<CHmsCorpusLight> Companion; // the mirror image of this light, if it has one

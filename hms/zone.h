@@ -30,7 +30,7 @@ class CHmsZone : public CMwNod {
     void AddItem(CHmsItem& item, const GmIso4& location, bool isAttached = false);
     void RemoveItem(CHmsItem& item);
 
-    // Of the ambient lights, a zone lists only the newest.
+    // A zone lists only one ambient light: the one that was added last.
     void AddCorpusLight(CHmsLight& light, const GmIso4& location);
     void RemoveCorpusLight(CHmsLight& light);
 

@@ -235,7 +235,8 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
     }
 }
 
-// Warns of meshes that are only meant to collide with. Other games do not show them, but here players see them.
+// Warns of meshes that seem to be made only for collisions. Players would see them, because here they collide with the
+// meshes that are shown.
 void NoteCollisionMeshes(CPlugModelTree& model)
 {
     SPlugModelTreeIterator walk(model);

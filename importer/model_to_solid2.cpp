@@ -173,7 +173,8 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
 
     CMwNodRef<CPlugModelTree> tree = CloneModelTreeToConvert(model, params);
     LayoutInstanceLightMapUvs(*tree);
-    CFastStringInt ofDamageParts; // a text that names damaged parts that do not fit the intact ones: both are shown
+    // A warning about damaged parts that do not fit the intact ones, so that the model shows both.
+    CFastStringInt ofDamageParts;
     if (params.IsPrepareTree) tree = FlattenModelTree(*tree, params.DamagePartPrefix, &ofDamageParts);
     Warn(ofDamageParts);
     SPlugModelTreeIterator walk(*tree);

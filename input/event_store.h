@@ -45,7 +45,7 @@ public:
     // Return false if the input has no slot and gets none.
     bool AddEvent(const SInputValue& value, u32 time);
     bool AddEventIfChanged(const SInputValue& value, u32 time);
-    void SetStateFrame(u32 time) { m_StateFrame = time; } // later events get at least this time
+    void SetStateFrame(u32 time) { m_StateFrame = time; } // events that are added from now on get at least this time
 
     // Returns the last event of the input up to `time`.
     SInputEvent GetState(const SInputDesc* input, u32 time = kLatest) const;

@@ -47,7 +47,7 @@ TEST(InputEvents, ComeInTheOrderOfTimeThenOfArrival)
     SInputEventIterator events = store.Iterate(0, 20);
     SInputEvent event;
     EXPECT_TRUE(events.Next(&event));
-    store.AddEvent({ &number, 5 }, 20); // the oldest event makes room for it
+    store.AddEvent({ &number, 5 }, 20); // the store is full, so the oldest event goes
     EXPECT_EQ(Values(events), (std::vector<u32>{ 2, 3, 4, 5 }));
     events = store.Iterate(0, 20);
     store.Clear();

@@ -8,7 +8,8 @@
 #include <algorithm>
 
 static constexpr u32 kNoClass = 0xFFFFFFFF;
-static constexpr u32 kMaxCount = 1000000; // shared objects count each time, because they are written again
+// The most objects in an archive; an object that several others hold counts each time, because it is written anew.
+static constexpr u32 kMaxCount = 1000000;
 
 void CSystemArchiveEncapsuledChunk::ReadFrame(CClassicArchive& outer, CClassicBufferMemory& bytes)
 {

@@ -11,7 +11,7 @@ public:
 
     void DoNodPtr(CMwNod** nod, u32 expectedClass) override;
 
-    // Reads or writes such an archive within `outer`: a word 0, the size, then the bytes of `content`.
+    // Reads or writes an archive of this kind within `outer`: a 32-bit 0, the size, then the bytes of `content`.
     template <class F> static void Do(CClassicArchive& outer, F content)
     {
         CClassicBufferMemory bytes;

@@ -19,8 +19,8 @@ constexpr u32 kUsualObjectSize = 0x200; // taken from the budget for each object
 // linked, not held.
 static thread_local std::vector<const CMwNod*> t_Open;
 
-// What each object holds. This is noted only after a linked object was met: it may hold the objects around it, so a
-// later object that takes it in may hold itself.
+// The objects that each object holds. They are noted as soon as an object was met that is only linked. Such an object
+// may hold those around it. If a later object then holds the linked one, it may hold itself.
 using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
 static thread_local std::optional<FHeldNods> t_Held;
 

@@ -64,7 +64,8 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     // even by a link.
     const CFastStringInt name = path.substr(root.size());
     if (!LeadsDown(name) || !IsInFolder(PathGetFolder(path), root)) return;
-    const bool isNew = HasChangedSince(path, listPath); // a new file, or one that was put back, may be good
+    // If the file has changed since it was listed, it may be good now.
+    const bool isNew = HasChangedSince(path, listPath);
     if (!isNew) SetReadOnly(path, false);
     const CFastStringInt target = root + u"CorruptedFiles\\" + name;
     const bool isMoved = !isNew && MoveFileEnsuringFolder(path, target);

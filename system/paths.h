@@ -7,7 +7,7 @@
 enum EPathFlag : u32 {
     kPathFolder = 0x01,     // ends with a separator
     kPathSeparators = 0x02, // may have separators, which otherwise become '_'
-    kPathDrive = 0x04,      // may begin with a drive or a separator
+    kPathDrive = 0x04,      // the path may begin with a drive or a separator
     kPathClimbs = 0x08,     // keeps a ".." that leads above the start
     kPathQuestion = 0x10,   // '?' is allowed
     kPathNetwork = 0x20,    // keeps two separators at the start

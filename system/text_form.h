@@ -10,7 +10,8 @@
 // The classes that the root element of such a file may name.
 inline std::vector<u32> g_TextFormClasses;
 
-bool IsTextFormName(std::u16string_view fileName); // false if another kind of file has that ending for itself
+// Returns true for names that end with ".kvz.xml", unless another kind of file ends like that, too.
+bool IsTextFormName(std::u16string_view fileName);
 // Only members with one of the `tags` are written and read.
 bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags = 0xFFFFFFFF);

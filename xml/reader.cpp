@@ -93,7 +93,8 @@ bool XmlReader::Next(CFastString* text)
         if (m_At + 1 == m_Input.size()) Fail(XML::ParseException::PrematureEof);
         if (m_Input[m_At + 1] == '/') {
             m_At = Find(">", m_At) + 1;
-            m_Depth -= m_Depth > 0; // `m_Input` may be part of a longer text, and end an element that began before it
+            // If `m_Input` is a part of a longer text, this tag may end an element that began before it.
+            m_Depth -= m_Depth > 0;
             return false;
         }
         if (!SkipMarkup(text)) {

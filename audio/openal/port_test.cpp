@@ -133,7 +133,8 @@ TEST_F(OalPort, EnginesSoundHigherTheFasterTheyRun)
         for (u32 i = 22050; i < 44000; ++i) count += Captured()[i * 2] < 0 && Captured()[i * 2 + 2] >= 0;
         return count;
     };
-    EXPECT_NEAR(countWaves(u"1000"), 110, 3); // the recording's 441 Hz, at half the speed, for half a second
+    // Half a second of a recording with 441 waves a second, played at half its speed.
+    EXPECT_NEAR(countWaves(u"1000"), 110, 3);
     EXPECT_NEAR(countWaves(u"9000"), 440, 5);
 }
 

@@ -89,7 +89,7 @@ TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
     ASSERT_TRUE(horn->PlugFile);
     Port->CreateSound(horn.Get(), EAudioBalanceGroup::Player);
 
-    Run("AudioEditor_PrevVariant"); // nothing is edited yet
+    Run("AudioEditor_PrevVariant"); // does nothing, because no sound is edited yet
     EXPECT_EQ(horn->PlugFile->GetDuration(), 2);
     Run("AudioEditor_Start");
     for (const float seconds : { 3, 1 }) {

@@ -7,7 +7,7 @@
 enum class EScriptToken : u32 {
     End,
     Keyword,
-    Operator, // also escapes in texts, and the braces around values in them
+    Operator, // an operator, an escape sequence in a text, or a brace around a value in a text
     Constant,
     Comment,
     ClassName,

@@ -222,7 +222,8 @@ CControlLayout& CControlGrid::GetChildLayout(u32 index)
     return *MainLayout;
 }
 
-// Turns the sizes of columns or rows into the borders between them. `sizes` has one more element than there are sizes.
+// Turns the sizes of columns or rows into the borders between them. There is one more border than there are sizes, so
+// the last element of `sizes` must be 0.
 static void SumUp(std::vector<float>& sizes)
 {
     float sum = 0;

@@ -190,7 +190,7 @@ void CControlMediaPlayer::Play()
     if (std::exchange(m_IsPlaying, true)) return;
     CreateSound(); // needed again if `OnRemovedFromScene` has destroyed the sound
     if (CAudioSound* sound = m_Sound.Get()) {
-        CAudioEngine::GetPort()->InsertInPlayList(sound); // in front of the sounds that began earlier
+        CAudioEngine::GetPort()->InsertInPlayList(sound); // puts the sound first, before those that began earlier
         sound->Play();
     } else if (MediaVideo) {
         if (MediaVideo->IsFinished()) MediaVideo->Stop(true);

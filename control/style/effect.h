@@ -14,7 +14,7 @@ enum EControlEffectEvent : u32 {
     kEffectHiding,
     kEffectSleeping, // while nothing happens
     kEffectAction,
-    kEffectManaged, // the code that plays the effect also sets its times
+    kEffectManaged, // other code plays the effect and moves it on: Update leaves it alone
     kEffectSpecial,
 };
 

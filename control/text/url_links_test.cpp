@@ -157,7 +157,8 @@ TEST_F(UrlLinks, MayGoWithThePageThatIsLeft)
 
 TEST_F(UrlLinks, EndInAnyOrder)
 {
-    const CMwNodRef<CPlugTree> held = First->GetTextTree(); // tools may hold it, too
+    // A tool may keep the text's tree alive after the control is gone.
+    const CMwNodRef<CPlugTree> held = First->GetTextTree();
     PointAt(First.Get(), 0.25f, 0.05f);
     Page->RemoveControl(*First);
     First = nullptr;

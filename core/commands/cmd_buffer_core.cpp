@@ -110,7 +110,8 @@ void CMwCmdBufferCore::SetFixedStep(bool enable, u32 ms, u32 fraction)
     m_IsStepFixed = enable && (ms != 0 || fraction != 0);
     m_FixedStepMs = ms;
     m_FixedStepFraction = fraction;
-    m_FixedStepAccumulator = 0x40000000; // half a millisecond, so that times are rounded to the nearest one
+    // Half a millisecond, because the sum of the fractions is cut down to whole milliseconds.
+    m_FixedStepAccumulator = 0x40000000;
 }
 
 void CMwCmdBufferCore::SetFixedFrameRate(bool enable, u32 framesPerSecond)

@@ -9,7 +9,7 @@ float TicksToSeconds(u64 ticks);
 // Measures the frames of the engine, in milliseconds since it started.
 class CMwTimer {
 public:
-    void Update();          // counts a frame of real time
+    void Update();          // begins a frame, and measures how long the last one took
     void AdvanceBy(u32 ms); // counts a frame of the given length, during which the clock stands still
     void ClampStep();       // limits StepMs, so that nothing moves too far in a long frame
     u32 GetClockTimeMs() const;

@@ -219,7 +219,8 @@ TEST(MemberPaths, CallMethods)
     EXPECT_EQ(index, 1u);
     EXPECT_EQ(found, door.Get());
     name = "Wall";
-    EXPECT_EQ(nod.ParamSetByPath(path, nullptr), 8); // kParamFailed, which the method itself returned
+    // 8 is kParamFailed, which the method returns because no part has this name
+    EXPECT_EQ(nod.ParamSetByPath(path, nullptr), 8);
     std::swap(path.Args[0], path.Args[1]);
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);
     path.Args.pop_back();

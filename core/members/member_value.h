@@ -83,6 +83,7 @@ struct SMwMemberValueFuncs {
     bool (*Write)(CMwMemberValueWriter& writer, const void* record, const SMwMemberValueDesc& field);
     bool (*Read)(CMwMemberValueReader& reader, void* record, const SMwMemberValueDesc& field);
 };
-// The functions for each type code: 0 real; 1, 2, 10, 11 u32; 3 u16; 4 u8; 5, 6 s32; 7 s16; 8 s8; 9 bool; 12 text; 13
-// vector; 14 vector or, in 32 bits, unit direction; 15 place. In 144 bits, the turn of a place is packed.
+// The functions for values of each type. The index is the type's code: 0 is a real; 1, 2, 10 and 11 are u32; 3 is u16;
+// 4 is u8; 5 and 6 are s32; 7 is s16; 8 is s8; 9 is bool; 12 is a text; 13 is a vector; 14 is a vector, or a unit
+// direction if it has 32 bits; 15 is a place, whose rotation is packed if it has 144 bits.
 extern const SMwMemberValueFuncs kMemberValueFuncs[16];

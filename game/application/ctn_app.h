@@ -195,7 +195,7 @@ class CGameCtnApp : public CGameApp {
         return {};
     }
 
-    std::list<SInputBindingSet> InputBindingSets; // game/application/profiles/input_bindings.h
+    std::list<SInputBindingSet> InputBindingSets; // see game/application/profiles/input_bindings.h
     bool HasScannedContent = false;               // true once the content was scanned
     CSystemCommandLine CommandLine;
     CMwNodRef<CSystemFids> CacheFolder; // for downloads and computed light maps

@@ -31,7 +31,7 @@ public:
     struct SBench {
         bool IsWanted = false;
         CFastStringInt Replay, ReplayList; // the replay to measure, or a text file that names one replay in each line
-        CFastStringInt ReportName;         // if empty, each report gets a new name
+        CFastStringInt ReportName;         // the name of the report's file; if empty, each report gets a new name
         CFastString LastAverage;           // the result of the last replay, which is then written into `ReplayList`
     } Bench;
 

@@ -36,7 +36,7 @@ struct SCameraPathKey : SCameraTrackKey {
     bool operator==(const SCameraPathKey&) const = default;
 
     float Weight = 1;
-    GmQuat Orientation; // follows from the angles
+    GmQuat Orientation; // the rotation by the angles; set by UpdateOrientation
 };
 
 enum class ECameraInterp : u32 { None, Hermite, Linear, FixedTangent };

@@ -36,7 +36,8 @@ class CGameControlCameraFree : public CGameControlCamera {
 
     void SetMoveSpeedCoef(s32 coef);
     s32 GetMoveSpeedCoef() const { return MoveSpeedCoef; }
-    void SetTargetEnabled(bool enable, const GmVec3& target); // the camera stays where it is
+    // Changes whether the camera looks at a target, but not where the camera is.
+    void SetTargetEnabled(bool enable, const GmVec3& target);
     void SetFromCameraKey(const SCameraFree& key);
     SCameraFree GetCameraKey() const;
 

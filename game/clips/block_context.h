@@ -41,7 +41,7 @@ struct SMediaBlockContext {
     // because its own time slows down as well.
     bool StandsStill() const { return TimeSpeed < 0.01f; }
 
-    SMwBound<CGameMobil*, u32> FindEntry; // finds a player by the ghost index: see GetEntryLocation
+    SMwBound<CGameMobil*, u32> FindEntry; // returns the player or ghost with the given index: see GetEntryLocation
     CMwNodRef<CGameMobil> LocalPlayerEntry;
     CMwNodRef<CPlugAudioBalance> AudioBalance;
 };

@@ -17,7 +17,8 @@ public:
 
     CMwNodRef<CGameCtnMediaContext> MediaContext;
     CMwNodRef<CGameCtnChallenge> Map;
-    CMwNodRef<CGameCtnReplayRecord> Replay; // if set, the EndRace clips are edited with this replay's ghosts
+    // If set, the clips for the end of the race are edited with this replay's ghosts.
+    CMwNodRef<CGameCtnReplayRecord> Replay;
     EMapClipGroup ClipGroup = EMapClipGroup::None;
     EMapClip Clip = EMapClip::None;
     CMwNodRef<CGameCtnMediaClip> ClipWithScript; // a clip whose script may be edited, too

@@ -33,7 +33,8 @@ struct PageScripts : PageScene {
                "as CYvLabel); Out.Value = Out.Value ^ T; } main() { " +
                text + " } ]]></script>";
     }
-    // Puts the pointer on the control, or on nothing. Either the pointer has moved, or the control has.
+    // Lets the pointer be over `control`, or over nothing. `hasMoved` is false if the pointer stood still and the
+    // control has moved.
     void SeeBelow(CControlBase* control, bool hasMoved)
     {
         CScenePickerManager& picker = *CSceneEngine::FindPickerManager();

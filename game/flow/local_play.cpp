@@ -143,7 +143,7 @@ private:
     std::optional<CHotSeat> m_HotSeat;
     EGameState m_State = kStateNone;
     u32 m_Start = 0;                    // ms
-    u64 m_PlayTime = 0, m_EditTime = 0; // ms
+    u64 m_PlayTime = 0, m_EditTime = 0; // in ms: how long the player has played, and edited maps
     u32 m_ResetCount = 0, m_FinishCount = 0;
     bool m_IsKept = true;
 };
@@ -201,7 +201,7 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
         if (game.Map != former) flow.OpponentResult = {}; // the result to beat belongs to the former map
         place.Repeats = false;
     }
-    app.Menus->SelectedChallengeInfo = game.Map; // its card is shown while the map loads
+    app.Menus->SelectedChallengeInfo = game.Map; // the menus show the card of this map while it loads
     if (game.Map) co_return co_await GameState_LoadChallenge(app, game.Map);
     if (!flow.NewMapChapter) co_return nullptr;
     const CGameDrovaTitle* const title = app.Game.Title.Get();
@@ -250,7 +250,8 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             state = isEdited ? kStateLocalEditor : kStateLocalPlaying;
         } else if (state == kStateLocalEditor) {
             state = co_await GameState_LocalLoopEditor(app);
-            rules.emplace(app); // the next test drive may have another mode
+            // Reads the rules anew, because the editor may have chosen another mode for the next test drive.
+            rules.emplace(app);
         } else {
             if (co_await hotSeat.BeginTurn()) session.BeginMap();
             const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()

@@ -41,8 +41,8 @@ struct SAudience : SGameUISession {
 
 } // namespace
 
-// 200 players see 30 pages of 20 KB. Measures a frame without changes, as a part of the time for a frame that tells of
-// a change of every page.
+// 200 players see 30 pages of 20 KB. Measures how long a frame without changes takes, compared to a frame in which
+// every page has changed.
 static void FramesWithoutChanges(benchmark::State& state)
 {
     SAudience audience(200, 30);

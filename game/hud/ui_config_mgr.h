@@ -63,7 +63,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     CGamePlaygroundUIConfig& GetLocalPlayerConfig() const { return *LocalPlayerConfig; }
 
     std::vector<SGameUINotice> Notices;
-    SGameUISession* Session; // null: nothing is sent. A session that ends first sets this to null
+    SGameUISession* Session; // receives what is sent to the players; null if there is no session, or if it has ended
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);

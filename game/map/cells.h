@@ -129,8 +129,10 @@ inline bool IsSpecialKind(u32 kind)
 struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;
-    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // where block ends meet the ground: if EdgeRow is 0, and if it is 4
-    u32 EdgeRow = 5;                             // PatternRow (see patterns.h) of the side in question; 5: none
+    // The heights at which blocks connect to a slope: the first one at sides with EdgeRow 0, the last one at sides with
+    // EdgeRow 4.
+    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0;
+    u32 EdgeRow = 5; // PatternRow (see patterns.h) of the side in question; 5: none
 };
 enum class EHeightRelation : u32 { Below, OnGround, Above, Inside, NoGround };
 EHeightRelation HeightRelation(const SGameCtnTerrainColumn& column, s32 y);

@@ -14,7 +14,7 @@ class CMapEditorInput {
 public:
     explicit CMapEditorInput(CGameCtnEditorCommon& editor) : m_Editor(editor) {}
 
-    bool OnEvent(const SInputValue& event); // true: the event was meant for the editor
+    bool OnEvent(const SInputValue& event); // returns true if the event was meant for the editor
     void Update();                          // repeats keys that are held; to be called in each frame
     void Release();                         // counts all that is held down as released
     void ReleasePlacing() { IsPlacing = IsDeleting = false; }

@@ -319,7 +319,8 @@ void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)
 {
     if (!Challenge) return;
     Challenge->CustomMusicPackDesc = music;
-    Challenge->IsModified = true; // but not IsCourseModified: the map can still be driven as before
+    // IsCourseModified stays as it is, because music does not change how the map is driven
+    Challenge->IsModified = true;
 }
 
 void CGameCtnEditorCommon::OnMapSaved()

@@ -43,9 +43,9 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     bool ShowsSceneFx() const override { return true; }
     // While the user drives for a clip, this gives the start that the user has chosen, and the view of the camera.
     bool GetView(SView* view) const override;
-    CMwRoutineOf<EEditorStatus> RunEditor() override;                   // tasks.cpp
-    void DrawHelpers(const SEditorHelperDrawContext& context) override; // frame.cpp
-    bool OnInputEvent(const SInputValue& event) override;               // commands.cpp
+    CMwRoutineOf<EEditorStatus> RunEditor() override;                   // defined in tasks.cpp
+    void DrawHelpers(const SEditorHelperDrawContext& context) override; // defined in frame.cpp
+    bool OnInputEvent(const SInputValue& event) override;               // defined in commands.cpp
     bool HasInterfaceFocus() const override;
 
     // Commands are numbered by their place in the table of commands.cpp. Their class members begin at 0x030B1008.
@@ -147,7 +147,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     std::function<CMwRoutineOf<CMwNodRef<CGameCtnGhost>>()> RecordGhostHook;
     std::optional<GmIso4> RecordingStart;
 
-    void StartGroupPreview(); // tasks.cpp
+    void StartGroupPreview(); // defined in tasks.cpp
     void StopGroupPreview();
     CMwNodRef<CGameCtnMediaClip> BuildShootClip(); // copies the clip, with the camera and ghosts shown now
 

@@ -136,7 +136,7 @@ void CGameCtnZizuzUzeveda::Deactivate()
 
     m_HighQuality = m_Stereo = nullptr;
     m_PlayerNames = {};
-    // The game that goes on shows the players again.
+    // The editor may have hidden the names of the players, which the game shows again.
     if (GameScene && GameScene->Hud3d) GameScene->Hud3d->Settings.Players = true;
     PopupMenu = {};
     SafeFrame = {};

@@ -66,7 +66,7 @@ TEST_F(CtnMenus, EachShowingHasItsOwnAnswer)
     EXPECT_FALSE(Menus->Dialogs->IsDisplayed);
 
     const auto closed = Menus->ShowDialog(vote, { .Unanswered = 8 });
-    Context.HideMenu(*Menus->Dialogs, 0); // the application hides the menu
+    Context.HideMenu(*Menus->Dialogs, 0); // the application hides the menu, which closes the dialog without an answer
     EXPECT_EQ(*closed, 8u);
     EXPECT_EQ(*Menus->ShowDialog(nullptr, { .Unanswered = 9 }), 9u); // null: the menu lacks this frame
 }

@@ -13,7 +13,8 @@ class CGameDrovalink3dStyle : public CGameXmlNod {
     };
 
     void MergeStyle(const CGameDrovalink3dStyle& source); // values of `source` replace those that are here
-    bool LoadFromFid(CSystemFid& fid) override;           // also finds the sky's picture beside the file
+    // Also looks for a picture of the sky in the folder of the file, if the style names none.
+    bool LoadFromFid(CSystemFid& fid) override;
     void ReadXml(const TiXmlElement& element) override;
     void WriteXml(TiXmlElement& element) const override;
 

@@ -39,7 +39,7 @@ constexpr bool IsMainPage(EMenuPage page) { return page == EMenuPage::Main || pa
 // What other code needs to know about a page.
 struct SMenuPage {
     const char* Show = nullptr; // the action that shows the page again; null: nothing does
-    ELocalGame Game = {};       // the kind of game for a map that is chosen there
+    ELocalGame Game = {};       // the kind of game that starts when the player chooses a map on the page
     bool HasCampaign = false;   // the map is played in the current campaign
     bool HasScene = false;      // a scene of its own, in place of the start page's
 

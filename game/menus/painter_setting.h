@@ -24,7 +24,7 @@ class CGameCtnPainterSetting : public CMwNod {
     CMwNodRef<CGameControlCameraOrbital3d> Camera;
     bool CameraBottomClipGeometry = false;
     float CameraBottomIn_m1p1 = -0.5f;
-    CMwNodRef<CPlugGameSkin> Remapping; // replaces files that the scenes load
+    CMwNodRef<CPlugGameSkin> Remapping; // a skin whose files replace those that the scenes would load
     CMwNodRef<CSystemFids> RemapFolder;
     CFastBuffer<FidNodRef<CMwNod>> ScenesFids; // the scenes that the painter can show
 

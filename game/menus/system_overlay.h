@@ -91,8 +91,9 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
-    static constexpr u32 kNewMessages = 1;          // the bit for new messages, until the messenger is opened
-    void SetToolBarForced(bool isForced, u32 mask); // `mask`: each caller has a bit of its own
+    static constexpr u32 kNewMessages = 1; // the bit for new messages, until the messenger is opened
+    // `mask` is the caller's own bit, so that several callers can keep the tool bar open
+    void SetToolBarForced(bool isForced, u32 mask);
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
     bool IsFullScreen() const;
     void GoWindowed(); // toggles between window and full screen

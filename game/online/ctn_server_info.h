@@ -11,7 +11,7 @@ class CGameCtnChallengeInfo;
 class CGameCtnNetServerInfo;
 class CGameTeamProfile;
 
-// The session that a server's record describes. A record may have none.
+// Tells the record of a server about the maps of its session. A record may be without a session.
 class CGameServerMaps {
 public:
     struct SMap {

@@ -290,7 +290,7 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
         request.Read(answer);
 }
 
-// Reads what any answer may hold besides its own content.
+// Reads the news that any answer of the master server may contain beside what was asked for: messages, money and pages.
 void CGameMasterServer::ReadNews(const TiXmlElement& content)
 {
     if (const TiXmlElement* const mail = content.FirstChildElement("mail")) ReadMessages(*mail);

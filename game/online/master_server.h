@@ -62,7 +62,7 @@ class CGameMasterServer : public CNetMasterServer {
     // What the server offers, and where it is
     const SGameNamedValue* FindNamedUrl(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindOnlineSetting(std::string_view name) const { return m_NamedValues.Find(name); }
-    const SGameNamedValue* FindLinkEntry(std::string_view name) const; // null without an address
+    const SGameNamedValue* FindLinkEntry(std::string_view name) const; // returns null if the entry has no text
     const std::vector<SGameNamedValue>& GetNamedValues() const { return m_NamedValues.GetAll(); }
     bool HasFeature(std::string_view name) const { return m_NamedValues.IsOn(name); }
     CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // null: there is no such kind of list
@@ -164,7 +164,7 @@ class CGameMasterServer : public CNetMasterServer {
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;
-    CFastString UpdaterList; // XML, for CGameUpdaterList: all files of the game
+    CFastString UpdaterList; // an XML text that lists all files of the game; CGameUpdaterList reads it
 
     // Account pages
     CFastString SubscribeEMail, SubscribePassword, AccountLabel;
@@ -191,7 +191,7 @@ class CGameMasterServer : public CNetMasterServer {
     std::optional<u32> Quenzars;                      // the money on the account, as the server said last
     SPackedDateTime SoloScoresTime, LadderScoresTime; // the dates of the newest scores
 
-    // Handed over by the session and the application
+    // Set by the session and the application.
     CGameMasterServerSession* OnlineSession = nullptr;
     CMwNodLink<CGameNetServerInfo> ServerInfo;
     CMwNodLink<CGameSkillScoreComputer> SkillScores;

@@ -195,7 +195,7 @@ TEST_F(RemoteBuffers, AFailedPageIsAskedForAtOnce)
 
 TEST_F(RemoteBuffers, OldPagesStayReadable)
 {
-    WriteMember<u32>(*Kind, "RefreshServersDuration", 0); // each page is out of date at once
+    WriteMember<u32>(*Kind, "RefreshServersDuration", 0); // lists get old at once, and have to be requested again
     CGameRemoteBuffer& buffer = *Pool.GetBuffer(Params);
     SScreen screen;
     screen.Watch(buffer);

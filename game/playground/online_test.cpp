@@ -294,8 +294,8 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
         }
 }
 
-// The pages of the tools and those of the mode all come from the server. On slow machines, the tools could take all the
-// time.
+// The tools and the mode of a server both show pages to the players. Endless scripts in the pages of the tools must
+// leave time to those of the mode.
 TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
 {
     JoinOther();
@@ -400,7 +400,8 @@ TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
 
     CGamePlayer* const second = join(eve);
     ASSERT_TRUE(second);
-    running.GetInterface()->OnPlayerCommand(*second->GetUser()); // a click with the other button
+    // What a right click on a player's name calls: the camera then follows that player.
+    running.GetInterface()->OnPlayerCommand(*second->GetUser());
     EXPECT_TRUE(isSeen(*second));
     const CHmsListener& ear = Game->GameCamera->SceneCamera->Listener->GetHmsListener();
     EXPECT_NE(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone);

@@ -18,7 +18,7 @@ constexpr u32 kFixed = 1, kOwnTimes = 0;
 std::vector<u32> StoredWords(CGameGhost& ghost)
 {
     CClassicBufferMemory file(Save(ghost));
-    file.SetPosition(8); // behind the chunk's id and version
+    file.SetPosition(8); // steps over the chunk's id and version
     CClassicArchive archive(file, CClassicArchive::Reads);
     const std::vector<u8> bytes = ReadCompressedBlock(archive, 1000);
     std::vector<u32> words(bytes.size() / 4);

@@ -16,7 +16,7 @@ void CNetGhostRecorder::Stop()
 
 void CNetGhostRecorder::AddGhost(u32 ghostId, CGameCtnGhost& ghost, u32 classId, u32 format, u32 period, u32 startLimit)
 {
-    // The start is 0, because the times are those of the replay, whenever the first sample comes.
+    // The ghost's times count from the start of the replay, even if the first sample comes later.
     ghost.StartAppending(classId, format, period, 0);
     m_Ghosts[ghostId] = { &ghost, startLimit };
 }

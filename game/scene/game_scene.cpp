@@ -148,7 +148,8 @@ void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* co
 {
     if (!Scene) return;
     constexpr u32 kManager = ClassIdOf<CSceneMgrMapColoring>;
-    if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1; // group 0 has no base
+    // One group for each base, and group 0 for all that belongs to no base.
+    if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1;
     if (baseCount == 0 && capturables.empty()) return Scene->DeleteManager(kManager);
     auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));
     coloring.Init(baseCount, capturables);

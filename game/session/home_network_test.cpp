@@ -102,7 +102,8 @@ void ShareThroughTunnel()
 
 } // namespace
 
-// A user may create networks inside a network of their own. So this program runs again in there.
+// On Linux, users may create networks inside a network namespace of their own. So the test starts this program again in
+// such a namespace.
 TEST(HomeNetwork, FilesComeThroughATunnel)
 {
     constexpr const char* kIsInside = "TAVOK_TEST_NETWORK";

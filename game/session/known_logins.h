@@ -29,7 +29,7 @@ private:
     struct SLogin {
         u8 Id = 0; // scripts may know a player by this id
         u32 Ip = 0;
-        u32 LastSeen = 0; // ms
+        u32 LastSeen = 0; // in ms: when a player last used the login
     };
     // The owner of a login, if that has another address. Null if the login is free, or belongs to this address.
     const SLogin* FindOther(const CFastString& login, const SSockAddr& address) const;

@@ -316,7 +316,7 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
         session.ServerInfo->ChallengeSequenceNumber = 0;
         ResetLocalPlayer(session);
         const bool isAsked = session.App && session.App->ServerRequest.Kind != SGameServerRequest::None;
-        // isAsked: a tool has just asked the application for something
+        // isAsked: a tool has asked the application for something, which has to end this loop first
         if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break;
         session.IsLedByTool = choice.IsOfTool;
         if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {

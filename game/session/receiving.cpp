@@ -233,7 +233,7 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
     case CGameNetFormAdmin::Bill:
         if (isFromServer) session.Bills->OnBill(archive);
         break;
-    case CGameNetFormAdmin::BillAnswer: // the local player's answer comes here, too
+    case CGameNetFormAdmin::BillAnswer: // the answer of the player who hosts the game is handled here, too
         if (session.IsServer && !isFromServer)
             session.Bills->TakeAnswer(archive, client ? InfoOf(*client).Login : session.LocalPlayer->GetLogin());
         break;

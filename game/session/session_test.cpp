@@ -394,7 +394,7 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     Run(10);
     ASSERT_EQ(Host->Server->Players.size(), 1u);
 
-    // Players who send their records stay, however busy the server was when they came.
+    // A player who has sent a record is not sent away, even if the server's next frame comes very late.
     CMachine& ada = Join("ada");
     for (int i = 0; i < 100 && Host->Server->Players.size() < 2; ++i) Run(1);
     Host.Frame(g_NetSettings.HandshakeTimeout + 1);

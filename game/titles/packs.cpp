@@ -169,8 +169,8 @@ bool CGamePacks::IsInstalled(const CSystemFid& file) const { return std::ranges:
 
 bool CGamePacks::Uninstall(const CSystemFid& file)
 {
-    // If `file` is the open title's own pack, closes the title. The pack of a base title stays open as it was, until
-    // the title is closed.
+    // If `file` is the open title's own pack, closes the title. If it is only the pack of a title on which the open one
+    // is based, it stays open until the open title is closed.
     if (!m_OpenTitle.empty() && IsOf(file)(m_OpenTitle.front())) CloseTitle();
     return std::erase_if(m_Packs, IsOf(file)) != 0;
 }

@@ -92,7 +92,8 @@ struct SSurfaces {
         Order = LargestFirst(sorter);
     }
 
-    // Returns the share of `density`, in texels per square metre, at which the largest block fits by itself.
+    // Returns by what to multiply `density` (in texels per square metre), so that the largest block fits into the
+    // atlas. Returns 1 if it fits already.
     float GetHighestShare(float density, SHmsAtlasSize atlas) const
     {
         const GmVec2 texels = Extents[Order[0]] * std::sqrt(density);

@@ -190,7 +190,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;
     std::array<BitmapRef, 6> LightIndexMaps;
-    std::array<FileRef, 2> SourceBitmapFiles; // the second file holds the sum of several lights
+    std::array<FileRef, 2> SourceBitmapFiles; // the second one is for passes that add up several lights
 
     // What the passes draw with.
     std::array<FileRef, 10> PassShaders; // one for each kind of pass

@@ -43,7 +43,7 @@ class CHmsLightMapParam : public CMwNod {
 
     // The passes.
     bool AmbientDomePassFlag = false, DirectPassFlag = true;
-    bool RenderSolidFlag = false; // several lights are accumulated at once
+    bool RenderSolidFlag = false; // no code here uses it
     bool PeelContextFlag = true, IndirectPeelFlag = false, PeelPrePassFlag = true;
     bool ComputeLightIndex = false;
 

@@ -86,7 +86,7 @@ TEST_F(LightProbes, AnObstacleKeepsItsNeighboursApart)
 {
     Partition.Setup({ { 4, 1, 2 }, { 2, 4, 2 }, { 100, 0, 0 } });
     EXPECT_FALSE(Partition.BuildProbes(std::vector<u8>(7, 1)));
-    Partition.BuildProbes(std::vector<u8>(8, 3)); // the next call replaces these probes
+    Partition.BuildProbes(std::vector<u8>(8, 3)); // makes probes that the next call has to replace
     ASSERT_TRUE(Partition.BuildProbes(std::vector<u8>{ 1, 2, 1, 1, 0, 1, 1, 1 }));
     EXPECT_EQ(Partition.Levels[0].Cells, (std::vector<u32>{ 1, 2, 0, 0, kNone, 3, 0, 0 }));
     ExpectProbe(0, { 106, 2, 2 }, Flags(0x3F, 2, 1, 2), { 2, 0, 0 });

@@ -64,7 +64,7 @@ class CHmsCollZone : public CMwNod {
     void UpdateStatic();
     void UpdateNewStatic(); // like UpdateStatic(), but faster; the older items must not have moved
     void UpdateContinuous();
-    u32 UpdateDiscrete(); // returns the number of discrete items
+    u32 UpdateDiscrete(); // returns how many items are discrete, which means that they jump from place to place
     void UpdateAll();
     void UpdateItemLeaves(const SHmsCollItem& item); // moves the leaves of a discrete item
     std::span<const SHmsCollLeaf> GetLeaves(EHmsCollCategory category) const { return m_Lists[u32(category)].Leaves; }

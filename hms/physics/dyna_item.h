@@ -33,7 +33,8 @@ struct SHmsDynaItem : SHmsDynaState {
     void ApplyLinearImpulse(const GmVec3& impulse) { LinearVelocity += impulse / Params->Mass; }
     void ApplyImpulseAtPoint(const GmVec3& impulse, const GmVec3& point);
     GmVec3 GetPointVelocity(const GmVec3& point) const { return LinearVelocity + Cross(AngularVelocity, ArmTo(point)); }
-    float GetInverseMassAlong(const GmVec3& dir, const GmVec3& point) const; // the speed that an impulse of 1 gives
+    // How much faster `point` moves along `dir` after an impulse of 1.
+    float GetInverseMassAlong(const GmVec3& dir, const GmVec3& point) const;
 
     void AddLocalForce(const GmVec3& force) { Force += ToWorld(force); }
     void AddLocalTorque(const GmVec3& torque) { Torque += ToWorld(torque); }

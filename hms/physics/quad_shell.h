@@ -24,5 +24,5 @@ struct SHmsQuadShell {
     float OuterDistance = 0, InnerDistance = 0;
     CMwNodRef<CPlugVisual3D> Source;
     std::array<SAxis, 3> Axes;
-    GmBoxTree Tree; // the value for a quad is 4 * its index in its axis + the axis
+    GmBoxTree Tree; // holds all quads; the value of a quad is 4 * its index in Axes[axis] + axis
 };

@@ -146,7 +146,7 @@ private:
     SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
     SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
     void ReadCornerCounts(SPrimitives& primitives);
-    // `place`: the index of the next corner
+    // `place` is how many corners the mesh has so far. The function adds those that it reads.
     void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place);
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);

@@ -14,7 +14,7 @@
 
 MW_CLASS_TABLE(CInputPortDx8) = { .ClassId = 0x13002000, .Factory = MwNew<CInputPortDx8> };
 
-// All axes share one response.
+// The same values hold for all axes of all controllers.
 static float s_DeadZone = 0, s_Saturation = 32767, s_Scale = 1.0f / 32767;
 
 static constexpr u32 kSubSystems = SDL_INIT_VIDEO | SDL_INIT_JOYSTICK;

@@ -377,7 +377,8 @@ TEST_F(SdlInput, QuickTremorsAreForTheLightMotor)
         Port->ApplyConfig(config);
         EXPECT_EQ(pad.CanRumble, isEnabled);
     }
-    pad.RumbleRequests.push_back({ .Intensity = 0.5f, .Frequency = 72 }); // counts as 60 Hz: see MixRumble
+    // MixRumble makes 60 Hz of this, because the intensity is low
+    pad.RumbleRequests.push_back({ .Intensity = 0.5f, .Frequency = 72 });
     Rumble.clear();
     for (u32 now = 100000; now < 100200; now += 10) {
         pad.PollHardware(now, true);

@@ -15,7 +15,8 @@ MW_CLASS_TABLE(CMotionFunc) = {
 
 namespace {
 
-// Returns false if the entry leads nowhere in this program.
+// Reads or writes one step of a path to a member. Returns false if a file names a kind of step, or a member, that this
+// program does not have.
 bool ArchiveEntry(CClassicArchive& archive, u32 kind, SEntry& entry)
 {
     if (kind > SEntry::IdKey) return false;

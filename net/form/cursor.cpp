@@ -128,7 +128,7 @@ void SNetFormCursor::DoAddress(SSockAddr* address)
 static bool MayTake(const CFastString& name)
 {
     constexpr size_t kEach = 100;
-    static size_t s_Room = 4 << 20; // bytes that new names may still take
+    static size_t s_Room = 4 << 20; // how many bytes of new names other computers may still make this program store
     if (FindKnownId(name).IsAssigned()) return true;
     const size_t size = name.size() + kEach;
     if (size > s_Room) return false;

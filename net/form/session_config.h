@@ -31,7 +31,8 @@ struct SNetSessionConfig {
     SSockAddr BindAddress;
     u16 SequenceWindow = 2048; // a datagram that is so many numbers late is refused; 0: none is refused
     u32 MaxPacketSize = 0x200000;
-    u32 Format = 3; // format 1 has class ids, but no numbers, parts and checksums
+    // The version of the messages' headers: version 1 has class ids, but no numbers, parts and checksums.
+    u32 Format = 3;
     std::span<const SNetFormType> FormTypes = kNetFormTypes;
 };
 

@@ -20,7 +20,7 @@ CFastString NormalizeLogin(std::string_view login, bool isStrict)
     size_t size = std::min<size_t>(normal.size(), GetLongestLogin(isStrict));
     while (size != 0 && size < normal.size() && (normal[size] & 0xC0) == 0x80) --size; // do not cut a character in two
     normal.resize(size);
-    return CFastString(TrimRight(normal)); // the cut may have left a blank at the end
+    return CFastString(TrimRight(normal)); // the cut to the longest length may have left a blank at the end
 }
 
 void SanitizeLogin(CFastString& login)

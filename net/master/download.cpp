@@ -107,7 +107,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
             result.HttpError == kLaterRange || (RangeStart != 0 && result.HttpError == kBeyondTheEnd);
         ErrorCode = isOtherFile ? kNetBadReply : GetNetMasterError(result);
         if (isOtherFile || !Options.StopOnError) return true;
-        // A packed part is dropped, because the rest could not be joined to it.
+        // Drops the beginning of a compressed answer, because the rest could not be joined to it.
         if (!result.ContentEncoding.empty()) result.Body.clear();
     }
     if (!TakePart(result)) {

@@ -291,7 +291,8 @@ TEST_F(MasterServer, TokensCountOnce)
     EXPECT_TRUE(Master.AddUsedToken(token));
     EXPECT_FALSE(Master.AddUsedToken(token));
     EXPECT_FALSE(Master.DecryptToken(token, 7, &value)) << "it was used";
-    CFastString disguised = token; // the last digit before '=' has two spare bits
+    // Two bits of the last digit before '=' mean nothing, so that another digit gives the same token.
+    CFastString disguised = token;
     constexpr std::string_view kDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
     ASSERT_TRUE(token.ends_with('='));
     char& digit = disguised[disguised.size() - 2];

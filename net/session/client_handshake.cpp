@@ -15,7 +15,8 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     if (connection.State == CNetConnection::Requested && IsTimeReached(now, connection.DisconnectDeadline))
         return Disconnect(&connection);
     if (!IsTestingUdp(connection)) return;
-    const bool isFirst = connection.State == CNetConnection::TestingUdp; // the connection only waits for the first test
+    // The connection is not open before the first test has ended.
+    const bool isFirst = connection.State == CNetConnection::TestingUdp;
     const bool hasBegun = !isFirst || connection.DisconnectDeadline != 0;
     if (isFirst && (!Config.UseUdp || (hasBegun && IsTimeReached(now, connection.DisconnectDeadline))))
         return OnUdpTestFailed(connection);

@@ -72,7 +72,7 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
     if (state != CNetConnection::Connected) RejectClient(client);
 }
 
-// Returns whether a client may join that has sent no request. It is checked all the same, as one that told nothing.
+// Returns whether a client may join that has sent no request. The server checks it like a client with an empty request.
 bool CNetServer::MayJoinUnasked(CNetConnection& connection)
 {
     CFastString unsent;

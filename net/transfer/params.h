@@ -58,7 +58,7 @@ struct SNetFileTransferParams {
     bool DefaultSkipServerSource = true;
     u32 SkipServerPriorityThreshold = 10;
 
-    // How many players who have not been asked yet are dealt with in one update, for one download.
+    // How many players who have not been asked yet get their turn in one update of a download.
     u32 MaxUntestedSourcesPerUpdate = 20;
 
     // The disk: tries, bytes at once, ms until an idle file is closed.

@@ -143,8 +143,8 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
     if (&connection == ConnectionTo.Get() || &connection == ConnectionFrom.Get()) return true;
     // This is a new connection. All players know the key. A server does not connect to its players.
     if (connection.ClientToServer || IsOwnServer() || form.SenderKey != P2PKey) return false;
-    // Others may share the player's address. Answers name the id of the source that has asked, which nobody else knows.
-    // For other messages the first connection counts.
+    // Several players can have the same address. An answer comes from the right one, because it names the id of the
+    // source that has asked, which nobody else knows. For other messages, the player's first connection counts.
     using enum CNetFileTransferForm::EKind;
     const bool isAnswer = form.Kind != Request && form.Kind != SourceAnswer && form.Kind != Completion;
     if (!isAnswer && ConnectionFrom && ConnectionFrom->IsUsable()) return false;

@@ -700,7 +700,7 @@ TEST_F(FileTransfer, AnAddressThatGivesAnotherFileIsLeftAlone)
     SPlayer& player = AddPlayer(&master);
     CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(Content), u"Skins\\a.tga");
     desc.Url = web.GetUrl() + "/a.tga";
-    for (int renewal = 0; renewal < 60; ++renewal) { // as the game does, for ten minutes
+    for (int renewal = 0; renewal < 60; ++renewal) { // the game asks again every ten seconds; this is for ten minutes
         player.Transfer.RequestDownload(desc, 0);
         Run(100);
     }
@@ -915,7 +915,8 @@ TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
     }
 }
 
-// A download does not wait long for players who do not answer, as those behind routers, however many there are.
+// A download does not wait long for players who do not answer, for example because a router blocks them, however many
+// there are.
 TEST_F(FileTransfer, NobodyWaitsLongForWhoIsSilent)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();

@@ -117,8 +117,8 @@ public:
     u32 WeldFaces(CCrystalFaces faces, float limit);
     u32 WeldEdges(CCrystalEdges edges, float limit);
 
-    // Defined in crystal_shapes.cpp. A parameter `axis` stands for the first coordinate axis along which it is not 0.
-    // If it is 0 along all of them, nothing happens.
+    // Defined in crystal_shapes.cpp. A parameter `axis` chooses one of the axes x, y and z: the first one along which
+    // it is not 0. If it is (0, 0, 0), nothing happens.
     void Transform(const GmIso4& location);
     void TranslateVertices(CCrystalVertices vertices, GmVec3 offset);
     void RotateVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);
@@ -136,8 +136,8 @@ public:
     void RebuildLink(CCrystalLink& link); // welds a copy of what lies around the partner's vertices to this mesh
     void DeleteLinkOwned(const CCrystalLink& link);
 
-    // Defined in crystal_stored.cpp. Building replaces the content of the crystal. The corners of a face come in the
-    // order of its slots, and its kind tells how many they are. Without kinds, BuildFromMesh makes flat faces.
+    // Defined in crystal_stored.cpp. The two Build functions replace the content of the crystal. `kinds` holds the kind
+    // of each face, which tells how many corners it has. Without kinds, BuildFromMesh makes flat faces.
     void FillMesh(GxMesh& mesh);
     void BuildFromMesh(const GxMesh& mesh, std::span<const ECrystalFaceKind> kinds, bool createEdges);
     void BuildFromArrays(std::span<const SGxMeshVertex> vertices, std::span<const u32> cornerIndices,

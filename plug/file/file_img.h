@@ -4,7 +4,7 @@
 
 // How an image stores its colours: component by component, or in blocks of 4 x 4 pixels.
 enum class EPlugImgFormat : u32 {
-    Bgra, // a byte for each component the image has, in this order; a single one is grey
+    Bgra, // one byte for each component, in the order blue, green, red, alpha; an image with a single component is grey
     Bc1Dxt1,
     Bc2Dxt2Pm,
     Bc2Dxt3,

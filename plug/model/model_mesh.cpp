@@ -404,7 +404,7 @@ void CPlugModelMesh::OnArchiveRead()
 
     const SPlugModelMeshPolyFormat& format = PolyFormat;
     check(format.UvLayerCount() <= kMaxUvLayers);
-    std::set<u32> cornerCounts; // each number of corners may have only one group
+    std::set<u32> cornerCounts; // all polygons with the same number of corners must be in one group
     for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
         const size_t corners = group.VertexIndices.size();
         check(group.CornerCount && corners % group.CornerCount == 0);

@@ -50,7 +50,8 @@ struct SGmSweptAxis {
     GmVec3 Lowest, Highest; // the points of body a that lie farthest down and up the axis
 };
 
-// The part of a step in which two bodies overlap along all axes that were looked at.
+// Collects, axis by axis, during which part of a step two moving bodies overlap. They only meet if they overlap along
+// all axes.
 struct SGmSweptOverlap {
     bool Update(const SGmSweptAxis& axis); // returns false if the bodies cannot meet in this step
 

@@ -124,8 +124,9 @@ void GmSurfMesh::Transform(const GmIso4& location)
     Rebuild();
 }
 
-// Joins each vertex to one that was kept before, or keeps it. First looks near it among those whose x is at least as
-// great, and takes the one with the greatest x. If there is none, only tries the kept vertex with the next smaller x.
+// Merges vertices that lie close to each other. Each vertex is replaced by a kept one near it, or else kept itself.
+// Among the kept ones with at least the same x, the one with the greatest x is taken. If none of them is near, only the
+// kept vertex with the next smaller x is tried.
 void GmSurfMesh::WeldVertices(float maxSquaredDistance)
 {
     constexpr u32 kNone = 0xFFFFFFFF;

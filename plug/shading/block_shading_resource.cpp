@@ -29,7 +29,8 @@ MW_CLASS_TABLE(CPlugBlockShadingResource) = {
 
 CPlugBlockShadingResource* CPlugBlockShadingResource::Get()
 {
-    const CSystemFidParameters::CPush withoutSkin; // the resource is kept for all items, whatever their skin
+    // No skin that is being loaded may change this resource, which all items share.
+    const CSystemFidParameters::CPush withoutSkin;
     CPlugResource* const resource = CPlugEngine::GetResource();
     return resource ? dynamic_cast<CPlugBlockShadingResource*>(resource->BlockShading.GetOrLoad()) : nullptr;
 }

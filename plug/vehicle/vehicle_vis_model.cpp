@@ -92,7 +92,7 @@ bool IsDamageWithinCorners(const CPlugSolid2Model& body)
     });
 }
 
-// Checks the joints, around which parts of a body turn, and the places from which fumes and trails come.
+// Returns false if an exhaust, a locator or a joint of the body lies outside the box that the body may fill.
 bool ArePlacesWithinCorners(const SPlugVehicleVisQuality& record)
 {
     constexpr float kRoom = 0.5f;

@@ -54,7 +54,8 @@ SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, cons
 // A car's body at one level of quality, with all that scenes derive from its shape.
 struct SPlugVehicleVisQuality {
     static constexpr u32 kZoneCount = CPlugVehicleVisModelShared::kDamagePointCount;
-    static constexpr u8 kSideOfZone[kZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 }; // index in SideLocations; 2: no side
+    // For each damage zone, the index of its side in SideLocations; 2: the zone has no side.
+    static constexpr u8 kSideOfZone[kZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 };
 
     SPlugVehicleGlassGeometry GetGlassGeometry(const SPlugVehicleGlassPart& pane) const;
 

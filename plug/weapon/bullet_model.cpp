@@ -265,7 +265,8 @@ void CPlugBulletModel::ArchiveSettings(CClassicArchive& archive, u32 version)
 
 void CPlugBulletModel::ArchiveLaterSettings(CClassicArchive& archive, u32 version)
 {
-    // A bullet used to harm either only what it hit, or all that its blow reached.
+    // In these versions, a flag tells whether a bullet harms only what it hits. Otherwise it harms all that its blow
+    // reaches.
     if (version >= 22 && version <= 43) ExplosionDamageRadius = ReadField<bool>(archive) ? 0 : ExplosionBlowRadius;
     if (version >= 23) DoFields(archive, HomingDist, HomingPeriod);
     if (version >= 24) DoFields(archive, HomingMaxAnglularSpeed);

@@ -63,7 +63,7 @@ struct SCharVisInstance {
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
     SCharVisModelEntry* Entry = nullptr;
-    u32 Slot = 0xFFFFFFFF; // the audio group of the character
+    u32 Slot = 0xFFFFFFFF; // which of the audio groups for players the character belongs to
     // HasOcclusion and HasShadow only count while the character is visible.
     SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true };
     bool IsShown = true;

@@ -20,4 +20,6 @@ private:
 
 // Returns the colour matrix in the form that the program needs.
 std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale);
-GmVec4 GetFxCopyWindow(const GmRect& cameraWindow); // a scale, then a move, of texture coordinates
+// Returns the change of texture coordinates that fits a picture to `cameraWindow`: x and y scale them, then z and w are
+// added.
+GmVec4 GetFxCopyWindow(const GmRect& cameraWindow);

@@ -47,7 +47,7 @@ void SSceneCharVisState::Archive(CClassicArchive& archive, u32 version)
     if (version < 5) VisFlags = (VisFlags & 0x1FFFFFFF) | kIsShown;
 }
 
-// The first version has the flags in three numbers.
+// Reads the first version of the record, which has the flags spread over three numbers.
 void SSceneCharVisState::ReadFirstVersion(CClassicArchive& archive)
 {
     u32 switches = 0, groundLifeAndWeapon = 0, skin = 0;

@@ -14,7 +14,7 @@ struct SSceneBeam {
     bool IsActive = false;
     u32 StartTime = kNoTime;
     GmVec3 Start, End;
-    GmVec4 Color; // a colour, or for shots a code: its first value is the hue, the last one the strength
+    GmVec4 Color; // the colour; for a shot, x is its hue and w its strength
 };
 struct SSceneShield {
     bool IsActive = false;

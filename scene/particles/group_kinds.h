@@ -178,7 +178,7 @@ protected:
     SLook GetLook(const SSceneParticleTrail& trail, u32 time, bool isHead) const;
 };
 
-// Sheets whose edges rise.
+// Splashes behind an emitter: strips whose outer edges rise.
 class SSceneParticleWaterSplashes : public SSceneParticleTrails {
 public:
     SSceneParticleWaterSplashes(CPlugParticleEmitterSubModel& model, u32 seed);

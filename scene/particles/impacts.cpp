@@ -140,7 +140,8 @@ void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& l
     }
     std::ranges::stable_sort(neighbours, {}, &SNeighbour::Distance);
 
-    // The farther an old decal is from the new one, the more others must lie around before the old one is removed.
+    // An old decal is removed if the new one covers it. The farther away the old one is, the more decals must lie still
+    // farther away, so that no gap arises.
     std::vector<CHmsMgrVisDynaDecal2d::SDecalRef> covered;
     for (size_t i = 0; i < neighbours.size(); ++i) {
         const auto& [distance, extent, decal] = neighbours[i];

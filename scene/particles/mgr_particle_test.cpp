@@ -383,7 +383,8 @@ TEST_F(SceneParticles, OfTooManyAreRefused)
     for (int i = 0; i < 9; ++i) many->ParticleEmitterSubModels.emplace_back(new CSubModel);
     for (const auto& sub : many->ParticleEmitterSubModels) {
         sub->MaxParticleCount = 0x40000;
-        sub->StandardRenderMode = CSubModel::EStandardRender::QuadSpeed; // is not drawn, and takes no memory
+        // Particles of this kind are not drawn, and take no memory.
+        sub->StandardRenderMode = CSubModel::EStandardRender::QuadSpeed;
     }
     Particles->AcquireModelGroups(*many);
     EXPECT_EQ(Particles->GetGroups().size(), 5u);

@@ -48,11 +48,12 @@ private:
         enum EKind { Value, Variable, Global, Trait, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
         const SScriptType* Type = nullptr;
         bool IsWritable = false;
-        std::unique_ptr<STarget> Whole = {}; // the target that it is a part of
-        SValue Base = {};                    // the value or variable, or the object or list that holds it
-        SValue Index = {};                   // the index of an item
-        u32 Number = 0;                      // the number of a component or member
-        SValue Borrowed = {};                // the value that was borrowed from Whole while an item of it changes
+        // If this target is a part of another one, such as an item of a list: that one.
+        std::unique_ptr<STarget> Whole = {};
+        SValue Base = {};     // the value or variable, or the object or list that holds it
+        SValue Index = {};    // the index of an item
+        u32 Number = 0;       // the number of a component or member
+        SValue Borrowed = {}; // the value that was borrowed from Whole while an item of it changes
     };
 
     struct SLoop {
@@ -108,7 +109,7 @@ private:
     SLibrary* CompileLibrary(const SNode* node, const SScriptSource& source);
     const SScriptType* Literal(const SNode* node, SScriptSlot& value);
 
-    // compiler.cpp
+    // Defined in compiler.cpp.
     void Function(const SNode* node);
     void BeginFunction(u32 index);
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }

@@ -49,7 +49,7 @@ const std::vector<SScriptNode*>& ItemsOf(const SScriptNode* list)
 
 void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
 {
-    const size_t enough = tree->Nodes.size() / 2; // room enough for most texts
+    const size_t enough = tree->Nodes.size() / 2; // half as many instructions as nodes are enough for most scripts
     m_Script.Code.reserve(enough);
     m_Script.CodePlaces.reserve(enough);
     m_Script.Places.reserve(enough);

@@ -76,7 +76,8 @@
     X(SetAlarm)  /* sets To to the time that is A milliseconds ahead */                                                \
     X(JumpIfDue) /* goes on at the operation To if the time in A has come */
 
-// Each of these is a method of the context. For vectors, Detail is the number of components.
+// For each of these operations, the context has a method of the same name. For vectors, Detail is the number of
+// components.
 #define SCRIPT_LONG_OPERATIONS(X)                                                                                      \
     X(CheckReals) /* fails if a component of To is infinite or not a number */                                         \
     X(AddReals)                                                                                                        \

@@ -21,7 +21,8 @@ static std::optional<CBlowfishKey> UserKey()
         return std::optional<CBlowfishKey>(std::in_place, key);
     }
     RandomBytes(key);
-    if (!fid->CanWrite() || !MakePrivate(fid->GetFullFileName())) return {}; // private before the key is written
+    // Other users must not be able to read the file, even before the key is in it.
+    if (!fid->CanWrite() || !MakePrivate(fid->GetFullFileName())) return {};
     if (!fid->WriteContent(key)) return {};
     return std::optional<CBlowfishKey>(std::in_place, key);
 }

@@ -183,7 +183,8 @@ TEST_F(CatalogFiles, CanHideAnItem)
     const std::string path = "app/GameData/Own/Lamp.kvz";
     SaveItem(own, u"Lamp.kvz", new CGameCtnObjectInfo, "Lamp", "Moon");
     std::string file = Files.Disk.Read(path);
-    // The chunks before the body: their ids and sizes, then their bytes.
+    // Where the header lists the chunks before the body: how many they are, then their ids and sizes; their bytes
+    // follow.
     constexpr size_t kTable = 17;
     const auto word = [&](size_t at) {
         u32 value;

@@ -32,7 +32,7 @@ public:
     // Call it when only the rules of the map have changed, before the map forgets its results. A call of OnRestored has
     // to follow.
     void ChangeRules();
-    // Call it after the map has forgotten its results: gives back those that the restored state knows.
+    // Gives the map the results that belong to the restored state. Call it after the map has forgotten its own results.
     void ReturnToCourse();
 
     CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // 0: the oldest; null if it cannot be read

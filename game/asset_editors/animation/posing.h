@@ -26,7 +26,7 @@ public:
     void BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void Move(const GmVec3& way, bool keepsEndRotations);
-    // Turn rotates each joint about its own axes. TurnGlobally rotates all joints about the axes of the space in which
+    // Turn rotates each joint about its own axes. TurnGlobally rotates all joints about the axes of the world, in which
     // `place` is the character's rotation.
     void Turn(const GmQuat& turn);
     void TurnGlobally(const GmQuat& turn, const GmQuat& place);

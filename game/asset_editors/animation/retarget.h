@@ -33,7 +33,7 @@ private:
     const SPlugAnimBakedClip* m_Source = nullptr;
     const CPlugSkel* m_SourceSkel = nullptr;
     CStdJointMap m_Map = {};
-    GmQuat m_BodyTurn; // from the character's hips to those of the source
+    GmQuat m_BodyTurn; // how the character's hips are turned, compared to those of the source
     float m_Scale = 1;
     GmVec3 m_SourceOffset; // moves the start of the source's clip above the origin
     float m_RootLift = 0;

@@ -337,9 +337,11 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
 {
     constexpr u32 kCancels[] = { 22, 45, 64 }, kUndo = 86, kRedo = 87;
     constexpr u32 kEnds[][2] = {
-        { kUndo, kRedo }, { 11, 13 }, { 16, 16 }, { 21, 22 }, { 113, 114 },
-        { 24, 25 },       { 29, 29 }, { 44, 45 }, { 63, 64 }, { 82, 82 }
-    }; // two commands that end each operation; for None: undo and redo
+        { kUndo, kRedo }, { 11, 13 }, { 16, 16 }, { 21, 22 }, { 113, 114 }, { 24, 25 },
+        { 29, 29 },       { 44, 45 }, { 63, 64 }, { 82, 82 }
+        // For each operation of the modeller, two commands that end it; the first pair, undo and redo, is for no
+        // operation.
+    };
     const CMwNodRef<CPlugMaterial> materials[] = { new CPlugMaterial, new CPlugMaterial };
     u32 undoCount = 0, editCount = 0;
     for (u32 session = 0; session < 8; ++session) {

@@ -39,7 +39,7 @@ class CGameEditorTexCoords : public CMwNod {
 private:
     struct SRect {
         GmVec2 GetSize() const { return Max - Min; }
-        bool IsUsable() const; // whether the rectangle is neither empty nor too large for floats
+        bool IsUsable() const; // returns false if the rectangle is empty, or so large that floats cannot hold its size
         GmVec2 Min, Max;
     };
     static GmVec2 Map(GmVec2 point, const SRect& from, const SRect& to);

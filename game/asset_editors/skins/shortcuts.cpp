@@ -115,7 +115,8 @@ template <u32 Step> void CGameMenuSkinChooser::StepQuality()
     SelectSkin(m_Skin.Get());
 }
 
-// Steps through the levels of detail of a character. The first choice, 0, leaves the level to its distance.
+// Steps through the levels of detail in which the character can be shown. 0 stands for the level that fits its
+// distance.
 template <int Way> void CGameMenuSkinChooser::StepLod()
 {
     const u32 count = Preview.GetLodCount() + 1;

@@ -214,7 +214,7 @@ TEST(MediaColoring, IsSeenInItsFrame)
     film.Start(1);
     film.Player->SetTimeFromOutside(0.5f);
     film.Player->Update(0);
-    scene.Update(10, 0.01f); // forgets the colours of the last frame
+    scene.Update(10, 0.01f); // clears the colours, so that ApplyRest has to set them again
     film.Player->ApplyRest();
     EXPECT_EQ(colors.CapturableStates[0].Hue, 0.25f);
     EXPECT_EQ(colors.CapturableStates[0].Intensity, 0.5f);

@@ -38,7 +38,8 @@ void SMediaSoundKey::SetInterpolated(const SMediaSoundKey& a, const SMediaSoundK
 {
     using K = SMediaSoundKey;
     BlendMembers<&K::Volume, &K::Pan, &K::Position>(*this, a, b, t);
-    if (a.IsPlaced() != b.IsPlaced()) Position = (a.IsPlaced() ? a : b).Position; // only one key has a position
+    // A key without a position does not count.
+    if (a.IsPlaced() != b.IsPlaced()) Position = (a.IsPlaced() ? a : b).Position;
 }
 
 void SMediaSoundKey::Archive(CClassicArchive& archive, u32 version)

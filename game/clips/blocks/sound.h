@@ -52,5 +52,5 @@ private:
 
     CMwNodRef<CPlugSound> Sound;
     CMwNodLink<CAudioSound> AudioSound;
-    bool IsBlockPlaying = false; // not used here
+    bool IsBlockPlaying = false; // only kept for tools: no code uses it
 };

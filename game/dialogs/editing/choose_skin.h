@@ -14,7 +14,8 @@ class CSkinDialog : public CGameMenusPart {
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        std::optional<SSha256> Skin = {};       // selected at first; zeros: the default skin, no value: the current one
+        // The skin that is selected at first: zeros for the default skin, no value for the current one.
+        std::optional<SSha256> Skin = {};
         CMwNodRef<CSystemPackDesc> Edited = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;
         std::optional<bool> SavesAsDds = {};        // if set, the player can change it

@@ -27,7 +27,7 @@ private:
     void DialogSetScriptConstants_OnDefaults();
     void AddRows(CControlGrid& grid) const;
 
-    CSettings m_Edited; // copies, which the player edits
+    CSettings m_Edited; // copies of the settings; the player edits them
 };
 
 // clang-format off

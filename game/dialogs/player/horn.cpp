@@ -40,7 +40,7 @@ static CMwNodRef<CPlugFileSnd> LoadHorn(CSystemFid& file)
 
 static bool IsHorn(const CPlugFileSnd* sound)
 {
-    constexpr float kLongest = 10; // in seconds
+    constexpr float kLongest = 10; // in seconds: the longest sound that can be a horn
     return sound && sound->Channels == 1 && sound->GetDuration() <= kLongest;
 }
 

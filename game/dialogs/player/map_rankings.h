@@ -43,7 +43,7 @@ struct SRankedPlayer {
     CFastString Login = {};
     CFastStringInt Name = {};
     u32 Score = 0xFFFFFFFF;
-    // The place to show, where the list cannot tell it because it holds only the best players.
+    // The place to show, if it cannot be counted in the list, because the list holds only the best players.
     std::optional<CFastStringInt> Rank = {};
 };
 // Builds the rows of a ranking, at most `room`. Players with the same score share their place. If `own` has a score and

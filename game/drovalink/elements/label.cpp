@@ -84,7 +84,7 @@ bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
     auto* const card = NodAs<CGameControlCardGeneric>(copy.Get());
     if (!card) return false;
     Control = card;
-    card->Id = {}; // otherwise the frame would number the copies, which all have the id of the card
+    card->Id = {}; // the copies of a card share its id, and the frame would number them
     card->SetUseOwnData(true);
     if (isOldTable) return true;
     for (u32 i = 0; i < card->GetChilds().size(); ++i) {

@@ -12,7 +12,9 @@ class CGameDrovalinkQuad : public CGameDrovalinkControl {
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CControlBase& control);
 
-    void LookForPictures(bool asks); // called in the next frame while pictures are missing; `asks`: asks for them again
+    // Shows the pictures that have arrived. While some are missing, it is called again in the next frame. `asks`:
+    // requests the missing pictures again.
+    void LookForPictures(bool asks);
     void ChangeImageUrl(const CFastString& fieldName);
 
 private:

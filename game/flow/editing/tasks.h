@@ -10,9 +10,9 @@ class CGameCtnEditorCommon;
 enum class EEdit { GoOn, Play, Leave };
 using FEdit = CMwRoutineOf<EEdit>;
 
-FEdit ShowAdditionalMenu(CGameCtnApp& app); // additional_menu.cpp
+FEdit ShowAdditionalMenu(CGameCtnApp& app); // defined in additional_menu.cpp
 FEdit ChooseMapType(CGameCtnApp& app);
-FEdit EditCutScenes(CGameCtnApp& app);  // cut_scenes.cpp
-FEdit SaveMacroblock(CGameCtnApp& app); // macroblocks.cpp
+FEdit EditCutScenes(CGameCtnApp& app);  // defined in cut_scenes.cpp
+FEdit SaveMacroblock(CGameCtnApp& app); // defined in macroblocks.cpp
 
 CGameCtnEditorCommon* GetMapEditor(const CGameCtnApp& app); // null: another editor runs, or none

@@ -12,8 +12,8 @@ class CGameCtnCampaign;
 // player.
 void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
 
-// The player's scores follow from the medals and the places on the maps. The Update functions return false while there
-// is nothing to rank the player by.
+// These functions compute the player's scores from the medals and the ranks on the maps. The Update functions return
+// false as long as the player has nothing that could be ranked.
 u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind);
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 

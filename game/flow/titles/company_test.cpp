@@ -1008,8 +1008,8 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    // The host's account has signed in on another computer, so the master server refuses this request. The guest must
-    // still prove the own login.
+    // The host's account has signed in on another computer, so the master server refuses this request. A guest must
+    // still prove that the guest's login is not somebody else's.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     game.MakeServer();
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();
@@ -1411,7 +1411,8 @@ void JoinMaker(u16 port, int host)
     ASSERT_TRUE(game.Quit()) << game.GetState();
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
         mode->Fid = nullptr; // the file belongs to the program that has ended
-    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as after a crash
+    // After a crash, the index of the cache is missing.
+    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt");
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.Config->FileTransferOption = false;
     game.OpenProgram();

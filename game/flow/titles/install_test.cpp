@@ -119,7 +119,7 @@ TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
     EXPECT_EQ(Title->Name, u"Old");
     EXPECT_TRUE(Messages.empty()) << "nobody has to upload what is stored there";
 
-    // The author may also go back to an older pack.
+    // The pack "Back" is older than the one before it, because authors may go back to an older pack.
     for (const auto& [name, date] : { std::pair("New", 2), { "Newest", 3 }, { "Back", 0 } }) {
         UnloadTitle(*Platform);
         GetStation().TitleChecksum = {};

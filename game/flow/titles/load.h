@@ -8,8 +8,8 @@
 
 using FTitle = CGameDrovaSphere::FTitle;
 
-// Returns false, after a message, if the title cannot be played: then none is loaded. `title` may be another one
-// afterwards, from a newer pack.
+// Loads a title. `title` is replaced if a newer pack holds another version of it. If the title cannot be played, tells
+// the player, loads none, and returns false.
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
 CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true); // false: the caller will scan
 

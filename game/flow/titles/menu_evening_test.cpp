@@ -516,7 +516,7 @@ TEST_F(MenuEvening, MapsComeWithAdvice)
     }
 }
 
-// The title's logos must go with it, and what its campaign has changed in maps.
+// When a title is left, its logos must go, and so must the changes that its campaign has made to maps.
 TEST_F(MenuEvening, WhatATitleBringsEndsWithIt)
 {
     for (const auto& style : Logos) style->Id = CMwId("Logos");

@@ -499,7 +499,8 @@ TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
         EXPECT_EQ(MusicVolume, 0.25f);
     }
 
-    // Pictures have settings of their own at first, and show the moment at which the editor's clip stands.
+    // Single pictures have settings of their own, which do not follow from those of videos. They show the moment at
+    // which the editor's clip stands.
     GetTracker().SetTime(0.3f);
     for (const auto& [box, orders] : { std::pair("", "3x3 cars sub"),
                                        { "ButtonSharpen", "3x3 sharp cars sub" },

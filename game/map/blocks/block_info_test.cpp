@@ -329,8 +329,8 @@ TEST(BlockInfo, OldChunksEndWhereTheyDid)
 TEST(BlockInfo, ReadsOldChunks)
 {
     CGameCtnBlockInfoClassic block;
-    ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00"              // BaseType: a generator
-                            "2D E0 04 03  01 00 00 00"                                        // obsolete
+    ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00" // BaseType is 1, Generator
+                            "2D E0 04 03  01 00 00 00"                           // obsolete
                             "10 E0 04 03  01 00 00 00  01 00 00 00  02 00 00 00  03 00 00 00" // old records, skipped
                             "00 00 00 00  02 00 00 00  AA BB  00 00 00 00  01 DE CA FA"));
     EXPECT_EQ(block.BaseType, EBlockBaseType::Generator);

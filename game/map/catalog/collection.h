@@ -96,8 +96,8 @@ class CGameCtnCollection : public CMwNod {
     // differ or are not flat.
     u32 PrepareBlockInfos(std::span<const CMwNodRef<CGameCtnBlockInfo>> blockInfos) const;
     u32 PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const;
-    // Gives a macroblock the models of its blocks and items. Returns false if one of them is missing: then the
-    // macroblock is not connected.
+    // Gives the blocks and items of a macroblock their models. If one of these is missing, no block or item gets a
+    // model, and the function returns false.
     bool ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock);
     void DisconnectMacroBlocks(); // disconnects all macroblocks that are loaded
     bool DoesBlockCastShadow(const CGameCtnBlock& block) const;

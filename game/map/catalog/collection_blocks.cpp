@@ -40,7 +40,8 @@ u32 UpdateAutoTerrainFrontierFlag(CGameCtnBlockInfoVariantGround& variant)
     return u32(terrains.size());
 }
 
-// Shifts the columns of ground so that the lowest zone lies at height 0. Negative heights count as the highest.
+// Shifts the columns of ground so that the lowest zone lies at height 0. A negative height does not count as low: as a
+// u32, it is the highest.
 void LowerToGround(CGameCtnBlockInfoVariantGround& variant)
 {
     u32 lowest = 0xFFFFFFFF;

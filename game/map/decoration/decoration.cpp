@@ -110,7 +110,7 @@ void CGameCtnDecoration::OnCreate()
 void CGameCtnDecoration::OnArchiveRead()
 {
     CGameCtnCollector::OnArchiveRead();
-    // A mood that was filled from old chunks has not had its OnArchiveRead called.
+    // If the mood was read from old chunks of this object, its own OnArchiveRead has not been called yet.
     if (DecoMood) DecoMood->OnArchiveRead();
 }
 

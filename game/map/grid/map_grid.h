@@ -103,7 +103,7 @@ public:
     bool IsGroundPlacement(const CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir) const;
     s32 FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const; // -1 for none
     CMwId GetColumnTerrainModifierId(u32 x, u32 z) const; // blocks may change the look of the ground below them
-    // For scenes that show what is below the ground.
+    // The next two functions are for scenes that show what lies below the ground.
     bool IsSolidCell(const GmNat3& cell) const;
     u32 GetUndergroundCellFaces(const GmNat3& cell) const; // bits: West, East, down, up, South, North, solid
 

@@ -17,7 +17,7 @@ struct MapTerrain : testing::Test, SMapEnvironment {
 class CZoneWalk {
 public:
     struct SColumn {
-        std::vector<CMwId> Zones; // the frontiers that lead to this column, without the one from the void
+        std::vector<CMwId> Zones; // the frontiers on the way from zone 0, the outermost one, to this column
         CMwId Current;
         s32 Height;
         GmNat3 Block;

@@ -16,7 +16,7 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
     CGameCtnChallengeGroup();
 
     bool LoadMaps(bool isInternal);                               // returns false if some maps are missing
-    void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked); // leaves the map's Kind to LoadMaps
+    void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked); // does not set the map's Kind: LoadMaps does
     bool RemoveChallenge(CGameCtnChallengeInfo& map);
     s32 FindMap(const CGameCtnChallengeInfo* map) const;
     s32 FindMapByIdentifier(const SGameCtnIdentifier& map) const;

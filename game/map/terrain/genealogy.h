@@ -74,7 +74,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     CMwId CurrentZoneId;
     s32 BaseHeight = -1;
     s32 BottomHeight = 0, TopHeight = 0;
-    bool IsLegacyState = false; // from a file that did not name the current zone
+    bool IsLegacyState = false; // the column comes from a file that did not name the current zone
 
 private:
     bool IsCurrent(u32 classId) const { return CurrentZone && CurrentZone->IsKindOf(classId); }

@@ -97,11 +97,11 @@ private:
     GmColor CanPlaceColor{ 0.05f, 0.17f, 0.05f }, CanJoinColor{ 0.05f, 0.05f, 0.17f };
     GmColor CannotPlaceNorJoinColor{ 0.17f, 0.05f, 0.05f }, NothingToDoColor{ 0.05f, 0.05f, 0.05f };
 
-    const float m_Lift, m_HeightOffset; // above the floor of its cell
+    const float m_Lift, m_HeightOffset; // how high the cursor and its shadow are drawn above the floor of their cell
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;
     STarget m_Target;
-    std::optional<SGameCtnSubCell> m_DrawnAt; // empty if the cursor was hidden
+    std::optional<SGameCtnSubCell> m_DrawnAt; // where the cursor is drawn; empty while it is hidden
     bool m_IsBlockDirty = true, m_IsHelperDirty = true, m_IsBoxDirty = true, m_IsShadowDirty = true;
     bool m_IsShown = true;
     PartFlags m_ShownParts = { true, true, true, true, true, true, true, true }; // as before the cursor was hidden

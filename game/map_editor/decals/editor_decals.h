@@ -216,7 +216,7 @@ private:
     SDecalLayer* m_DecalSet = nullptr;
     SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // m_DecalSet's own group: it is Dynamic while edited
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
-    std::vector<SBitmapDecal> m_Mirrored;                    // what m_BrushSet was made from
+    std::vector<SBitmapDecal> m_Mirrored;                    // the decals from which m_BrushSet was made
     std::unique_ptr<SDecalLayer> m_Others;                   // all but the modified decal, while that is hidden
     std::vector<u32> m_Selection;                            // indices in m_DecalSet, found anew in each frame
     s32 m_ModifyIndex = -1;

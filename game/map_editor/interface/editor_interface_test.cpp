@@ -257,7 +257,7 @@ TEST_F(EditorInterface, PuzzlesHaveWhatIsLeftOfTheirStock)
 
 TEST_F(EditorInterface, ChosenArticlesArePlaced)
 {
-    AddBlock("Bend", "Roads/Curves/Wide/Left"); // also from folders within folders
+    AddBlock("Bend", "Roads/Curves/Wide/Left"); // the list must also show blocks that lie three folders deep
     Show("Frame FrameInventoryArticlesBlocks { ListCard ListCardArticles } "
          "Frame FrameInventoryArticlesSubDir1 { ListCard ListCardArticles } "
          "Frame FrameInventoryArticlesSubDir2 { ListCard ListCardArticles }");

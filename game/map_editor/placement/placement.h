@@ -112,7 +112,7 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir);
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed); // makes room for a new block
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
-bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // the block's model stays in BlockEditor_PreviewBlockInfo
+bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // keeps the block's model, BlockEditor_PreviewBlockInfo
 // Takes the edited block off the map, for as long as the object lives. Changes of the ground, and undo, must not treat
 // it as a part of the map.
 class CPreviewHider {

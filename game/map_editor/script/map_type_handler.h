@@ -18,7 +18,7 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
     // The map is not validable until the script has looked at it again.
     void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; }
     bool IsMapValid(CFastStringInt* reason) const;
-    void Validate();                         // asks the script, which may let the user drive the map
+    void Validate(); // asks the script of the map type to validate the map; it may let the user drive there
     bool EditProperty(CGameCtnBlock& block); // returns false if a dialog has to edit the property, not the script
 
     EValidation ValidationStatus = EValidation::NotValidable;

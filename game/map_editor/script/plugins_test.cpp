@@ -273,7 +273,8 @@ TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
     }
 }
 
-// A second request to save takes the place of the first, and so does its question.
+// If a plug-in asks to save a second macroblock before the user has answered, the question is about the second one, and
+// the first one is not saved.
 TEST_F(EditorPlugins, SaveWhatTheUserAllows)
 {
     const auto makeMacroblock = [&](const char* name) {

@@ -165,7 +165,7 @@ bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
         }
     grid.RemoveBlocks(surplus);
     for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
-    grid.FillDefaultGround(); // the states leave out the default ground
+    grid.FillDefaultGround(); // fills the empty columns, because undo states do not store the default ground
     if (!surplus.empty() && editor.IsUnderground) ShowUnderground(editor);
     return isOther;
 }

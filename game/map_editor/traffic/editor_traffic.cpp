@@ -220,7 +220,7 @@ s32 CGameCtnEditorTraffic::FindPickedKey() const
 void CGameCtnEditorTraffic::UpdateCursor()
 {
     if (const auto point = CastCursorRay(*m_Editor, CursorVerticalOffset)) CursorCenterWorldPos = *point;
-    m_PickedKey = FindPickedKey(); // before Magnetize moves the cursor away from the mouse
+    m_PickedKey = FindPickedKey(); // must come first, because Magnetize moves the cursor away from the mouse
     Magnetize();
 }
 

@@ -93,7 +93,7 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
-    if (!reason.empty()) Refuse(reason); // with the rules off, CanPlaceBlock does not look for another variant
+    if (!reason.empty()) Refuse(reason); // with the rules off, CanPlaceBlock does not find this out
 }
 
 void CEditRequest::ClickBlock()

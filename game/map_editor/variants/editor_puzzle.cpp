@@ -30,7 +30,7 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
     constexpr float kAngles[] = { 0, -kPi / 2, kPi, kPi / 2 };
     const SGameCtnGrid& cells = grid.GetCells();
     const GmNat3& size = Challenge->Size;
-    const auto keepInside = [](u32 value, u32 count) { // the camera does not look at the border of the map
+    const auto keepInside = [](u32 value, u32 count) { // keeps the camera from looking at the border of the map
         return float(std::max(std::min(value, std::max(count, 3u) - 3), 2u));
     };
     setup.Coord = start;

@@ -26,7 +26,7 @@ private:
     enum class ERequest { None, Quit, EditTitles, Unload, UseStation, UseTitle };
     struct SRequest {
         ERequest Kind = ERequest::None;
-        CMwNodRef<CMwNod> Target = {}; // a station or a title
+        CMwNodRef<CMwNod> Target = {}; // the station or the title to use or unload; else null
     };
 
     CGameCtnMenusDrovaSphere& GetMenus() const { return static_cast<CGameCtnMenusDrovaSphere&>(Menus); }

@@ -82,7 +82,7 @@ TEST_F(SoloPages, ThreePagesOfMapsLieSideBySide)
         EXPECT_EQ(Find(Menus->Menus, "ButtonNext")->IsReadOnly, page == pages[3]);
         Press(Menus->Menus, "ButtonNext");
     }
-    // The player finds the group as it was left.
+    // When the player comes back, the group still shows the page that was left.
     Press(Menus->Menus, "CardBack");
     Open();
     EXPECT_EQ(GetShownMaps(), pages[3]);

@@ -130,7 +130,7 @@ void CMapDialogs::DialogAskPassword_OnCancel()
     Menus.AnswerAndClose(CDialogLayer::kCancel);
 }
 
-// The card.
+// The card that shows a map.
 
 CGameCtnMenus::CAnswer CMapDialogs::DialogDisplayChallengeCard()
 {

@@ -56,7 +56,8 @@ private:
     struct SInstance {
         u32 Id = 0;
         CMwNodRef<CGameAdvertisingElement> Element = {};
-        bool WasPacked = false; // UseRenderBefore was off, so that ForgetScene turns it off again
+        // UseRenderBefore was off before the advertisement was shown, so that ForgetScene turns it off again
+        bool WasPacked = false;
     };
 
     CMwRoutine MainLoop();

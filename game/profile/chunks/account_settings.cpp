@@ -224,8 +224,8 @@ void CGamePlayerProfileChunk_AccountSettings::NoteSent(const SPackedDateTime& ac
     PackedTimeUtcToLocal(LastProfileUpdate);
 }
 
-// Returns true if the player's changes are to be sent to an account that was last changed at `accountDate`. If that
-// change was made elsewhere since, the later one of both counts.
+// Returns true if the player's changes are still to be sent to the account, which was last changed at `accountDate`. If
+// the account was changed on another computer in the meantime, the later change wins.
 bool CGamePlayerProfileChunk_AccountSettings::IsUnsent(const SPackedDateTime& accountDate) const
 {
     if (!Logins->Unsent.NickName && !Logins->Unsent.ReceiveNews) return false;

@@ -49,7 +49,7 @@ void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene)
 
 // Limits the number of faces, because maps come from strangers: a few boxes, side by side with gaps between them, could
 // have hundreds of times as many.
-static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map needs 1.95 million if all of it is covered
+static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map has 1.95 million faces if all of it is covered
 
 static u32 CountFaces(const SGameCtnBoxVolume::SGrid& grid)
 {

@@ -9,5 +9,6 @@ CMwNodRef<CPlugFileImg> RenderPicture(CSceneCamera& camera, CHmsViewport& viewpo
 // Gives the map a new picture, taken from where its thumbnail camera stands. Returns false, and the map keeps the
 // picture that it has, if there is no renderer or if the picture cannot be encoded.
 bool RenderChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport);
-// Does the same, and saves the map. Also returns false if the map has no file, or if it cannot be saved.
+// Gives the map a new picture like RenderChallengeThumbnail, and then saves the map. Also returns false if the map has
+// no file, or if it cannot be saved.
 bool RenderAndSaveChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport);

@@ -144,7 +144,8 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         }
         const FChunk chunk(profile->GetChunk(info.ClassId, info.ChunkName, info.GameName));
         if (!chunk) continue;
-        if (!known) chunk->IsSynchronizedFromMS = false; // a new chunk is still empty
+        // A chunk that was just created does not have the server's values yet.
+        if (!known) chunk->IsSynchronizedFromMS = false;
         if (!IsOnlineCopyWanted(*chunk, info)) continue;
         EFetched fetched = EFetched::GivenUp;
         if (isGivenUp)

@@ -311,7 +311,7 @@ static void RegisterTitlePackage(const SUpdaterEntry& entry, const CFastStringIn
 {
     if (g_TitleRegistrationHost.empty())
         return Log("No host is set at which to register " + ToUtf8(storedName) + " with");
-    constexpr u32 kPatience = 30000; // ms
+    constexpr u32 kPatience = 30000; // in ms: how long the program waits for the answer
     const CMwNodRef<CNetHttpClient> client = new CNetHttpClient;
     const SNumberStyle digits = { .MinWidth = 16, .ZeroPad = true, .Hex = true };
     if (!client->Connect(g_TitleRegistrationHost, 443, {}, true)) return;

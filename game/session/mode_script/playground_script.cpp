@@ -217,7 +217,7 @@ static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, co
 // whatever their seats are called and whatever login they use.
 static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
-    constexpr const char* kFormerEnd = "_127.0.0.1"; // older programs ended the logins without an account with this
+    constexpr const char* kFormerEnd = "_127.0.0.1"; // older programs added this to logins without an account
     const CMwNodRef<CGamePlayerProfile> local = FindLocalProfile(app, player);
     const CMwNodRef<CScriptTraitsPersistent> variables =
         GetPlayerVariables(local ? local.Get() : CurrentGame().Profile.Get());

@@ -28,7 +28,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         machine->LocalPlayer->MarkChanged();
     };
     for (auto& machine : machines) machine.Do([&] { SetGameState(*machine, kNetPlaying, true); });
-    run(120); // the host gives newcomers a team
+    run(120); // time for the host to put the new players into teams
     setTeam(ann, 1);
     setTeam(bob, 2);
     setTeam(cat, 0);

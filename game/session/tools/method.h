@@ -114,7 +114,7 @@ template <class T, char Letter> struct SToolValue {
     T Get() const { return { Value }; }
     xmlrpc_value* Value = nullptr;
 };
-template <> struct SToolParameter<xmlrpc_value*> : SToolValue<xmlrpc_value*, 'A'> { // an array
+template <> struct SToolParameter<xmlrpc_value*> : SToolValue<xmlrpc_value*, 'A'> { // 'A' stands for an array
 };
 struct SToolStruct {
     xmlrpc_value* Members;

@@ -57,7 +57,7 @@ private:
     // Documents by name and by address, without regard to case. A document may have got another address since.
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
-    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // by address
+    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // data by address
     size_t m_TimedPage = kNoPageTime;                                     // index of the site that the player reads
     std::optional<u32> m_PageStart;                                       // ms
     static constexpr size_t kNoPageTime = ~size_t(0);

@@ -54,7 +54,8 @@ public:
         const GxLight* Light = nullptr;
         GmIso4 Location = {};
         GmBoxAligned Receivers = {};
-        float LodBias = 0; // below 0 if several samples together blur the shadow
+        // The LOD bias of the textures: below 0, so that they are sharper, if several samples blur the shadow together.
+        float LodBias = 0;
         bool IsClippedToReceivers = false;
         std::optional<SPeel> Peel = {};
     };

@@ -47,7 +47,7 @@ struct SPlugVisualSkin {
     CFastBuffer<u8> Vertices; // for each vertex: the joints, in one byte or in four, then all weights but the last
 };
 
-// Files contain these flags as one word.
+// Files contain these flags as one number of 32 bits.
 struct SPlugVisualFlags {
     u32 SkinFormat : 3 = 0; // the number of influences
     bool IsGeometryStatic : 1 = false;

@@ -127,7 +127,8 @@ TEST(Rays, TextureLeadsBackToTheSurface)
 
     u32 cursor = 3;
     EXPECT_EQ(visual->FindTriangleAtUv({ 0.01f, 0.1f }, 0, &cursor)->TriangleIndex, 1u);
-    EXPECT_EQ(visual->FindTriangleAtUv({ 0.1f, 0.01f }, 0, &cursor)->TriangleIndex, 0u); // the search wraps round
+    // The search begins at triangle 1, the last one that was found, and goes on at triangle 0 after the last triangle.
+    EXPECT_EQ(visual->FindTriangleAtUv({ 0.1f, 0.01f }, 0, &cursor)->TriangleIndex, 0u);
     EXPECT_EQ(cursor, 0u);
     EXPECT_TRUE(visual->FindTriangleInUvRect({ 0.9f, 0.9f, 3, 3 }, 0)); // the rectangle's middle is off the texture
     EXPECT_FALSE(visual->FindTriangleInUvRect({ 1.1f, 0.9f, 3, 3 }, 0));

@@ -112,7 +112,7 @@ void CPlugVisualIndexedLines::AddSphereCircles(float radius, const GmVec3& cente
 void CPlugVisualIndexedLines::AddSquare(const GmVec4& color, const GmVec3& center, float size, float width, u32 axis)
 {
     if (IsFull()) return;
-    // The signs of the corners along y and z, x and z, x and y.
+    // For each axis, the four corners of the square that lies across it.
     constexpr s32 kSigns[3][4][3] = { { { 0, 1, -1 }, { 0, 1, 1 }, { 0, -1, 1 }, { 0, -1, -1 } },
                                       { { 1, 0, -1 }, { 1, 0, 1 }, { -1, 0, 1 }, { -1, 0, -1 } },
                                       { { 1, -1, 0 }, { 1, 1, 0 }, { -1, 1, 0 }, { -1, -1, 0 } } };

@@ -24,7 +24,8 @@ void CompactMaterialsByLook(CPlugModelMesh& mesh)
 
 void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
 {
-    std::vector<u32> newIndices(slots.size(), kNoMaterial);       // for each slot; kNoMaterial if it is unused
+    // The new index of each slot; kNoMaterial if nothing uses the slot.
+    std::vector<u32> newIndices(slots.size(), kNoMaterial);
     if (!mesh.Lines.empty() && !slots.empty()) newIndices[0] = 0; // lines have the first material
     mesh.ForEachMaterialIndex([&](u32 slot) { newIndices[slot] = 0; });
 

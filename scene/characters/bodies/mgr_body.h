@@ -100,7 +100,7 @@ private:
     bool CanSee(const SBody& body, const SBodyPlayer& player) const;
     void UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlayer> players) const;
     void UpdateGun(SBody& body, u32 now);
-    void OnZoneEnds(CMwNod*); // the items of the bodies end with the zone
+    void OnZoneEnds(CMwNod*); // clears the bodies' collision items, which are gone with the zone
 
     CMwNodLink<CSceneMgrBulletPhy> m_BulletMgr;
     CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrBody::OnZoneEnds, CMwNod*>(*this) };

@@ -2,8 +2,8 @@
 
 #include "platform/types.h"
 
-// The bitmaps and shaders of tone mapping by their numbers. Those after the empty lines exist only with an operator
-// other than Curve, or while histograms are shown.
+// The numbers of the bitmaps and shaders of tone mapping. In each list, those after the empty line exist only with an
+// operator other than Curve, or while histograms are shown.
 namespace ToneMapping {
 
 enum EBitmap : u32 {

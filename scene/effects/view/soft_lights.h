@@ -8,7 +8,7 @@ struct SFxSoftLight {
     SFxSoftLight(float angularSize, SHmsNat2 grid);
 
     std::vector<GmVec3> Directions;
-    float Factor; // how much brighter the light must be, because most directions lie beside the axis
+    float Factor; // The light's intensity is multiplied by this, because light that falls at a slant is weaker.
 };
 
 // Turns the directional lights of a zone to another direction for each sample. The destructor restores them.

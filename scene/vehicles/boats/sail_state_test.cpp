@@ -99,7 +99,8 @@ TEST(BoatSailState, ShapesItsCloth)
         ASSERT_TRUE(state->Bind(*boat));
         CPlugTree& tree = *boat->FindTreeById(CMwId("Jib"));
         state->SailState = EState::Up;
-        const float speed = std::exchange(state->Sail->VisualShiverSpeedCoef, NAN); // as after a mistake of a designer
+        // A sail's file may hold a number that is no number.
+        const float speed = std::exchange(state->Sail->VisualShiverSpeedCoef, NAN);
         state->Update({ 5, 1, 7, 0.8f }, 0.1f, false);
         state->Sail->VisualShiverSpeedCoef = speed;
         for (const bool isReefed : { false, true })
@@ -129,7 +130,7 @@ TEST(BoatManoeuvres, ChangeTheHeadSailStepByStep)
     EXPECT_FALSE(manoeuvres.Request(nullptr));
     EXPECT_TRUE(manoeuvres.Request(genoa.Get()));
     EXPECT_EQ(manoeuvres.GetTargetType(), EType::Genoa);
-    manoeuvres.Advance(1.5f); // each step takes a second
+    manoeuvres.Advance(1.5f); // half way through the second step: each step takes a second
     EXPECT_EQ(genoa->SailState, EState::HaulUp);
     EXPECT_EQ(genoa->SailStateCoef, 0.5f);
     EXPECT_FALSE(manoeuvres.Request(genoa.Get()));

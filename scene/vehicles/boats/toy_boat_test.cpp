@@ -336,7 +336,7 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
     EXPECT_FALSE(boat->FindTreeById(CMwId("Anna")));
 }
 
-// The parts that older boats had themselves go to their parameters.
+// Boats in old files hold their crew and sails themselves. Loading moves these parts to the boat's parameters.
 TEST_F(SailingBoat, OldOnesAreConverted)
 {
     constexpr const char* kStored = R"(

@@ -15,7 +15,8 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
     enum EMode : u32 { Nothing, Page, PageAndScene, InScene, kModeCount };
-    bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; } // false when it is back at Nothing
+    // Returns false after the last mode, when nothing is shown again.
+    bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; }
     EMode GetMode() const { return m_Mode; }
     size_t GetRecordingCount() const { return m_Recordings.size(); }
 
@@ -41,7 +42,8 @@ private:
     bool DrawCurvesFront = false, DrawCurvesBack = false;
     bool DrawVehicleBBox = false, DrawDriveReferential = false, DrawLoad = false;
     bool DrawCarVisual = false, DrawEnvRays = false;
-    u32 LastSimulationFrame = 0, DrawSimulationFrame = kNone; // kNone: the latest
+    // Which frame of the recordings is drawn; kNone: LastSimulationFrame.
+    u32 LastSimulationFrame = 0, DrawSimulationFrame = kNone;
     bool DisplayPlayingCarDebugData = true;
     u32 DisplayReplayCarDebugData0 = 0, DisplayReplayCarDebugData1 = 1;
     bool DrawVertexDamageWeights = false, DrawSolid2DamageWeights = false;

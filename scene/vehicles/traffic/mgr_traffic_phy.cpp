@@ -242,7 +242,7 @@ void CSceneMgrTrafficPhy::Advance(STrafficElem& elem, float dt) const
     elem.PrevPose = elem.Pose;
     elem.Travelled += elem.Speed * dt;
     elem.Pose = lane->GetLocationAt(elem.Distance, &elem.Cursor);
-    // Otherwise the car would be seen flying back to the start of the lane.
+    // At the end of the lane, the car starts again at the beginning. It must not be drawn on the way back.
     if (elem.Distance < before && !lane->Closed) elem.PrevPose = elem.Pose;
 }
 
