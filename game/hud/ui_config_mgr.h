@@ -44,7 +44,8 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     // Gives `screen` the values that a player sees who shares the screen of this machine. Layers are not copied.
     void ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 
-    // Takes what SendUI has sent. Returns false if it does not follow from what this player has, or is damaged.
+    // Takes a difference that SendUI has sent. Returns false if it is damaged, or builds on a state that this player
+    // does not have.
     bool ReceiveUI(const SGameUIDifference& difference);
     void TakeNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
     void ForgetAnswers(CMwId layer);       // forgets what players have answered to the layer

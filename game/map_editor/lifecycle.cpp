@@ -238,7 +238,8 @@ void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }
 
 bool CGameCtnEditorCommon::IsUnderMenu() const
 {
-    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while the user types into its fields
+    // While the user types into a field of the editor's screen, keys must not trigger commands.
+    const CMapEditorScreen* const screen = GetScreen();
     return CGameCtnEditor::IsUnderMenu() || (screen && (screen->IsDialogShown() || screen->IsTyping()));
 }
 

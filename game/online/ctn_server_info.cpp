@@ -285,7 +285,7 @@ void CGameCtnNetServerInfo::Archive(CClassicArchive& archive)
         return;
     }
     if (!HasDetails) return;
-    constexpr u32 kMostDetails = 0xC000; // longer answers do not arrive
+    constexpr u32 kMostDetails = 0xC000; // with longer details, the answer would not arrive
     CClassicBufferMemory details;
     CClassicArchive writer(details, CClassicArchive::Writes);
     ArchiveDetails(writer);

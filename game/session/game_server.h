@@ -29,7 +29,8 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SRpcUser Caller{ .Level = kRpcPlayer };
     CPace Calls{ 10, 10 }; // remote calls
     CPace Chat{ 10, 2 };   // chat lines; nobody types faster
-    // Tunnel messages to other players. A relay sends many, and they pile up while the server loads.
+    // Tunnel messages to other players: 500 at once, then 16 a second. A relay sends many, and they pile up while the
+    // server loads.
     CPace Tunnels{ 500, 16 };
     CPace Transfers{ 1000, 200 }; // messages about files, without those that hold their data
     // Records of the player. A program sends two a second, and they pile up while the server loads, which may take

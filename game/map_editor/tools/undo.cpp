@@ -176,7 +176,9 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
     const CMapGrid::CPylonsLater pylons(GetGrid(editor));
-    CellKeys cells; // not used further, so that items and lanes in the cells of removed blocks stay
+    // Collects the cells of the removed blocks. The list is not used any further, so that items and lanes in these
+    // cells stay.
+    CellKeys cells;
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue crossing(editor.Placement->CrossesRoads, true);
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
