@@ -85,7 +85,7 @@ private:
             mmap(nullptr, kRoom, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
         if (room == MAP_FAILED) return;
         m_Blocks.reserve(kMaxBlocks);
-        madvise(room, kRoom, MADV_HUGEPAGE); // the operating system may refuse it
+        madvise(room, kRoom, MADV_HUGEPAGE); // asks for large pages, which the operating system may refuse
         m_Room = static_cast<char*>(room);
         m_Blocks.push_back({ m_Room, kRoom, true, 0 });
     }

@@ -54,7 +54,7 @@ class CSceneMobil : public CSceneObject {
         None,
         Physics,      // the physics of the scene moves it
         Extrapolated, // from what another player sends
-        Recorded,     // by a ghost's recording
+        Recorded,     // the recording of a ghost moves it
     };
     virtual void SetControlKind(EControl) {}
     virtual EControl GetControlKind() const { return EControl::None; }
