@@ -94,7 +94,7 @@ void ApplyImpulseToFirst(const SGmSurfContact& contact, const SHmsContactMateria
     body->ApplyImpulseAtPoint(dir * impulse, contact.PointOnSecond);
 }
 
-// Adds a push to the sum. What both have in common in direction counts only once.
+// Adds a push to the sum. The part that points the same way in both counts only once.
 void AddPush(GmVec3& sum, const GmVec3& push)
 {
     const float common = Dot(push, sum), squared = SquaredLength(sum);
