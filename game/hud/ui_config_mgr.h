@@ -21,7 +21,8 @@ public:
     virtual void SendUI(u8 playerId, const SGameUIDifference& difference) = 0;
     virtual void SendServerChat(u8 playerId, const CFastStringInt& text) = 0;
     virtual void SendNotice(u8 playerId, const SGameUINotice& notice) = 0;
-    virtual std::shared_ptr<SGameUIVariables> GetVariables(u8 /*playerId*/) { return {}; } // kAll: of the local player
+    // for kAll, returns those of the local player
+    virtual std::shared_ptr<SGameUIVariables> GetVariables(u8 /*playerId*/) { return {}; }
     virtual void Update(u32 /*now*/) {}
 
 protected:

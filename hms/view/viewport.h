@@ -188,7 +188,7 @@ protected:
     virtual void AfterPortal(CHmsPortal& portal) = 0;
     virtual void AfterZone(CHmsZone& zone) = 0;
     virtual void AfterZoneLights(CHmsZone& zone) = 0;
-    // For renderers to implement: what is in a zone.
+    // For renderers to implement: these functions get what a zone contains.
     virtual void RenderTreeVisual(CPlugTree& tree) = 0;
     virtual void RenderVisual(CPlugVisual& visual, CPlugShader* shader) = 0;
     virtual void AddLight(GxLight& light) = 0;

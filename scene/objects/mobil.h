@@ -53,7 +53,7 @@ class CSceneMobil : public CSceneObject {
     enum class EControl : u32 {
         None,
         Physics,      // the physics of the scene moves it
-        Extrapolated, // from what another player sends
+        Extrapolated, // moved by what another player sends
         Recorded,     // the recording of a ghost moves it
     };
     virtual void SetControlKind(EControl) {}
