@@ -216,7 +216,7 @@ void CGameCtnEditorCommon::Resume()
     if (EditorInterface) GetScreen()->SetShown(true);
     UpdateGrid();
     PauseTools(false);
-    EnterPlaceMode(); // the mode was left if a block editor was open, or for a test drive
+    EnterPlaceMode(); // place mode was left if a block editor was open, or for a test drive
 }
 
 bool CGameCtnEditorCommon::GetView(SView* view) const
