@@ -48,7 +48,7 @@ class CHmsViewport : public CMwNod {
     void AddCamera(CHmsCamera& camera);
     bool RemoveCamera(CHmsCamera& camera);                    // the last camera takes the place of the removed one
     void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // the zone comes behind those of a higher priority
-    bool RemoveOverlayZone(const CHmsZoneOverlay& zone); // also removes the zone from sets that PushLayerSet has put aside
+    bool RemoveOverlayZone(const CHmsZoneOverlay& zone); // also removes it from sets that PushLayerSet has put aside
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
     // Returns true if no overlay in front of this one takes the pointer. Returns false while a layer set is pushed.
     bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const;
