@@ -48,8 +48,8 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     // Takes a difference that SendUI has sent. Returns false if it is damaged, or builds on a state that this player
     // does not have.
     bool ReceiveUI(const SGameUIDifference& difference);
-    void TakeNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
-    void ForgetAnswers(CMwId layer);       // forgets what players have answered to the layer
+    void QueueNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
+    void ForgetAnswers(CMwId layer);        // forgets what players have answered to the layer
     // Changes what the local player sees, whatever the server wants. `flags` are those of configurations. With 1 as
     // `scoreTable` only the player's key shows the scores, with more there are no scores.
     void SetLocalOverrides(u32 flags, u32 scoreTable);
