@@ -64,8 +64,8 @@ class CAudioPort : public CMwNod {
     static constexpr u32 kNoFixedTime = 0xFFFFFFFF; // the port follows the engine's clock
     void SetFixedTime(u32 ms);
     void AdvanceFixedTime(u32 ms);
-    // Records what is played, into a file if `fileName` is not empty. The code that makes a video takes the sound of
-    // each step with TakeCaptured().
+    // StartCapture records what is played, into a file if `fileName` is not empty. The code that makes a video takes
+    // the sound of each step with TakeCaptured().
     static constexpr u32 kNoEnd = 0x7FFFFFFF;
     void StartCapture(std::u16string_view fileName, u32 durationMs = kNoEnd);
     void StopCapture();

@@ -603,7 +603,8 @@ void CControlBase::ReadOldFlags(CClassicArchive& archive)
 {
     const auto word = ReadField<u32>(archive);
     const auto has = [word](u32 bit) { return (word >> bit & 1) != 0; };
-    if (!m_IsStackArchived) m_IsStackArchived = IsStackNeeded; // ArchiveFlags needs the value from before this file
+    // ArchiveFlags needs the value that IsStackNeeded had before this file was read
+    if (!m_IsStackArchived) m_IsStackArchived = IsStackNeeded;
     IsHiddenExternal = has(14);
     IsReadOnly = !has(1) || has(8);
     HasSolid = has(6);

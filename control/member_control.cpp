@@ -51,7 +51,8 @@ CMwNodRef<CControlBase> CreateControlForMember(CMwNod* owner, const SMwMemberPat
     const CMwNodRef<CControlBase> control = classId ? CreateControl(classId) : nullptr;
     if (!control) return nullptr;
     const EMwParam type = path.GetTarget().Type;
-    const bool isLabel = classId == ClassIdOf<CControlLabel>; // a label only says that there is a value
+    // a label cannot show the value, and only says that there is one
+    const bool isLabel = classId == ClassIdOf<CControlLabel>;
     if (!isLabel) control->BindMemberPath(owner, path);
     if (style) control->SetStyle(style);
     if (type == EMwParam::Action || isLabel) control->SetText(u"???");

@@ -287,8 +287,8 @@ EHmsCategory CHmsItem::GetCategory()
 
 void CHmsItem::UpdateCategory()
 {
-    // GetCategory also changes background items, which must happen without a zone too. It is called again for each
-    // zone, because the vertex packer of a zone may make the item dynamic.
+    // GetCategory also corrects the flags of background items, even of those that are in no zone. It is called again
+    // for each zone, because the vertex packer of a zone may make the item dynamic.
     GetCategory();
     for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->ChangeCorpusCategory(*corpus, GetCategory());
 }

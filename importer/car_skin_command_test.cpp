@@ -200,7 +200,8 @@ TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
         GmVec3 Middle, Half, Hinge;
     } parts[] = {
         { "sBody", { 0, 0, 0.7f }, { 0.8f, 2, 0.4f }, {} },
-        { "sLDoor", { 0.85f, 0, 0.7f }, { 0.05f, 0.5f, 0.3f }, { 0.85f, -0.5f, 0 } }, // somewhere along its axis
+        // the origin may be anywhere on the axis of the hinge
+        { "sLDoor", { 0.85f, 0, 0.7f }, { 0.05f, 0.5f, 0.3f }, { 0.85f, -0.5f, 0 } },
         { "sRDoor", { -0.85f, 0, 0.7f }, { 0.05f, 0.5f, 0.3f }, { -0.8f, -0.55f, 0.7f } },
         { "sHood", { 0, -1.4f, 1.1f }, { 0.7f, 0.5f, 0.05f }, { 0, -0.9f, 1.1f } },
         { "sTrunk", { 0, 1.6f, 1.1f }, { 0.7f, 0.3f, 0.05f }, { 0, 1.25f, 1.15f } },

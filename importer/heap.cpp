@@ -14,7 +14,7 @@
 
 namespace {
 
-// In bytes: smaller lists are not kept here, and sizes are rounded up to kGrain.
+// In bytes: this heap only takes lists of at least kLeastSize, and rounds their sizes up to kGrain.
 constexpr size_t kLeastSize = 16 << 10, kGrain = 4 << 10;
 constexpr size_t kMaxBlocks = 4000;         // the most blocks, so that the search for a gap stays short
 constexpr size_t kLargePage = 2 << 20;      // the size of the operating system's large pages
@@ -85,7 +85,7 @@ private:
             mmap(nullptr, kRoom, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
         if (room == MAP_FAILED) return;
         m_Blocks.reserve(kMaxBlocks);
-        madvise(room, kRoom, MADV_HUGEPAGE); // the operating system may refuse it
+        madvise(room, kRoom, MADV_HUGEPAGE); // asks for large pages, which the operating system may refuse
         m_Room = static_cast<char*>(room);
         m_Blocks.push_back({ m_Room, kRoom, true, 0 });
     }

@@ -71,7 +71,7 @@ private:
         const SInputDesc* Input;
         CMwId Name;
         std::deque<SEntry> Entries = {};
-        bool HasFormer = false; // the first entry is not in the store; it tells the state before the next one
+        bool HasFormer = false; // the first entry has left the store, and only tells the state before the next one
 
         void Leave(SEntry entry);
         const SEntry* Find(u32 time) const;

@@ -83,7 +83,8 @@ const SCurl* GetCurl()
     return s_Curl;
 }
 
-// Makes the library read the names of servers as UTF-8. It takes the letters from the locale, which nothing else sets.
+// Makes the library read the names of servers as UTF-8. The library takes the letters from the locale, which no other
+// code sets.
 class CUtf8Names {
 public:
     CUtf8Names()

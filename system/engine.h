@@ -27,7 +27,7 @@ class CSystemEngine : public CMwEngine {
 
     void SetupFileSystem(std::string_view applicationName, std::u16string_view settingsFileName = {},
                          std::u16string_view userDataMode = {}, std::string_view dataDirDefault = "GameData\\");
-    void CreateDrives(const SSystemFolders& folders); // an empty folder leaves its drive as it was
+    void CreateDrives(const SSystemFolders& folders); // if a folder is empty in `folders`, its drive stays as it was
 
     CSystemFids* GetDataFolder() const { return m_DataFolder.Get(); }
     CSystemFids* GetUserFolder() const;   // the data folder if there is none

@@ -24,7 +24,8 @@ void CLoadDependencies::Finish(const CMwNod& nod, CSystemFid& fid)
     for (const auto& file : m_Named) {
         const u32 named[] = { file->GetContentClassId() };
         if (!CSystemFidParameters::IsBarrier(named[0])) m_Used.MergeFrom(current, named);
-        if (!m_Used.KeepsDefaults() && current.IsDefault()) break; // the other files can add nothing
+        // `m_Used` takes over no more default values, so the remaining files can add nothing
+        if (!m_Used.KeepsDefaults() && current.IsDefault()) break;
     }
     if (!m_Used.KeepsDefaults()) m_Used.MergeFrom(current, classId);
     m_Used.Prune(classId[0]);

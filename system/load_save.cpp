@@ -265,7 +265,8 @@ CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const>
     const bool mayDiffer = !CSystemFidParameters::GetCurrent().IsDefault();
     for (const SReference& reference : writer.m_References) {
         CMwNod* other = writer.m_Nodes[reference.Node].Nod;
-        if (mayDiffer && !reference.IsFid && other->Fid) { // a skin may have put another file in its place
+        // a skin may have put another file in the place of this object's file
+        if (mayDiffer && !reference.IsFid && other->Fid) {
             const CMwNodRef<CMwNod> now = LoadNodFromFidWithRedirects(other->Fid->GetMaster());
             if (now && now->IsKindOf(other->GetClassId())) other = reader.m_Read.emplace_back(now).Get();
         }

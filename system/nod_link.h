@@ -12,7 +12,8 @@ void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link);
 // takes them.
 class COpenNod {
 public:
-    explicit COpenNod(const CMwNod* nod); // null: the next object is only linked, not held
+    // null: objects that are read or written meanwhile count as linked, not as held
+    explicit COpenNod(const CMwNod* nod);
     COpenNod(const COpenNod&) = delete;
     ~COpenNod();
 };

@@ -79,7 +79,7 @@ static CFastString DescribeForm(const CMwClassInfo& info)
     for (const bool isForEditors : { true, false }) {
         const std::vector<u8> bytes = StoreWithElements(info, isForEditors);
         const bool isLikeOthers =
-            bytes == StoreWithElements(info, isForEditors); // false if objects differ by something random
+            bytes == StoreWithElements(info, isForEditors); // false if new objects contain something random
         form += Format(" %u %08X", u32(bytes.size()), isLikeOthers ? ComputeCrc32(bytes) : 0);
     }
     return form.substr(1);

@@ -190,9 +190,9 @@ struct STitleProgram : SGameProgram {
     }
 
     CFastStringInt PlayerName = u"Ann";
-    const SAccount* Account = nullptr;                                            // null: the player stays offline
-    std::function<void()> OnCreate;                                               // called before the game starts
-    std::function<void()> OnStart;                                                // each frame, until FrameMain is open
+    const SAccount* Account = nullptr; // null: the player stays offline
+    std::function<void()> OnCreate;    // called before the game starts
+    std::function<void()> OnStart;     // called in each frame until FrameMain is open
     std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack"; // see NewMenu
     std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";
 

@@ -104,7 +104,7 @@ void CControlDisplayGraph::UpdateFromBoundValue()
 
 void CControlDisplayGraph::AddColumns(u64 count)
 {
-    // Of more new columns than the graph has, only the last ones are written.
+    // If there are more new columns than the graph can show, only the last ones are written.
     m_Column = u32((m_Column + count - std::min<u64>(count, m_Columns)) % m_Columns);
     for (u64 i = 0; i < std::min<u64>(count, m_Columns); ++i) {
         WriteColumn();

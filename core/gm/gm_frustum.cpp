@@ -15,7 +15,8 @@ GmFrustum& GmFrustum::SetPerspectiveRect(const GmRect& slopes, float zNear, floa
     return *this = { false, slopes.XMin, slopes.YMin, zNear, slopes.XMax, slopes.YMax, zFar };
 }
 
-// Half of 180 degrees lies, as a float, just beyond the right angle, where the tangent is negative.
+// In single precision, half of 180 degrees is slightly more than a right angle, whose tangent is negative. fabs() makes
+// it positive.
 static float SlopeOf(float fieldOfView) { return std::fabs(std::tan(fieldOfView * kPi / 180 * 0.5f)); }
 
 GmFrustum& GmFrustum::SetPerspectiveFovX(float fovX, float aspect, float zNear, float zFar)

@@ -42,8 +42,9 @@ protected:
     };
     SPlayer FindPlayer(s32 index) const;
     GmIso4 GetAnchorFrame() const { return m_Key->GetAnchorFrame(FindPlayer(m_Key->Anchor).Get()); }
-    virtual GmIso4 GetView() const = 0;                     // the view that `m_Key` gives
-    virtual void SetAnglesFromView(const GmIso4& view) = 0; // turns `m_Key` to give `view` even without a target
+    virtual GmIso4 GetView() const = 0; // the view that `m_Key` gives
+    // turns `m_Key` so that its own angles give `view`, without a target
+    virtual void SetAnglesFromView(const GmIso4& view) = 0;
     virtual void OnAnglesChanged() {}
 
     // What the user does in this frame.

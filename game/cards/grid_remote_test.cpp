@@ -133,7 +133,7 @@ TEST_F(RemoteCardGrids, ForgetTheListForRowsOfTheirOwn)
     Grid->SetDataMode(CGameControlGrid::kLocalItems);
     Grid->AddNodsToDisplay(TakeRows(25), true);
     EXPECT_EQ(Counter(), u"1/3");
-    Answer(0, 99); // this answer comes too late
+    Answer(0, 99); // this answer comes too late, because the grid shows local rows by now
     Grid->OnNextPage();
     EXPECT_EQ(Shown(), "10 11 12 13 14 15 16 17 18 19 ");
 

@@ -46,7 +46,7 @@ struct SEditorHelperDrawContext {
     u32 TimeMs;
     float Period;
     const SSceneHelperDrawSet& Picture; // over the view: x from -1.6 to 1.6, y from -0.9 to 0.9
-    const SSceneHelperDrawSet& View;    // also draws over the view, but with x and y from -1 to 1
+    const SSceneHelperDrawSet& View;    // over the view, too, but x and y go from -1 to 1
     const SSceneHelperDrawSet* Scene;   // null without a scene
 };
 

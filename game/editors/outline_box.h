@@ -19,7 +19,8 @@ class CGameOutlineBox : public CMwNod {
     // Fills the cells that are not 0. `blocks` is the size of their grid in blocks, each of which is divided into
     // `subdivisions`. The cells follow each other along z, then y, then x.
     bool SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions = { 1, 1, 1 });
-    // Makes a marker for each block, which shows where the block is turned to. The body stays as it is.
+    // Makes a marker for each block, which shows in which direction the block is turned. The translucent body stays as
+    // it is.
     bool SetFromBlocks(std::span<const GmNat3> blocks, std::span<const u32> dirs);
     void Show();
     void Hide();

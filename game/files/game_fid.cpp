@@ -150,6 +150,7 @@ CGameFid::List CGameFid::FilterFids(const List& all, const SFilter& filter)
         return filter.DropsEmptyFolders && found == subFolders.end();
     });
     const auto isBefore = [](const auto& a, const auto& b) { return CompareForList(*a, *b); };
-    if (!std::ranges::is_sorted(shown, isBefore)) std::ranges::sort(shown, isBefore); // most lists are kept in order
+    // most lists are in order already, and need no sorting
+    if (!std::ranges::is_sorted(shown, isBefore)) std::ranges::sort(shown, isBefore);
     return shown;
 }

@@ -21,7 +21,8 @@ public:
     virtual void SendUI(u8 playerId, const SGameUIDifference& difference) = 0;
     virtual void SendServerChat(u8 playerId, const CFastStringInt& text) = 0;
     virtual void SendNotice(u8 playerId, const SGameUINotice& notice) = 0;
-    virtual std::shared_ptr<SGameUIVariables> GetVariables(u8 /*playerId*/) { return {}; } // kAll: of the local player
+    // for kAll, returns those of the local player
+    virtual std::shared_ptr<SGameUIVariables> GetVariables(u8 /*playerId*/) { return {}; }
     virtual void Update(u32 /*now*/) {}
 
 protected:
@@ -44,7 +45,8 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     // Gives `screen` the values that a player sees who shares the screen of this machine. Layers are not copied.
     void ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 
-    // Takes what SendUI has sent. Returns false if it does not follow from what this player has, or is damaged.
+    // Takes a difference that SendUI has sent. Returns false if it is damaged, or builds on a state that this player
+    // does not have.
     bool ReceiveUI(const SGameUIDifference& difference);
     void QueueNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
     void ForgetAnswers(CMwId layer);        // forgets what players have answered to the layer

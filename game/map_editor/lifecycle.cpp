@@ -216,7 +216,7 @@ void CGameCtnEditorCommon::Resume()
     if (EditorInterface) GetScreen()->SetShown(true);
     UpdateGrid();
     PauseTools(false);
-    EnterPlaceMode(); // the mode was left if a block editor was open, or for a test drive
+    EnterPlaceMode(); // place mode was left if a block editor was open, or for a test drive
 }
 
 bool CGameCtnEditorCommon::GetView(SView* view) const
@@ -238,7 +238,8 @@ void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }
 
 bool CGameCtnEditorCommon::IsUnderMenu() const
 {
-    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while the user types into its fields
+    // While the user types into a field of the editor's screen, keys must not trigger commands.
+    const CMapEditorScreen* const screen = GetScreen();
     return CGameCtnEditor::IsUnderMenu() || (screen && (screen->IsDialogShown() || screen->IsTyping()));
 }
 

@@ -29,7 +29,7 @@ class CGameNetPlayerInfo : public CMwNod {
     // archive stays where it is.
     static CFastString PeekNetFormLogin(CClassicArchive& archive, u32 level);
 
-    void SetPlayerId(u8 id); // the record gives the id back when it is destroyed
+    void SetPlayerId(u8 id); // the id becomes free again when the record is destroyed
     u8 GetPlayerId() const { return PlayerId; }
     // With `unique` the address becomes a part of the login, for players without an account.
     void SetLogin(const CFastString& login, bool unique = false);

@@ -108,7 +108,8 @@ TEST_F(NetPlaygrounds, KeepTheRunsOfPlayersWhoAreStillThere)
         Frames(2);
         CGameCtnGhost* const run = replay->FindGhostByLogin(guest->GetLogin());
         ASSERT_TRUE(run);
-        if (i == 0) run->Result.RaceTime = 2000; // this guest leaves, too, but the runs without a result go first
+        // this guest leaves, too, but the replay drops the runs without a result first
+        if (i == 0) run->Result.RaceTime = 2000;
         if (i == 1) guest->WishSpectator = true; // this guest has given up, and stays to watch
         if (i < 2) kept.emplace_back(run);
         if (i != 1) Session.PlayerInfos.pop_back();

@@ -48,7 +48,8 @@ void CGamePlaygroundBasic::SetContext(CGameCtnApp& app)
     OnInputSettingsChanged();
 }
 
-// Replaces the inputs of each device by those of the player who has it.
+// Players at this machine may have a device each. Replaces each input of a device by the input of the player who has
+// it.
 static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SInputActionMap& map)
 {
     const CGameFlow::SSplitScreen& game = app.Flow->SplitScreen;

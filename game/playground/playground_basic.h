@@ -22,7 +22,7 @@ class CGamePlaygroundBasic : public CGamePlayground {
     void Update() override;
 
     CGamePlaygroundInterface* GetInterface() const override;
-    CGamePlayerCameraSet* GetCameraSet() const override; // the cameras of the first screen
+    CGamePlayerCameraSet* GetCameraSet() const override; // the cameras of the first terminal
     bool OnInputEvent(const SInputValue& event) override;
     bool IsPlayedByMouse() const override;
     void OnInputSettingsChanged() override;

@@ -17,8 +17,8 @@ class CGamePodium : public CMwNod {
     ~CGamePodium() override;
     void SetClip(CGameCtnMediaClip& clip, u32 ownMobilId); // plays a copy of the clip, because playing changes it
     void Update(u32 nowMs);                                // does nothing unless the camera is in a scene
-    // ApplyClip does to the scene what the clip does, and ChangeView to the view of a screen. Both functions are called
-    // before the scene is shown. ChangeView returns false if the clip has no camera now.
+    // ApplyClip changes the scene as the clip says, and ChangeView changes the view of a screen. Both functions are
+    // called before the scene is shown. ChangeView returns false if the clip has no camera now.
     void ApplyClip();
     bool ChangeView(SGameCameraState* view) const;
     bool IsOver() const; // all has been shown

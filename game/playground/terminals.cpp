@@ -100,7 +100,8 @@ void DestroyGameTerminals(CGamePlayground& playground)
         CSceneCamera& view = *camera->SceneCamera;
         SetDrawRect(view.GetHmsCamera(), kWholeScreen);
         view.GetHmsCamera().ZClipEnable = view.GetHmsCamera().PickEnable = false;
-        if (terminal == terminals[0]) continue; // its camera is that of the map, and stays
+        // the first terminal's camera is that of the map, and stays in the scene
+        if (terminal == terminals[0]) continue;
         if (app && app->AudioPort) app->AudioPort->RemoveHmsListener(&view.Listener->GetHmsListener());
         view.SetViewport(nullptr);
         view.RemoveFromScene();

@@ -52,9 +52,10 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
                                     for (int i = 0; i < 8; ++i) names += " 00 00 00 00";
                                     return names;
                                 }() +
-                                " 00 00  98 3A 00 00  05 00 00 00"                              // hot seat
-                                " 00 00 00 00  01 00 00 00";                                    // none removed, 1 chunk
-    const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" + // its names, checksum
+                                " 00 00  98 3A 00 00  05 00 00 00" // hot seat
+                                " 00 00 00 00  01 00 00 00";       // none removed, 1 chunk
+    // the chunk's names and checksum
+    const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" +
                               " 00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00 " +
                               ToHex(std::vector<u8>{ u8(size), 0, 0, 0 }) + std::string(content);
     const size_t all = Hex(profile + chunk).size();

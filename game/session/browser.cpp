@@ -55,7 +55,8 @@ u32 CGameServerBrowser::AddServerAddress(const SSockAddr& address)
         return each->Address.Ip == address.Ip && (address.Port == 0 || each->Address.Port == address.Port);
     });
     if (known != servers.end()) {
-        (*known)->SetNames({}, (*known)->TitleIdName); // another server may have this address by now
+        // clears the name, because another server may have this address by now
+        (*known)->SetNames({}, (*known)->TitleIdName);
         return u32(known - servers.begin());
     }
     const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();

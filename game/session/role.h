@@ -29,7 +29,7 @@ bool IsServerStateIn(const CGameNetwork& session, u32 mask);
 bool IsSyncState(u32 state); // whether a machine in this state has loaded what is played
 bool IsSynchronised(const CGameNetwork& session);
 
-bool IsInGame(const CGameNetwork& session);  // hosts one, or is connected to one
+bool IsInGame(const CGameNetwork& session);  // the machine hosts a game, or is connected to one
 bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is in one and may take part
 // To join a server with another title, the application has to change this one first.
 CFastString GetCurrentTitleId();

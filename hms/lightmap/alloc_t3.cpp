@@ -190,7 +190,8 @@ CMwRoutine CHmsLightMapAllocT3::AllocateWithScale(SBlocks blocks, CFastRadixSort
     float low = surfaces.GetHighestShare(gapless, Size), high = low;
     u32 attempts = 0;
     std::optional<SPlaces> best;
-    for (; !best; ++attempts) { // at a share of 0 all blocks have the smallest size, for which there is room
+    // The loop ends: at a share of 0, all blocks have the smallest size, for which there is room.
+    for (; !best; ++attempts) {
         co_await slice.YieldWhenDue();
         high = low;
         low = high > FLT_MIN ? high * 0.9f : 0;

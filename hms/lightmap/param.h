@@ -48,9 +48,10 @@ class CHmsLightMapParam : public CMwNod {
     bool ComputeLightIndex = false;
 
     // What the computed light map holds.
-    bool IsBump = false;   // the result knows from where the light comes
-    bool SkipTyTz = false; // true: keeps the mean of the three directions and the share of each, not three images
-    u32 BumpNorm = 1;      // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
+    bool IsBump = false; // the result knows from where the light comes
+    // true: instead of an image for each of the three directions, keeps their mean and the share of each
+    bool SkipTyTz = false;
+    u32 BumpNorm = 1; // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
     bool IsHdr = false;
     bool AmbDirOccAsRedGreen = false; // red and green hold ambient and directional occlusion, in place of a colour
     bool IsSpriteLDirInAlpha = false;

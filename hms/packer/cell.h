@@ -18,8 +18,9 @@ struct CHmsVPackerCell : GmOctreeCell {
 
     bool IsInUse() const override;
 
-    // Puts the object into the first batch that takes it, otherwise into a new batch with the first single object that
-    // it can merge with. It becomes single if there is none, if it cannot be packed, or if it lies outside the grid.
+    // Puts the object into the first batch that takes it. If none does, makes a new batch of it and the first single
+    // object that it can merge with. If there is none, if the object cannot be packed, or if it lies outside the grid,
+    // it becomes single.
     void Pack(SHmsVPackerObject& object);
     void Unpack(SHmsVPackerObject& object);
     void AddLodNode(SHmsVPackerLodNode& node);

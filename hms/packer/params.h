@@ -13,7 +13,7 @@ struct SHmsVPackerParams {
     float ColorVertexMin = 0, ColorVertexMax = 1;
     CHmsVPackerLightMap* LightMap = nullptr; // null: the packer keeps its present light map
 
-    // The packer only keeps these.
+    // The packer stores these values, but does not use them.
     GmNat3 CellSize = {};
     GmBoxAligned SecondBox = {};
     bool Flag = false;

@@ -94,7 +94,7 @@ void ApplyImpulseToFirst(const SGmSurfContact& contact, const SHmsContactMateria
     body->ApplyImpulseAtPoint(dir * impulse, contact.PointOnSecond);
 }
 
-// Adds a push to the sum. Pushes in the same direction do not add up.
+// Adds a push to the sum. The part that points the same way in both counts only once.
 void AddPush(GmVec3& sum, const GmVec3& push)
 {
     const float common = Dot(push, sum), squared = SquaredLength(sum);

@@ -48,7 +48,7 @@ class CHmsViewport : public CMwNod {
     void AddCamera(CHmsCamera& camera);
     bool RemoveCamera(CHmsCamera& camera);                    // the last camera takes the place of the removed one
     void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // the zone comes behind those of a higher priority
-    bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // removes the zone from the saved sets, too
+    bool RemoveOverlayZone(const CHmsZoneOverlay& zone); // also removes it from sets that PushLayerSet has put aside
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
     // Returns true if no overlay in front of this one takes the pointer. Returns false while a layer set is pushed.
     bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const;
@@ -134,7 +134,7 @@ class CHmsViewport : public CMwNod {
     u64 FrameTicks = 0;  // when the present frame began
 
     // A picture larger than the screen is drawn in tiles.
-    ECapture CaptureKind = ECapture::None; // kept by the renderer
+    ECapture CaptureKind = ECapture::None; // what RequestCapture has asked for
     CFastStringInt ScreenShotFullName;
     bool ScreenShotForceRes = false, ScreenShotUseAlpha = false;
     u32 ScreenShotWidth = 0, ScreenShotHeight = 0, ScreenShotTileX = 1, ScreenShotTileY = 1;
@@ -188,7 +188,7 @@ protected:
     virtual void AfterPortal(CHmsPortal& portal) = 0;
     virtual void AfterZone(CHmsZone& zone) = 0;
     virtual void AfterZoneLights(CHmsZone& zone) = 0;
-    // For renderers to implement: what is in a zone.
+    // For renderers to implement: these functions get what a zone contains.
     virtual void RenderTreeVisual(CPlugTree& tree) = 0;
     virtual void RenderVisual(CPlugVisual& visual, CPlugShader* shader) = 0;
     virtual void AddLight(GxLight& light) = 0;

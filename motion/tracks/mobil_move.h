@@ -10,7 +10,7 @@ class CMotionTrackMobilMove : public CMotionTrack {
 
     void Start() override;
     std::optional<float> GetPeriod() const override;
-    void BuildChordLengthParametrization(); // an absolute movement then keeps an even speed
+    void BuildChordLengthParametrization(); // lets an absolute movement run at an even speed
 
     CMwNodRef<CFuncKeysTrans> KeysTrans;
     bool IsAbsolute = false;

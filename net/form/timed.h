@@ -9,7 +9,7 @@ class CNetFormTimed : public CNetNod {
 
     void ArchiveFields(SNetFormCursor& fields) override;
 
-    u32 OriginTime = 0, OriginValue = 0;       // the game's time and real time where the exchange began
+    u32 OriginTime = 0, OriginValue = 0;       // the client's game time and real time when it sent its message
     u32 PeerReceiveTime = 0, PeerSendTime = 0; // in the time of the server's game clock
     float ClockRate = 0;                       // speed of the server's game clock
 };

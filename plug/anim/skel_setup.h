@@ -108,7 +108,7 @@ struct SPlugSkelSetupJoints {
     GmVec3 LowerJawRotLocalAxis{ 1, 0, 0 };
 
     // The Build functions fill the following members on demand.
-    std::array<u16, kStdJointCount> StdJoints;    // the skeleton's joint for each standard one
+    std::array<u16, kStdJointCount> StdJoints;    // the skeleton's joint for each standard joint
     std::vector<u16> MirrorJoints;                // one per joint
     std::vector<SPlugSkelJointLimit> JointLimits; // one per standard joint
     std::vector<SPlugSkelBoneRule> BoneRulesA, BoneRulesB;

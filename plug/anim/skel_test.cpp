@@ -129,7 +129,7 @@ TEST(Skel, FollowsItsReferencePose)
     ASSERT_EQ(skel.ParamSetByPath(path, &raised), kParamDone);
     EXPECT_EQ(skel.LocalJoints[0].Trans, raised.Transl);
 
-    // Each joint has an entry in every list, so no list may grow or shrink alone.
+    // Each joint has an entry in every list. So tools can neither add to a single list nor remove from it.
     const u32 first = 0;
     for (const char* list : { "JointNames", "JointParentIndexs", "RefGlobalJoints" }) {
         path.SetFromText(skel, list);

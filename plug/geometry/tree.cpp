@@ -222,7 +222,7 @@ void CPlugTree::Generate(bool force)
     if (RunGenerators(force)) UpdateBBoxesAbove();
 }
 
-// Returns true if a generator has run here or below.
+// Returns true if the generator of this tree, or of one below it, has run.
 bool CPlugTree::RunGenerators(bool force)
 {
     const auto isRooted = [](const auto& child) { return child->Flags.IsRooted; };

@@ -78,7 +78,7 @@ void AddLight(CPlugTree& tree, CSystemFid& file)
 {
     const CMwNodRef<CPlugTreeLight> light = LoadNodRefFromFid<CPlugTreeLight>(file);
     if (!light) return;
-    if (light->Fid) light->Fid->UnlinkNod(); // so that the next load makes another light
+    if (light->Fid) light->Fid->UnlinkNod(); // so that the next load of the file makes a light of its own
     tree.AddChild(light.Get());
 }
 

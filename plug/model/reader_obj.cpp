@@ -100,8 +100,8 @@ private:
     }
 };
 
-// Returns the values to which the group's numbers refer. The list is empty if these count through the whole file, and
-// no corner uses the kind.
+// Returns the positions, texture coordinates or normals that the corners of `group` refer to. If their numbers count
+// through the whole file, these are the values of all groups, or none if no corner has a value of this kind.
 std::span<const GmVec3> GetValues(const SObjGroup& group, const CValues& values, EKind kind)
 {
     const std::span<const GmVec3> all = values[kind];

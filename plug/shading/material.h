@@ -18,7 +18,7 @@ class CPlugMaterial : public CPlug {
     struct SVariant {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader; // loaded when it is first needed
-        bool IsBroken = false;         // the file gave no shader
+        bool IsBroken = false;         // the file has given no shader, and is not asked again
     };
     struct SEntry {
         SPlugDeviceLevel Level; // the lowest device level that the entry is for

@@ -121,7 +121,7 @@ class CPlugShader : public CPlug {
     void SetPassPixelShader(u32 passIndex, CPlugFileGPUP* program);
     bool HasGpuParam(std::string_view param) const; // whether the load parameter `param` changes the programs
     bool UsesSpriteExpand() const;
-    // The values of a parameter, once for each program that has it.
+    // Returns the values of the parameter `name`: a span for each program that has it.
     std::vector<std::span<GmVec4>> CollectPassGpuParams(CMwId name) const;
 
     CPlugShader* GetCustomShader(ECustom index); // may be this shader, or null

@@ -239,7 +239,7 @@ TEST(ShaderApply, RefusesWhatItCannotHold)
     CLogCapture log;
     for (const char* chunk :
          { "07 20 00 09  FF FF FF FF  03 00 00 00  FF FF FF FF FF FF FF FF FF FF FF FF  FF FF FF FF",
-           "02 60 02 09  01 00 00 00  01 00 00 00  00 F0 04 09  01 DE CA FA" }) // a tree as a texture
+           "02 60 02 09  01 00 00 00  01 00 00 00  00 F0 04 09  01 DE CA FA" }) // a tree in place of a texture
         EXPECT_FALSE(Load(*CMwNodRef<CPlugShaderApply>(new CPlugShaderApply), std::string(chunk) + "01 DE CA FA"));
 }
 

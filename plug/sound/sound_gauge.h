@@ -3,8 +3,8 @@
 #include "curve/keys.h"
 #include "plug/sound/sound.h"
 
-// One curve for each thing that a gauge does. By default, the same curve serves for filling and emptying, and for when
-// these start and stop.
+// Curves for the sound of a gauge, one for each thing that the gauge can do. By default, `Filling` also serves for
+// emptying, and for when filling and emptying start and stop.
 struct SPlugSoundGaugeCurves {
     void EnsureDefaults();
 

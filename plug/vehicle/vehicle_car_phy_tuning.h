@@ -163,7 +163,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float AdherenceAntiSteerUpCoef = 1;
     float AdherenceAccelDirYCoef = 0;
 
-    // The normals of contacts with body and wheels.
+    // With `NormalEnv`, the normals of contacts follow the shape of the car, which the other values describe.
     bool NormalEnv = false;
     float BodyNormalEnv_FlatZoneYMin = 0.2f;
     float BodyNormalEnv_FlatZoneYMax = 0.6f;

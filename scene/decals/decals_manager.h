@@ -46,7 +46,7 @@ class CSceneDecalsManager : public CSceneManager {
     void SetLightmapInvalid() { SetLightmapState(Invalid); }
 
     FDecalGenerator Generator; // makes decals from the materials of the scenery; without it there are none
-    GmVec3 BlockSize;          // the size of the map's blocks, for the generator
+    GmVec3 BlockSize;          // the size of the map's blocks, which `Generator` needs
 
 private:
     enum ELightmap : u32 { Invalid, Valid, Unknown };

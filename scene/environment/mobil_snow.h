@@ -23,7 +23,7 @@ class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
 
 private:
     struct SParticle {
-        u32 End = 0; // when its life ends, in game time
+        u32 End = 0; // when the life of the particle ends, in game time
         GmVec3 Start;
     };
     struct SKind;

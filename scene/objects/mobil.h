@@ -53,8 +53,8 @@ class CSceneMobil : public CSceneObject {
     enum class EControl : u32 {
         None,
         Physics,      // the physics of the scene moves it
-        Extrapolated, // from what another player sends
-        Recorded,     // by a ghost's recording
+        Extrapolated, // moved by what another player sends
+        Recorded,     // the recording of a ghost moves it
     };
     virtual void SetControlKind(EControl) {}
     virtual EControl GetControlKind() const { return EControl::None; }

@@ -91,7 +91,8 @@ private:
     void DrawHelices(std::vector<SPlaced>& beams);
 
     CPlugBeamEmitterModel::EDisplayType m_DisplayType; // the type for which the visuals were made
-    SSceneParticleMesh m_Mesh, m_Helices;              // m_Helices: those that are drawn from both sides
+    // m_Helices: the helices of HelixWithCylinder, which are drawn from both sides
+    SSceneParticleMesh m_Mesh, m_Helices;
     CMwNodRef<CPlugTree> m_HelixTree;
 };
 

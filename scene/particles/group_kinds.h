@@ -220,7 +220,7 @@ private:
         float Radius;
         GmVec4 Color;
         bool IsAlive;
-        GmVec2 Slope; // the way from the part before: along the chain, and outwards
+        GmVec2 Slope; // the way from the previous part of the chain: along the chain, and outwards
     };
 
     s32 AllocSlot(SSceneParticleLink* link) override;

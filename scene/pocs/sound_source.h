@@ -34,7 +34,7 @@ private:
 
     // Set by CSceneSoundManager: how long the source lasts, and what it follows.
     bool m_IsOneShot = false;
-    bool m_IsUnheard = false; // was to play in the last frame already, and has not begun
+    bool m_IsUnheard = false; // the sound should have begun in the last frame, but has not
     CMwNodLink<CSceneMobil> m_Mobil;
     const CSceneMobil* m_Listed = nullptr; // the mobil with which it is listed in m_Followers
     std::weak_ptr<const GmIso4> m_Anchor;

@@ -17,7 +17,7 @@ class CSceneVehicleCarMarksModelSub : public CMwNod {
     float GroundOffset = 0.1f, TexVPerMeter = 1, FadeDist = 1;
     CMwNodRef<CPlugMaterial> Material;
     bool CondGroundContact = true, CondSliding = true;
-    u8 CondMaterialId = 28; // the surface's id
+    u8 CondMaterialId = 28; // the id of the surface on which wheels leave these marks
     float CondForceXGreaterThan = 0, CondForceZGreaterThan = 0;
     bool DebugDisplay = false;
 

@@ -31,7 +31,8 @@ bool IsPersistable(const SScriptType& type)
            type.Kind == Type::Text || type.IsVector();
 }
 
-// Arrays refer to their type, so each table needs an array of its own.
+// Returns `value`, whose type is `type`, for another table of types, in which the same type is `imported`. Arrays are
+// copied, because they refer to their type.
 SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& type, const SScriptSlot& value)
 {
     SScriptSlot copy = value;

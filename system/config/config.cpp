@@ -72,7 +72,7 @@ struct SOldShadow {
     u32& Shadow; // older programs stored whether all cars have a shadow
 };
 struct SOldCacheSize {
-    u64& Size; // was stored in 32 bits
+    u64& Size; // older programs stored the size in 32 bits
 };
 
 void DoField(CClassicArchive& archive, SOldCarQuality& old)

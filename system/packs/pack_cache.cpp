@@ -180,7 +180,7 @@ CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex(bool isNewsOnly)
 
 void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly)
 {
-    // The index must be written again, unless this entry is taken over as it is.
+    // The index file must be written again, unless this entry is taken into the list exactly as the file has it.
     const bool wasChanged = std::exchange(IsChanged, true);
     const CFastStringInt name = FromUtf8(ChildText(entry, "name")), path = FromUtf8(ChildText(entry, "file"));
     SSha256 checksum = ChecksumFromText(ChildText(entry, "checksum"));

@@ -146,7 +146,7 @@ CAuthorFiles FollowFilesOfMap(CSystemFid& map)
     const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
     const bool isByOwner = pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    // A map in a pack uses the present files, not those that it was made with.
+    // A map in a pack uses the present versions of its files, not those that it was made with.
     const bool isAlone = packs && !map.IsInContainer();
     return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()),
              isAlone ? packs->FindContentsOfFile(map, isByOwner) : CAuthorFiles::FContents() };

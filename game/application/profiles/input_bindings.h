@@ -12,7 +12,7 @@ class CInputBindingsConfig;
 // Kinds of games add their own sets, with the actions of their players: game/application/title_core.h
 struct SInputBindingSet {
     const char *Name, *Parent; // `Parent`: a set that was registered before, whose actions this set has, too
-    u32 Version;               // a new number: the game has changed its defaults
+    u32 Version;               // a new number tells that the game has changed the set's defaults
     void (*AddActions)(CInputBindingsConfig&);
     void (*BindDefaults)(CInputBindingsConfig&, const CInputDevice&);
 };

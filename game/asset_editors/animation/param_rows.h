@@ -13,7 +13,7 @@ public:
     void Add(std::string_view label, std::string_view member);
 
 private:
-    CControlContainer *const m_Model, *const m_Panel; // null: nothing is added
+    CControlContainer *const m_Model, *const m_Panel; // if one of them is null, Add does nothing
     CMwNod& m_Owner;
     u32 m_Count = 0;
 };

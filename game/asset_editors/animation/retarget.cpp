@@ -46,8 +46,8 @@ private:
         const auto children = m_Children.find(joint);
         return children == m_Children.end() ? kNoJoint : children->second[0];
     }
-    // Returns the joints along the first children, up to one for whose number of children `isLast` is true, or to the
-    // end.
+    // Follows the first child of each joint, from `joint` on, and returns the joints on this way. The last one has no
+    // children, or `isLast` returns true for the number of its children.
     template <class F> std::vector<u16> GetChain(u16 joint, const F& isLast) const
     {
         std::vector<u16> chain = { joint };

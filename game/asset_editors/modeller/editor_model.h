@@ -24,7 +24,7 @@ class CGameEditorModel : public CMwNod {
         CreateEdge, // a chain of edges, with the cursor
         DrawEdge,   // from one vertex to another
         Move,
-        SplitEdge,  // where the pointer is
+        SplitEdge,  // splits an edge where the pointer is
         SplitEdge2, // splits an edge where the cursor is
         MergePoints,
         Rotate,

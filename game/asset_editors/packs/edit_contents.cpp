@@ -72,7 +72,8 @@ CMwRoutine CGameEditorPacks::ListContents()
     PreferFilesOnDisk();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const auto toSet = [](const std::vector<CFastStringInt>& paths) { return std::set(paths.begin(), paths.end()); };
-    std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused()); // GatherTitleContents forgets these
+    // kept here, because GatherTitleContents forgets them
+    std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused());
     GatherTitleContents();
     std::set<CFastStringInt> missing = toSet(m_Contents.Missing);
     std::vector<CMwNodRef<CSystemFid>> files;

@@ -38,7 +38,7 @@ class CGameMenuSkinChooser : public CMwNod {
     void OnSkinGridSelect();
     void ApplySkinToAll(); // gives the current skin to all vehicles that offer it
 
-    CGameCtnArticle* GetArticle() const; // of the current vehicle; null without any
+    CGameCtnArticle* GetArticle() const; // returns the article of the current vehicle; null if there is no vehicle
     CSystemPackDesc* GetSkin() const;
     std::vector<SGameVehicleSkin> GetChoices() const;
     static CFastStringInt CheckSkinArchive(CSystemPackDesc* skin); // returns what is wrong with it, or an empty text

@@ -22,8 +22,8 @@ static bool HasTranslationMark(const CFastStringInt& text)
     return text.starts_with(u'\x91') || text.starts_with(u'\x92');
 }
 
-// With `isTyped`, the text of `control` counts as typed by somebody, and is not translated. A card shows a text of its
-// own data, which need the same mark.
+// With `isTyped`, the text of `control` counts as typed by somebody, and is not translated. Cards show a text from
+// their own data, so these need the same mark.
 static void SetTyped(CControlBase& control, bool isTyped)
 {
     control.NoTextTranslation = isTyped;

@@ -189,7 +189,7 @@ TEST_F(Account, NickNameChangesAreCounted)
     Server.Answers["GetOnlineProfile"] = "<c><nn>Ann</nn><rc>2</rc></c>";
     Run(AskMasterServer(Client->GetOnlineProfile(0)));
     Client->CopyOnlineProfile(*Profile);
-    Settings.SetNickName(u"Annie"); // changed in the chat
+    Settings.SetNickName(u"Annie"); // the player has changed the nickname in the chat
     Run(CommitMenuProfileRemoteData(*Player, { .NickName = u"Annie", .AcceptsNews = true, .HasChanged = true }),
         { "ButtonNo" });
     EXPECT_EQ(Settings.NickName, u"Ann") << "he wants no change of it";

@@ -1957,7 +1957,7 @@ void HostMemory(u16 port, int first, int second)
     game.QuitServer();
 }
 
-// Bob leaves for a while, and comes back.
+// Runs the program of Cid or of Bob. Bob leaves for a while, and comes back.
 void JoinMemory(u16 port, int host, bool isCid)
 {
     SCompany game(isCid ? u"Cid" : u"Bob", port, new CRuledCore);

@@ -14,7 +14,8 @@ struct STitleFiles {
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
                                                         bool isSilent, bool asksForNewer = true);
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app); // fetches the titles that are missing on this machine
-void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files); // in the lists of maps, replays and blocks
+// adds the files to the lists of maps, replays and blocks
+void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files);
 
 // Fetches the title's pack if its author has published a newer one on another computer. Returns false if that could not
 // be fetched, or if the master server does not tell which one is the last.

@@ -170,7 +170,8 @@ TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 3) << log.Text;
 }
 
-// An artist may keep all items in another folder, behind a link. Archives by other players may bring links, too.
+// An artist may keep items in a folder elsewhere, to which a link leads. Such an item brings along files from its own
+// folder, but not from behind other links, because archives by other players may contain links, too.
 TEST_F(MapAndCatalogue, ItemsBehindALinkBringWhatLiesThere)
 {
     for (const char* const name : { "Mine", "Photos" }) {

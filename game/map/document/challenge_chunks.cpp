@@ -217,7 +217,8 @@ void ArchiveMapPassword(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     u32 check = archive.IsWriting ? GetPasswordCheck(map) : 0;
     DoFields(archive, map.HashedPassword, check);
-    if (check != GetPasswordCheck(map)) map.HashedPassword = { 1 }; // a password that nobody knows
+    // Somebody has changed the password in the file by hand. Locks the map with a password that nobody knows.
+    if (check != GetPasswordCheck(map)) map.HashedPassword = { 1 };
 }
 
 void ArchiveOldMapPassword(CGameCtnChallenge& map, CClassicArchive& archive)

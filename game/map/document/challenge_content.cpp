@@ -123,7 +123,8 @@ u64 CGameCtnChallenge::GetContentHash()
     if (!Collection || !Decoration) return 0;
     RebuildBakedBlocks();
     std::vector<const CGameCtnBlock*> blocks;
-    const auto add = [&](const auto& list, auto isWanted) { // of the blocks in one cell, the ground comes first
+    // Adds the ground first, so that it also comes first among the blocks of one cell.
+    const auto add = [&](const auto& list, auto isWanted) {
         for (const bool isTerrain : { true, false })
             for (const auto& block : list)
                 if (block->IsTerrain() == isTerrain && isWanted(*block)) blocks.push_back(block.Get());

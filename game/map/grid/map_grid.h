@@ -70,7 +70,7 @@ public:
     static GmNat3 GetUnitCell(const CGameCtnBlockInfoVariant& variant, u32 unit, const GmNat3& coord, u32 dir);
     std::vector<u32> GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool forMobilVariant) const;
 
-    // Positions in the world.
+    // Conversions between cells and positions in the world.
     const SGameCtnGrid& GetCells() const { return m_Cells; }
     float GetGroundOffset() const { return m_Cells.GroundY; }
     GmNat3 WorldToCoord(const GmVec3& position) const { return m_Cells.WorldToCell(position, m_Size); }

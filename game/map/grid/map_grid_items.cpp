@@ -59,7 +59,8 @@ std::vector<CMwNodRef<CGameCtnAnchorPoint>> CMapGrid::CollectAnchorPoints(const 
     return anchors;
 }
 
-// Turns `anchor` with the block here, because items add LocationInBlock to the place of their block without turning it.
+// Puts the item where the block has `anchor`. Turns `anchor` with the block, because items add LocationInBlock to the
+// place of their block without turning it.
 void CMapGrid::PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const
 {
     item.BlockLocation = block.GetLocation(m_Cells);

@@ -74,7 +74,7 @@ bool CGameCtnChallengeGroup::LoadMaps(bool isInternal)
         if (!map) map = MapInfoCache().FindByUid(entry.Ident.Id); // the file may lie elsewhere by now
         if (!map) continue;
         map->SetCampaignKind(isInternal);
-        entry.Ident = map->MapIdent; // the map may have been saved again
+        entry.Ident = map->MapIdent; // the file may hold another id by now, because the map was saved again
         Maps.push_back(map);
     }
     return Maps.size() == MapEntries.size();

@@ -231,7 +231,7 @@ void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
     Clear();
     Blocks = source.Blocks;
     Items = source.Items;
-    Disconnect(); // drops the models that the copies point to, because nobody watches them
+    Disconnect(); // removes the copies' pointers to models, because nobody watches these models
     AppendCopies(AutoTerrains, source.AutoTerrains);
     AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
     OutOfZoneOrigin = source.OutOfZoneOrigin;

@@ -10,8 +10,8 @@
 
 #include <algorithm>
 
-// A bitmap's own sets of decals. The set that is edited lies on the floor. It goes back to the bitmap before another
-// set is shown, and before the sets of the bitmap are used.
+// The sets of decals that belong to a bitmap. The set that is edited is laid out on a floor in the scene. It is stored
+// in the bitmap again before another set is shown, and before the bitmap's sets are used.
 
 void CGameCtnEditorDecals::SetBitmap(CPlugBitmap* bitmap)
 {

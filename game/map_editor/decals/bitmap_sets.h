@@ -21,8 +21,8 @@ struct SDecalPlane {
 // evenly spread and always the same. Decals that cannot be placed are left out.
 std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
                                            float density = 1);
-// Returns the set with the edited decals. What was not edited stays as it was in `former`, also what LoadBitmapDecals
-// left out.
+// Returns the set with the edited `decals`. Decals of `former` that were not edited stay as they were, and so do those
+// that LoadBitmapDecals left out.
 std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
                                                const std::vector<SDecalPlacement>& former);
 // Removes sprites that stand nearer than `distance` to an earlier one that stays.

@@ -274,7 +274,7 @@ TEST_F(Placement, RectanglesTakeTheirPillarsAlong)
     post->IsPillar = true;
     square->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
     const size_t count = Map->Blocks.size();
-    for (const u32 level : { 5, 3 }) { // the level of a piece, then that of a pillar
+    for (const u32 level : { 5, 3 }) { // the level of a piece, whose removal is tried first, and that of a pillar
         ASSERT_TRUE(PlaceBlockRect(*Edit, *square, { 5, 5, 5 }, { 6, 5, 6 }));
         EXPECT_EQ(Map->Blocks.size(), count + 16);
         EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 5, level, 5 }), true));

@@ -216,8 +216,8 @@ bool CTerrainPlan::CollectUnits(const SGroundPlacement& placed, const CGameCtnZo
     return true;
 }
 
-// Merges the piece that stands in a column with the one that the block brings. Towards the other units, only the piece
-// of the block counts.
+// Merges the piece of terrain that stands in a column with the one that the block brings. On the sides where other
+// units of the block lie, only the piece of the block counts.
 bool CTerrainPlan::GrowTogether(const SUnit& unit, const std::vector<SUnit>& units) const
 {
     Pattern3x3 now = GetPattern(*m_Grid.GetTerrainCell(unit.Column)), wanted = GetPattern(*unit.Target);

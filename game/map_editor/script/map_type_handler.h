@@ -11,8 +11,9 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
 
     enum class EValidation : u32 { NotValidable, Validable, Validated };
 
-    void Update();                                                // runs the script, with the events since its last run
-    SScriptCompilationParams GetCompileSettings() const override; // only this script may write the map's metadata
+    void Update(); // runs the script, with the events since its last run
+    // lets the script write the map's metadata, which no other script may do
+    SScriptCompilationParams GetCompileSettings() const override;
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor = {});
 
     // The map is not validable until the script has looked at it again.

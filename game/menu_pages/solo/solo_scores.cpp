@@ -239,7 +239,8 @@ void CSoloScores::MenuSolo_FillSkillLadder()
     FillPageGrid(grid, ladder.Rows);
     const auto picked = std::ranges::find(ladder.Rows, m_AchieverLogin, [](const auto& row) { return row->Str1; });
     if (!m_AchieverLogin.empty() && picked != ladder.Rows.end())
-        grid->SetSelectedIndex(u32(picked - ladder.Rows.begin())); // this player's achievements are still listed
+        // selects the player again whose achievements are shown
+        grid->SetSelectedIndex(u32(picked - ladder.Rows.begin()));
     else if (ladder.OwnRow != kNoPlace)
         MenuSolo_SelectSkillLadderRow(ladder.OwnRow);
 }

@@ -27,7 +27,8 @@ public:
     void UpdateChallengeBlockMobils();
     void UpdateBases(); // finds the map's bases anew, and colours their blocks
 
-    // Items are not queued: the code that adds an item to the map, or removes one, has to call these.
+    // The map does not queue its items, as it does its blocks. So code that adds an item to the map, or removes one,
+    // has to call these functions.
     void AddAnchoredObjects(); // adds those items of the map that are ornaments
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);

@@ -52,7 +52,7 @@ class CGameNetDataDownload : public CMwNod {
     s32 ReturnedError = 0;
     bool CheckUpToDate = true, PauseOnError = false;
     bool IsPaused = false, IsFinished = false;
-    bool IsSourceUnusable = false; // another address may have the file
+    bool IsSourceUnusable = false; // this address does not give the file, but another one may
 
     // Held by code that waits for the download. When the last waiter is gone and there is no observer, the download is
     // cancelled.

@@ -148,7 +148,8 @@ TEST(InputRelay, BringsInputsToEverybody)
                        bob->LocalPlayer->GetPlayerId() };
     for (CPlayingMachine* const machine : { &host, &ada, &bob })
         for (const u8 id : ids) machine->PlayerOf(id);
-    // Uses the rates of a local network, while messages wait that were written just now.
+    // The machines use the rates of a local network. Meanwhile, the host and Ada also send 1,000 bytes to Bob in each
+    // frame.
     for (int i = 0; i < 500; ++i) {
         for (CPlayingMachine* const machine : { &host, &ada })
             machine->Do([&] {

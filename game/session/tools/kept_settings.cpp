@@ -202,7 +202,7 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
     SServerOptions all = CollectOptions(session);
     if (!ReadValue(value, [&](CClassicArchive& archive) { option->Archive(archive, all); })) return kUnreadable;
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
-    // ApplyNextLadderMode does nothing offline.
+    // Sets the mode here, because ApplyNextLadderMode does nothing offline.
     server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next);
     // 0 places are for guests alone. They are refused while the guest list is empty, but it may be loaded later.
     const bool isForGuests = method == "SetMaxPlayers" && all.MaxPlayers.Next == 0;

@@ -271,7 +271,8 @@ TEST_F(ForcedSkins, WaitUntilDownloadsAreOn)
     g_NetTransferParams.ConnectJitter = g_NetTransferParams.ActivationDelay = 0;
     g_NetTransferParams.SourceSettleTime = g_NetTransferParams.UploadSettleTime = 100;
     {
-        SNetPlayer<> ada("ada", 3), host("host", 2); // tools control the session that was made last
+        // `host` is made last, because tools control the session that was made last
+        SNetPlayer<> ada("ada", 3), host("host", 2);
         const std::string content(5000, 'x');
         const SSha256 checksum = ComputeSha256(content);
         ada.Files.Disk.Write("user/Skins/a.zip", content);

@@ -17,7 +17,7 @@ inline constexpr const char* kVotedCallOrigin = "a vote"; // marks remote calls 
 struct SNewCallVote {
     CFastString Request;   // XML
     CFastString Caller;    // the player who asks for the vote; empty: a tool
-    u32 Level = kRpcAdmin; // with whose rights the call is made
+    u32 Level = kRpcAdmin; // the level of rights with which the call is made
     float Ratio = -1;      // -1: the ratio of the vote rules
     u32 TimeOut = 0;       // ms; 0: as the vote rules say, 1: no time limit
     s32 Voters = 1;        // SGameCallVote::EVoters

@@ -213,7 +213,7 @@ TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
         EXPECT_EQ(Codes, runs);
     }
 
-    // A free page has become a code, which is opened by its address.
+    // When a free page has become a code, this code is refused if it is opened by its address.
     Server.Files["/code"] = "<drovalink/>";
     EXPECT_TRUE(Open("code").Resource);
     Server.Files["/code"] = code;

@@ -242,7 +242,8 @@ TEST(LightMapCacheSmall, TuningStepsThroughTheVariants)
     ASSERT_TRUE(tuning.SelectDiffuse(0, shown));
     EXPECT_EQ(shown.Image->Layout().Width, 20u); // shows the image that the map has, without encoding it again
     EXPECT_EQ(Member<u32>(tuning, "KBytesDiffuse"), 2u);
-    ASSERT_TRUE(tuning.SelectDiffuse(3, shown)); // brightened by NormaliseBlocks, and darkened again
+    // this variant is stored brightened by NormaliseBlocks, and darkened again when it is shown
+    ASSERT_TRUE(tuning.SelectDiffuse(3, shown));
     EXPECT_EQ(shown.Image->GetPixel(6, 6), 0xFF101010);
     ASSERT_TRUE(tuning.SelectDiffuse(6, shown));
     EXPECT_EQ(shown.Image->Layout().Width, 2048u);

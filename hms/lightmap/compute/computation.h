@@ -87,7 +87,7 @@ private:
     void CompressTarget(CPlugBitmap& target, bool isCompressed, std::vector<s8>* error);
     void BuildCompactForm();
 
-    // drawing.cpp: draws the scenery, and whole images into each other.
+    // Functions of drawing.cpp. They draw the scenery, and whole images into each other.
     void CollectBlocks(const CHmsVPackerOutput& found);
     void CollectAllBlocks();
     bool CollectBlocksIn(const GmBoxAligned& box); // returns false if there are no blocks in the box

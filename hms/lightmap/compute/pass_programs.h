@@ -17,7 +17,7 @@ enum class EHmsImageProgram : u32 {
     Harmonics,    // gives all texels the same coefficient
 };
 
-// The sum of the three directions is divided by 3 if `divisorIsThree`, otherwise by the root of 3.
+// The sum of the targets for the three directions is divided by 3 if `divisorIsThree`, otherwise by the root of 3.
 void WriteImageProgram(CPlugFilePHlsl& program, EHmsImageProgram kind, bool divisorIsThree = true);
 void WriteHarmonicsProgram(CPlugFileVHlsl& program);
 CMwNodRef<CPlugShaderApply> MakeImageShader(EHmsImageProgram kind, std::span<const CMwNodRef<CPlugBitmap>> images,

@@ -61,8 +61,8 @@ bool FaceAllSides(const CPlanes& planes)
     return sides == 0x3F;
 }
 
-// The planes that limit the cones: the two whose normals differ most, and a third one if its normal is nearer to the
-// axis.
+// The planes that limit the cones from which only backs or only fronts are seen: the two whose normals differ most, and
+// a third one if its normal is nearer to the axis.
 struct SHolders {
     u32 First = 0, Second = 0, Third = 0; // if there are fewer planes, one of them is repeated
     float Cosine = 1;                     // cosine of the angle between the normals of First and Second

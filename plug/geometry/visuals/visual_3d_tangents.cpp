@@ -5,7 +5,7 @@
 
 namespace {
 
-// The sum over the triangles around one vertex.
+// Sums over the triangles around one vertex: the directions of the texture's u and v axes.
 struct SSum {
     GmVec3 AlongU, AlongV;
     // Whether the texture shows some of the triangles as they are, and some mirrored. Both are true on a mirrored seam.

@@ -27,7 +27,7 @@ struct SAnimStepContext {
     SAnimStats& Stats;
 };
 
-// The time in a clip, and the yaw by which its node turns it.
+// How far a clip has been played, in seconds, and the yaw by which the clip's node turns the character.
 struct SAnimClipPlayer {
     float Time = 0, Yaw = 0, YawTarget = 0;
 };

@@ -10,7 +10,7 @@
 struct SAnimLevelBinding {
     struct SClosureJoint {
         u16 Joint;
-        u16 Track;  // kNoJoint: no track moves the joint, which lies between others
+        u16 Track;  // kNoJoint: no track moves this joint, which lies between joints that are moved
         u16 Parent; // the index of the parent in Closure, or kNoJoint
     };
 

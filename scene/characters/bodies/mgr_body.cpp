@@ -196,7 +196,8 @@ bool CSceneMgrBody::Finish(SBody& body)
 
 void CSceneMgrBody::Advance(SBody& body, u32 now, float ms)
 {
-    // The most phases in one step. Without it, a step would never end if no path or clip has a duration.
+    // The most phases that one call goes through. Without this limit, the loop would never end if no path or clip has a
+    // duration.
     constexpr u32 kMaxPhases = 16;
     for (u32 i = 0; i < kMaxPhases; ++i) {
         const float speed = body.Phase == SBody::Walking ? SpeedCoeff : 1, duration = GetDuration(body);

@@ -65,7 +65,8 @@ TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
     EXPECT_EQ(body.Phase, SBody::In);
     EXPECT_EQ(bodies.Run(1000).Phase, SBody::Exit);
     EXPECT_EQ(bodies.Run(1000).Phase, SBody::Walking);
-    EXPECT_NEAR(Length(bodies.Run(5000).Pose.Vel), 1, 0.05f); // half as fast as the path
+    // SpeedCoeff lets bodies walk half as fast as their path says
+    EXPECT_NEAR(Length(bodies.Run(5000).Pose.Vel), 1, 0.05f);
     EXPECT_EQ(bodies.Run(5000).Phase, SBody::Enter);
     EXPECT_NE(body.Vertex, start);
     EXPECT_NEAR(body.Pose.Pos.z, body.Vertex ? 10 : 0, 0.01f);

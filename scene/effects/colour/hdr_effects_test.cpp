@@ -140,8 +140,8 @@ TEST(ToneMapping, OperatorsLookAtTheWholePicture)
     EXPECT_TRUE(draw(tones->Surroundings)
                     .ends_with("Blur11>TM_LumiDown3 Up:TM_LumiDown3>TM_LumiDown2 Blur11>TM_LumiDown2 "
                                "Up:TM_LumiDown2>TM_LumiDown1 Blur11>TM_LumiDown1 LocalOp>Screen"));
-    // The sums reach 640 texels across in steps of 4, 16, 64, 256, 512 and 1,024, and 480 texels down in steps up to
-    // 512.
+    // Each pass lets the sums cover 4 or 2 times as many texels: 4, 16, 64, 256, 512 and 1,024 across the picture's
+    // width of 640, and up to 512 down its height of 480.
     const std::string boxes = draw(tones->Boxes);
     EXPECT_EQ(CountOf(boxes, "LumiScaledSat4X>"), 4u + 4u);
     EXPECT_EQ(CountOf(boxes, "LumiScaledSat2X>"), 2u + 1u);

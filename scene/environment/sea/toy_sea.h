@@ -32,7 +32,7 @@ class CSceneToySea : public CSceneToy {
 
     // Set the time at which the swells are sampled. After a series of samples it must be cleared, with `isSet` false.
     // Both return the time.
-    u32 UpdateHoulesTime(bool isSet);    // uses the clock of the game, for drawing
+    u32 UpdateHoulesTime(bool isSet);    // uses the game's clock, by which the sea is drawn
     u32 UpdateHoulesTimeAlt(bool isSet); // by the clock of the physics
 
     void SetHoules(CSceneToySeaHouleTable* houles); // null: a flat sea

@@ -11,7 +11,7 @@ public:
     void UpdateEngine07();
     void ComputeAdherence();
 
-    GmVec3 Up; // of the car, in the world
+    GmVec3 Up; // the car's upward axis, in the world
     float Adherence = 0, RollAdherence = 0, AntiSteerUp = 0, Grip = 0;
 
 private:

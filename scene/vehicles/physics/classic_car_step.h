@@ -69,8 +69,9 @@ protected:
     float SteerAngle = 0;
     SCarGround Ground; // the ground under the wheels
     bool IsTouching = false;
-    bool HasSideSlip = false;                  // a wheel slips sideways
-    bool HasAxleSlip = false;                  // the yaw friction of a wheel is over its limit
-    float AxleLimitSum = 0, AxleExcessSum = 0; // for the wheels over their limit: sums of the limits and of the forces
+    bool HasSideSlip = false; // a wheel slips sideways
+    bool HasAxleSlip = false; // the yaw friction of a wheel is over its limit
+    // sums over the wheels whose yaw friction is over its limit: of their limits, and of their forces
+    float AxleLimitSum = 0, AxleExcessSum = 0;
     bool IsBrakeCapped = false;
 };

@@ -60,7 +60,7 @@ void CSceneMgrTrafficVis::UpdateSim()
     for (size_t i = 0; i < m_Shown.size(); ++i) {
         SVehicleVis* const vis = m_Shown[i]->Vis;
         const SSnapshot& car = m_Snapshots[i];
-        if (!vis || vis->CarPhy) continue; // a car that has physics gets its states from there
+        if (!vis || vis->CarPhy) continue; // a car that has physics gets its states from its physics
         const GmTransQuat pose = SVehicleVisState::InterpolatePose(car.PrevPose, car.Pose, t);
         for (SVehicleVisState* state : { &vis->PrevState, &vis->NextState }) {
             state->Location.SetFromTransQuat(pose);

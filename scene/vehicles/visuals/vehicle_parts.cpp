@@ -106,7 +106,8 @@ void CVehicleParts::OnBumped(const SHmsCollContactInfo& contact, SPart& part) co
     if (!item || !item->DynaItem) return;
     if (item->DynaItem == part.Car) {
         part.TouchesCar = true;
-        if (!part.HasLeftCar) return; // otherwise the car would take the part along
+        // a part that is still at the car must not be pushed, because the car would take it along
+        if (!part.HasLeftCar) return;
     }
     const GmVec3 &velocity = item->DynaItem->LinearVelocity, relative = velocity - part.Body->LinearVelocity;
     if (Dot(relative, velocity) >= 0) part.Body->ApplyLinearImpulse(relative * m_Settings.ImpulseCoef);
