@@ -129,7 +129,9 @@ void CControlBase::OnPickLeave(const SScenePickInfo& info)
 bool CControlBase::IsPicked() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    if (picker && picker->GetHoveredMobil() == this) return true; // also while the control's trees are drawn anew
+    // While the control's trees are drawn anew, the test below would fail, although the pointer is still on the
+    // control.
+    if (picker && picker->GetHoveredMobil() == this) return true;
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
     const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();
     return tree && picked && tree->IsAncestorOrSelfOf(*picked);

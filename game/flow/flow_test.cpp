@@ -100,7 +100,7 @@ TEST_F(GameFlow, OptionsNameTheServerAndTheTeam)
 {
     const struct {
         std::vector<CSystemCommandLine::SOption> Options;
-        const char* Request; // what is asked for: role, server, password, local network
+        const char* Request; // what the program must ask for: role, server, password, local network
         u32 Team;
     } cases[] = {
         { {}, "", 1 },

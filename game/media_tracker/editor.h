@@ -147,7 +147,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     std::function<CMwRoutineOf<CMwNodRef<CGameCtnGhost>>()> RecordGhostHook;
     std::optional<GmIso4> RecordingStart;
 
-    void StartGroupPreview(); // tasks.cpp
+    void StartGroupPreview(); // defined in tasks.cpp
     void StopGroupPreview();
     CMwNodRef<CGameCtnMediaClip> BuildShootClip(); // copies the clip, with the camera and ghosts shown now
 

@@ -22,7 +22,7 @@ struct SHmsCollLeaf : SGmSurfPlaced {
     SHmsCollItem* Item = nullptr; // null once the item is removed
     u32 PartId = kNoPart;         // index in the nearest compound instance, by which a car tells its wheels apart
     GmVec3 Displacement;          // how far a leaf of a Continuous item moves during the step, from Location on
-    GmBoxAligned Box;             // contains the leaf during the whole step
+    GmBoxAligned Box;             // contains the leaf at every moment of the step
 };
 
 // A contact as one of its two items sees it, in that item's own frame.

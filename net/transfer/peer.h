@@ -64,7 +64,7 @@ class CNetIPSource : public CMwNod {
 
     void OnConnectFailed();
     void OnRelayFailed(); // a message that was sent through the session got no answer
-    void CallAfterAll();  // allows this side to connect to the player, who has not connected
+    void CallAfterAll();  // lets this side connect to the player, unless one of them has tried already
     void OnMessage(CNetConnection& connection);
     // Returns false if the connection does not lead to this player.
     bool OnConnectionEstablished(const CNetConnection& connection);

@@ -451,5 +451,6 @@ void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& con
     Download.TakeName(form.Name);
     const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player can only name one web address
     if (isFirst && !ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
-    WaitInQueue(Download.FindNextUrlSource() ? NetTransferParams.LocatorTimeout : 0); // 0 if all addresses have failed
+    // Without a web address that is left to try, the wait is over at once.
+    WaitInQueue(Download.FindNextUrlSource() ? NetTransferParams.LocatorTimeout : 0);
 }

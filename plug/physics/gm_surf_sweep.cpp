@@ -99,7 +99,7 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
     const GmVec3 aside = { baseA.x - baseB.x, 0, baseA.z - baseB.z }, asideMotion = { motion.x, 0, motion.z };
     const float reach = a.Radius + b.Radius, outside = SquaredLength(aside) - reach * reach;
 
-    // Seen from above, the cylinders are circles.
+    // Seen from above, the cylinders are two circles, which meet between the times `begin` and `end`.
     float begin = 0, end = 0;
     const bool meets = GmSolveQuadratic(&begin, &end, SquaredLength(asideMotion), 2 * Dot(aside, asideMotion), outside);
     SGmSweptOverlap overlap;

@@ -19,7 +19,7 @@
 
 #include <algorithm>
 
-// Other programs save new objects as these bytes.
+// The bytes below are those that other programs write for new objects.
 TEST(DecorationParts, NewObjectsAreStoredAsEver)
 {
     CGameCtnDecorationSize size;

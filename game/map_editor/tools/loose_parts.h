@@ -57,6 +57,6 @@ public:
     CLooseChange(const CLooseChange&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null within another CLooseChange, or undo
+    CGameCtnEditorCommon* const m_Editor; // null inside another CLooseChange or an undo, which take care of the step
     SLooseParts m_Before;
 };

@@ -56,7 +56,8 @@ SStoredSettings ReadLines()
         else
             isWhole &= line.empty();
     }
-    if (!isWhole) // the password lines may be lost: then they count as damaged
+    // A damaged file may have lost lines with passwords. Without these everybody could join, so they count as damaged.
+    if (!isWhole)
         for (const char* const method : kClosingSettings) stored.Lines.try_emplace(method);
     return stored;
 }

@@ -104,7 +104,7 @@ private:
     bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
     void ClearUnlessDrawn(CPlugBitmap& target); // an undrawn target may hold the light of an older computation
 
-    // direct_light.cpp
+    // Defined in direct_light.cpp:
     CMwRoutine RenderLightDirect(SLightDirect direct, GmBoxAligned receivers, ERadius radius);
     CMwRoutine RenderLightDirMulti(SLight light, GmBoxAligned receivers, CMwNodRef<GxLight> sky);
     CMwRoutine RenderLightDir0ToBitmap(SLight sun, GmBoxAligned receivers, BitmapRef bitmap);
@@ -114,7 +114,7 @@ private:
     void RenderLocalLight(const SLight& light, GmVec3 offset, const GmBoxAligned& receivers, ERadius radius);
     void RenderCoverage();
 
-    // indirect_light.cpp
+    // Defined in indirect_light.cpp:
     CMwRoutine RenderLightIndirectBounces(SLightDirect direct, GmBoxAligned receivers);
     CMwRoutine RenderLightIndirectDome(GmBoxAligned receivers);
     CMwRoutine RenderLightIndirectPeel(GmVec3 direction, GmBoxAligned receivers);
