@@ -129,8 +129,7 @@ void CControlBase::OnPickLeave(const SScenePickInfo& info)
 bool CControlBase::IsPicked() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    // While the control's trees are drawn anew, the test below would fail, although the pointer is still on the
-    // control.
+    // The test below fails while the control's trees are drawn anew, although the pointer is still there.
     if (picker && picker->GetHoveredMobil() == this) return true;
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
     const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();

@@ -192,7 +192,8 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     file->UnlinkNod();
     EXPECT_EQ(load(), 1500u) << "he has saved a film there";
     CSystemFid& named = *UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis in the snow.Replay.kvz", true);
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveForReading)); // the player has chosen this name
+    // The player has saved this film by a name of the player's own choice.
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveForReading));
     named.UnlinkNod();
 
     const CMwNodRef<CGameCtnReplayRecord> mixed = new CGameCtnReplayRecord;

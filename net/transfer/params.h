@@ -4,8 +4,8 @@
 
 // How file transfers between players behave. Titles and the master server can change these values.
 struct SNetFileTransferParams {
-    // What is allowed for everybody: downloads, uploads, the web addresses of files, and messages that the session
-    // passes on to players whom nobody can connect to.
+    // What is allowed for everybody: downloads, uploads, the web addresses of files, and messages that go through the
+    // session where players cannot connect to each other.
     bool DownloadSwitch = true, UploadSwitch = true, LocatorSwitch = true, RelayEnabled = true;
 
     // The shortest time between two updates, in ms.

@@ -118,7 +118,8 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
         overlap.Normal.Normalize();
         overlap.Point = middle;
     }
-    // Without motion aside, both roots are the same, and the cylinders do not part again.
+    // Seen from above, the cylinders part again at `end`. If they do not move sideways, both roots are the same, and
+    // the cylinders never part.
     if (meets && begin < end) overlap.End = std::min(overlap.End, end);
 
     const GmVec3 up = { 0, 1, 0 };

@@ -57,6 +57,6 @@ public:
     CLooseChange(const CLooseChange&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null inside another CLooseChange or an undo, which take care of the step
+    CGameCtnEditorCommon* const m_Editor; // null inside another CLooseChange or an undo: then this object does nothing
     SLooseParts m_Before;
 };

@@ -32,6 +32,7 @@ private:
 
 // Ranks players by LadderRankSortValue: the lowest wins, equal ones share a rank, and players without one come last.
 std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
-void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // the server has sent the results
+// Called when the server has sent the results of a match.
+void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form);
 // Computes the levels of the players who do not watch, for the list of servers.
 void ComputeLadderLevels(CGameCtnNetwork& session);
