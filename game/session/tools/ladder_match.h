@@ -24,7 +24,7 @@ public:
     void Close();
 
 private:
-    bool Counts() const;
+    bool IsRanked() const;
 
     CGameCtnNetwork& m_Session;
     FScores m_Scores, m_Removed;
@@ -33,6 +33,6 @@ private:
 // Ranks players by LadderRankSortValue: the lowest wins, equal ones share a rank, and players without one come last.
 std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
 // Called when the server has sent the results of a match.
-void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form);
+void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form);
 // Computes the levels of the players who do not watch, for the list of servers.
 void ComputeLadderLevels(CGameCtnNetwork& session);

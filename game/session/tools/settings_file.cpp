@@ -15,7 +15,7 @@ constexpr std::string_view kOfPlayer = " player";
 CFastString NameLine(const CFastString& method)
 {
     const bool isTyped =
-        !CurrentGame().IsServer && std::ranges::find(kTypedSettings, method) != std::end(kTypedSettings);
+        !CurrentGame().IsDedicatedServer && std::ranges::find(kMenuSettings, method) != std::end(kMenuSettings);
     return isTyped ? method + CFastString(kOfPlayer) : method;
 }
 
@@ -58,7 +58,7 @@ SStoredSettings ReadLines()
     }
     // A damaged file may have lost lines with passwords. Without these everybody could join, so they count as damaged.
     if (!isWhole)
-        for (const char* const method : kClosingSettings) stored.Lines.try_emplace(method);
+        for (const char* const method : kJoinPasswords) stored.Lines.try_emplace(method);
     return stored;
 }
 
