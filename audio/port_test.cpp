@@ -128,7 +128,8 @@ TEST_F(AudioPort, FadesOutForGood)
     EXPECT_FALSE(sound.IsPlaying());
     EXPECT_EQ(sound.Fade.Level, 1);
 
-    sound.Play(); // like the music of the menus when a race begins
+    // The port destroys this sound after the fade. The music of the menus ends like this when a race begins.
+    sound.Play();
     Port->FadeOut(&sound, 1, true);
     Port->AdvanceFixedTime(500);
     EXPECT_EQ(Port->Sounds.size(), 1u);

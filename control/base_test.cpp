@@ -147,7 +147,8 @@ TEST_F(ControlLayouts, ChildrenStandWhereTheFramePutsThem)
     moved.Transl.x = 1;
     inner->ParamSetByPath(place, &moved);
 
-    // A layout moves the control only inside a frame that has a box of its own.
+    // A layout moves the control only if the frame around it has a box of its own, not one that follows from its
+    // content.
     leaf->SetIsVisible(true);
     leaf->Layout = new CControlLayout;
     Frame();

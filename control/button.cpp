@@ -203,7 +203,7 @@ void CControlButton::FindParts()
 bool CControlButton::ShowPart()
 {
     constexpr EPart kOrders[][kPartCount] = {
-        { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed }, // normal
+        { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed }, // neither focused nor read-only
         { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed },
         { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed }, // with the focus
         { kOnFocus, kOffFocus, kOn, kOff, kOnGrayed, kOffGrayed },

@@ -129,7 +129,8 @@ void CControlBase::OnPickLeave(const SScenePickInfo& info)
 bool CControlBase::IsPicked() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    if (picker && picker->GetHoveredMobil() == this) return true; // also while the control's trees are drawn anew
+    // The test below fails while the control's trees are drawn anew, although the pointer is still there.
+    if (picker && picker->GetHoveredMobil() == this) return true;
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
     const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();
     return tree && picked && tree->IsAncestorOrSelfOf(*picked);

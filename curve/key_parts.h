@@ -20,7 +20,8 @@ template <auto Part> void DoKeyPart(CClassicArchive& archive, auto& keys)
     for (size_t i = 0; i < parts.size(); ++i) keys[i].*Part = std::move(parts[i]);
 }
 
-// Tools can change the parts in place. They cannot add or remove any, because parts come and go with their keys.
+// For a list that shows one part of each key. Tools can change these parts, but cannot add or remove any, because each
+// belongs to its key.
 template <class List, auto Part>
 inline constexpr SMwArrayOps KeyPartOps = {
     ColumnOps<List, Part>.Count,

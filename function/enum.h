@@ -35,7 +35,7 @@ class CFuncEnum : public CFunc {
     u32 WantedCount = 0;           // 0: any number of values
     u32 AtlasX = 1, AtlasY = 1;    // the number of columns and of rows
     GmVec2 MinTexCoord, MaxTexCoord{ 1, 1 };
-    GmVec2 TexSize; // the size of the texture in texels, for values that are no bitmaps
+    GmVec2 TexSize; // the size of the texture in texels; bitmaps tell their own
     CMwNodRef<CMwRefBuffer> IconIndexs;
 
 private:

@@ -112,7 +112,8 @@ void CPfmMesh::Link(u32 q, u32 r)
 
 void CPfmMesh::LinkNeighbours()
 {
-    // Corners that count as equal lie in one cell of a fine grid, or in neighbouring ones.
+    // Neighbours are found by a grid: corners that count as equal lie in the same cell, or in neighbouring ones. The
+    // size of the cells depends on the corner that is furthest from the origin.
     float furthest = 0;
     for (const SPlane& plane : m_Planes)
         for (const GmVec3& corner : plane.Corners)

@@ -106,7 +106,7 @@ TEST(FuncShaderLayerUV, OldOnesLearnTheNameOfTheirLayer)
     shader->OnArchiveRead();
     EXPECT_EQ(func->LayerName, "Water");
 
-    // Tools can choose any layer of the shader that the function changes.
+    // With LayerEnum, tools can choose any layer of the shader that the function changes.
     shader->BitmapApply.push_back(new CPlugBitmapApply);
     shader->BitmapApply[1]->Name = CMwId("Foam");
     SMwMemberPath path;

@@ -3,7 +3,7 @@
 #include "system/std_folders.h"
 
 // Makes the folders that the game keeps its files in, below the user's folder and in the file tree.
-void CreateUserFolders(CSystemFids* dataRoot = nullptr); // null: the data folder
+void CreateUserFolders(CSystemFids* dataRoot = nullptr); // null stands for the game's data folder
 
 // The folders for the kinds of files that the game keeps. A table in user_folders.cpp has a row for each.
 SSystemStdFolders& UserFolders();

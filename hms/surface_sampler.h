@@ -16,7 +16,7 @@ struct SHmsSurfaceSampler {
 
     CMwNodRef<CPlugVisualIndexed> Visual; // null if this sampler is free
     u32 RefCount = 0;
-    std::array<u32, 2> Words = {}; // for renderers; given by the first code that uses the sampler
+    std::array<u32, 2> Words = {}; // values for renderers, given by the code that first asked for this sampler
     std::vector<SHmsSurfaceSample> Samples;
 };
 

@@ -556,7 +556,7 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     EXPECT_EQ(artist.LoadItem()->PivotPositions, item->PivotPositions);
 }
 
-// The item may refer to the mesh that it had before.
+// The animations that the game has saved in an item may refer to the item's former mesh, whose file is gone.
 TEST(ObjectCommand, WhatTheGameHasAnimatedOutlivesTheMesh)
 {
     SArtist artist;

@@ -39,8 +39,8 @@ protected:
 class CMotions : public CMotion {
     MW_CLASS(CMotions, CMotion)
 
-    // Adds a motion and returns its place in the list. A track gets a player. Returns kRefused for other nodes, and for
-    // a list that holds this one.
+    // Adds a motion and returns its place in the list. If `nod` is a track, adds a player for the track. Returns
+    // kRefused if `nod` is anything else, or a list that contains this one.
     static constexpr u32 kRefused = 0xFFFFFFFF;
     u32 AddMotion(CMwNod* nod);
     void RemoveMotion(u32 index);

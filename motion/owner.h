@@ -11,7 +11,7 @@ struct SMotionEmission;
 struct SMotionClouds {
     CFuncClouds& Func;
     std::vector<CMwNodRef<CPlugSolid>> Solids; // models of clouds to choose from; never empty
-    CPlugFxLightning* Lightning;               // null: none
+    CPlugFxLightning* Lightning;               // null: this layer has no lightning
     bool IsSunSeen;                            // the sun's light comes through the clouds
 };
 

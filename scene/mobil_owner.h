@@ -5,7 +5,7 @@
 // Finds the display flags and the audio group of a car or a character. The audio group tells its sounds from those of
 // the others.
 
-// FindVisItemFlags returns null for other mobils, and for cars and characters that no scene shows.
+// Returns null unless `mobil` is a car or a character that a scene shows.
 SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil);
 
 // Gives `group` a new number if it has none yet and there is an audio port.

@@ -57,7 +57,7 @@ constexpr SProgram kPrograms[] = {
     { "declare N = 1; { declare N = 2; log(N); } log(N); if (N == 1) { return; } log(\"no\");", "2\n1\n" },
     { "declare N = 0; meanwhile (N < 3) { N = N + 1; log(N); } log(\"end\");", "1\n2\n3\nend\n" },
     { "+++A+++ log(1); ---A--- +++None+++", "1\n" },
-    // Defaults
+    // Variables without a value begin with the default of their type.
     { "declare Integer I; declare Text T; declare Vec3 V; declare Ident D; declare Real[] R; declare Iso4 P; log(I ^ "
       "T);"
       "log(V); log(D); log(R); log(P); declare X = Integer[Text]; log(X); log(Null == Null);",

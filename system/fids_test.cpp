@@ -85,7 +85,7 @@ TEST(FileTree, PathsLeadWhereTheHostSays)
     } cases[] = {
         { u"app\\cars\\a", u":data:\\cars\\a" },
         { u"app\\Cars\\a", u"" },
-        { u"app\\CARS\\b", u"" }, // the first folder in byte order has no such file
+        { u"app\\CARS\\b", u"" }, // means Cars, the first in byte order, which has no b
         { u"app\\link\\x", u":data:\\link\\x" },
         { u"app\\link\\..\\c", u"" },
         { u"app\\cars\\..\\c", u":data:\\c" },

@@ -20,7 +20,7 @@
 
 static std::vector<CSystemFid*> s_LoadingFiles;
 static std::vector<CMwNodRef<CSystemFid>> s_LoadedFiles; // the files that were loaded since the outermost load began
-static std::vector<const CSystemFid*> s_FilesInRings;    // files being loaded whose objects other files already hold
+static std::vector<const CSystemFid*> s_FilesInRings;    // other files already use their unfinished objects
 constexpr size_t kMaxLoadingFiles = 1024; // the most loads within each other; each takes its share of the stack
 
 namespace {

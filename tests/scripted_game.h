@@ -58,7 +58,7 @@ public:
         if (OnStarted) OnStarted();
         co_return false;
     }
-    std::function<void()> OnStarted; // is called when all files have been looked through
+    std::function<void()> OnStarted; // called at the end of the start, when all files have been looked through
     std::string States;
 };
 

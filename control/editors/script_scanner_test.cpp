@@ -131,7 +131,7 @@ TEST(ScriptScanner, AgreesWithItsRules)
     for (u32 i = 0; i < 300; ++i) {
         std::string text;
         while (text.size() < 30) text += parts[random() % std::size(parts)];
-        // the table of rules does not know sections inside of others
+        // GetKindsByRules does not know sections inside of others
         if (text.find("#BeginSection") != text.rfind("#BeginSection")) continue;
         ASSERT_EQ(GetKinds(text), GetKindsByRules(text)) << text;
     }

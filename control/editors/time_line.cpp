@@ -218,7 +218,7 @@ void CControlTimeLine2::Select(const SElement& element)
     if (SIo* io = GetIo()) io->Select(element.Track, element.Block, element.Key);
 }
 
-// The range.
+// The selected range of time.
 
 constexpr float kRangeTolerance = 0.00001f;
 

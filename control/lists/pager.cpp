@@ -137,7 +137,8 @@ void CControlPager::SetPage(u32 page)
     const auto held = Hold(this);
     const auto heldOwner = Hold(GetOwner());
     const SMwMemberPath path = GetMemberPath();
-    if (CanAccessBoundMember(true)) GetOwner()->ParamSetByPath(path, &page); // also turns pages of a read-only pager
+    // The member must be writable, but the pager itself may be read-only.
+    if (CanAccessBoundMember(true)) GetOwner()->ParamSetByPath(path, &page);
     Refresh();
 }
 

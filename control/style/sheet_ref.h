@@ -13,7 +13,7 @@ public:
     CMwNod* GetNod() const { return m_Nod.Nod(); }
     CMwId GetId() const { return m_Id; }
     void ReleaseIfById();
-    // Takes the node for good if `sheet` has it: it is not looked up any more then.
+    // If `sheet` has the style or icons with the id, the control uses these from now on, and the id is forgotten.
     void ApplySheet(CControlStyleSheet& sheet, u32 classId);
 
 protected:

@@ -196,7 +196,7 @@ static char32_t ToNumberCharacter(char32_t c)
 {
     constexpr char32_t kWide = U'\uFF01' - U'!';
     if (c >= U'\uFF01' && c <= U'\uFF5E') c -= kWide;
-    // Arabic, Persian, Devanagari, Bengali, Gujarati, Tamil, Telugu, Thai
+    // the zeros of Arabic, Persian, Devanagari, Bengali, Gujarati, Tamil, Telugu and Thai
     for (const char32_t zero : { 0x0660, 0x06F0, 0x0966, 0x09E6, 0x0AE6, 0x0BE6, 0x0C66, 0x0E50 })
         if (c >= zero && c <= zero + 9) return U'0' + c - zero;
     constexpr std::pair<char32_t, char32_t> kSigns[] = {

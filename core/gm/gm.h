@@ -246,7 +246,7 @@ struct GmQuat {
     bool IsNearlyEqual(const GmQuat& other) const;
 
     void Archive(CClassicArchive& archive);
-    void ArchiveCompressed(CClassicArchive& archive); // in three bytes: core/gm/gm_packed.h
+    void ArchiveCompressed(CClassicArchive& archive); // in three bytes, see core/gm/gm_packed.h
     bool operator==(const GmQuat&) const = default;
 };
 GmQuat operator*(const GmQuat& a, const GmQuat& b); // applies b, then a

@@ -274,7 +274,7 @@ TEST(MemberPaths, TagsAreThoseOfTheClassUnlessARowSaysOthers)
 {
     EXPECT_EQ(CTestMembers::ClassInfo.FindMember("GetPart")->GetTags(), kForScripts);
     EXPECT_EQ(CTestMembers::ClassInfo.FindMember("Reset")->GetTags(), kForTools);
-    EXPECT_EQ(CTestMembers::ClassInfo.FindMember("IdName")->GetTags(), kForTools); // from the parent's table
+    EXPECT_EQ(CTestMembers::ClassInfo.FindMember("IdName")->GetTags(), kForTools); // the parent's table has this member
 }
 
 TEST(MemberKinds, ReadBackTheirTexts)

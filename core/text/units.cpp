@@ -38,5 +38,6 @@ void ApplyUnitToText(EMwUnit unit, CFastStringInt& number)
     if (unit == EMwUnit::None) return;
     float value = 0;
     ParseReal(ToAscii(number), &value);
-    number = WidenLatin1(Format("%.9g", ConvertUnit(unit, value))); // with all digits, because the text is read again
+    // The text is read again: nine digits give the same value then.
+    number = WidenLatin1(Format("%.9g", ConvertUnit(unit, value)));
 }

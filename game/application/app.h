@@ -42,8 +42,9 @@ class CGameApp : public CGameProcess {
     virtual bool IsMenuInputFirst() const { return false; }
 
     // The next functions handle links.
-    virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link); // while the clicked control still exists
-    virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: called again in the next frame
+    // Writes to `link` where the clicked one leads. Called while the control that holds the link still exists.
+    virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link);
+    virtual bool ProcessLink(const SUrlLinkInfo&) { return true; } // false: called again in the next frame
     virtual void OnLinkJoinServer(const SGameServerRequest&) {}
     virtual void OnLinkAddBuddy(const CFastString& /*login*/) {}
     virtual void OnLinkInviteBuddy(const CFastString& /*login*/) {}

@@ -256,7 +256,7 @@ bool CGameControlCameraEditorOrbital::OnInputEvent(const SInputValue& event)
     if (!user.Mouse) return false;
     const GmVec2 pointer = user.Mouse->PosInViewport;
     const bool isInside = std::max(std::fabs(pointer.x), std::fabs(pointer.y)) <= 1.01f;
-    const bool isPressed = isInside && event.Value != 0; // a release outside also ends what the button began
+    const bool isPressed = isInside && event.Value != 0; // letting a button go ends a drag, even outside the view
     if (input == Input("_MouseButLeft")) {
         m_IsPanning = isPressed;
         if (isPressed) m_PanPointer = pointer;

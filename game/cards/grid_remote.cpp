@@ -86,8 +86,8 @@ bool CGameControlGrid::OnRemoteRangeReady(u32 first, u32 last)
     return isShown;
 }
 
-// The items that came have been shown by now. If a page is still awaited but not on its way, its request failed or it
-// has no items.
+// What a request has brought is shown before this call. If a page is still awaited but not on its way, its request has
+// failed, or it has no items.
 void CGameControlGrid::OnRemotePageCompleted(s32 error, const CFastStringInt&, bool)
 {
     if (PendingPage == kUnknown || !m_RemoteBuffer) return;

@@ -226,7 +226,7 @@ void CGameCtnMediaClipPlayer::Start()
         Attach(*block);
         block->Install();
     }
-    ChooseLocalPlayerGhost(); // the ghost may have come into the scene since
+    ChooseLocalPlayerGhost(); // again, because the blocks may have brought the ghost into the scene
     m_IsStarted = true;
     m_DeltaTime = 0;
     BeginFrame();

@@ -143,7 +143,7 @@ private:
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for elements that were removed
     std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // the indices of these elements in `Elements`
-    std::map<u32, CGameDrovalinkEntry*> m_Entries;                 // by the index in `Elements`
+    std::map<u32, CGameDrovalinkEntry*> m_Entries;                 // the page's entries, by their indices in `Elements`
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
     u32 m_NameCount = 0;

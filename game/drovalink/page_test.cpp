@@ -434,7 +434,7 @@ TEST_F(Pages, AreReadOnWhenThereIsTime)
     EXPECT_EQ(Out(), "all");
 }
 
-// Time may run out with any element, also with the last one.
+// The time for loading may run out at any element of the page, even at the last one.
 TEST_F(Pages, TakeThePlaceOfTheFormerOneOnceTheyAreWhole)
 {
     const std::shared_ptr<CPageBudget> share = std::make_shared<CPageBudget>(true);

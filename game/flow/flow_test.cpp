@@ -100,7 +100,7 @@ TEST_F(GameFlow, OptionsNameTheServerAndTheTeam)
 {
     const struct {
         std::vector<CSystemCommandLine::SOption> Options;
-        const char* Request; // what is asked for: role, server, password, local network
+        const char* Request; // what the program must ask for: role, server, password, local network
         u32 Team;
     } cases[] = {
         { {}, "", 1 },
@@ -192,7 +192,8 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     file->UnlinkNod();
     EXPECT_EQ(load(), 1500u) << "he has saved a film there";
     CSystemFid& named = *UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis in the snow.Replay.kvz", true);
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveForReading)); // the player has chosen this name
+    // The player has chosen the name of this film.
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveForReading));
     named.UnlinkNod();
 
     const CMwNodRef<CGameCtnReplayRecord> mixed = new CGameCtnReplayRecord;

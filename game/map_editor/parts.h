@@ -28,7 +28,7 @@ public:
     virtual void SetShown(bool isShown) = 0;
     virtual void Update() = 0;              // to be called in each frame
     virtual void OnModesChanged() = 0;      // shows the buttons, the inventory and the tools of the new modes
-    virtual void OnValidationChanged() = 0; // the map has been validated, or no longer is
+    virtual void OnValidationChanged() = 0; // called when the map has been validated, or no longer is
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasFocus() const = 0;
     virtual bool IsDialogShown() const = 0; // a dialog of the screen itself

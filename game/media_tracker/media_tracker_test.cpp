@@ -237,7 +237,7 @@ TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
     EXPECT_GT(Length(path.Keys.Keys[0].Value.Pos - before), 0) << "flown there";
     Key(SDL_SCANCODE_UP, false);
     Editor->Select(0, 0);
-    WriteMember(*Editor, "TextPosX", 9.f); // while no key is selected
+    WriteMember(*Editor, "TextPosX", 9.f); // changes nothing, because no key is selected
     Frame();
     EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
 }
@@ -570,7 +570,7 @@ TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
     for (u32 command = 0; command < Editor->kCommandCount; ++command) count += Editor->IsCommandAvailable(command);
     EXPECT_EQ(count, 9u);
     Frames(2);
-    Do({ "TriggerModeValidate" }); // the mouse button is not held
+    Do({ "TriggerModeValidate" }); // marks the cell under the pointer, even if no mouse button is held
     const auto& triggers = Map->ClipGroupInGame->Triggers;
     ASSERT_EQ(triggers[0].Coords.size(), 1u);
     EXPECT_EQ(triggers[0].Coords[0], Editor->MapModes->GetCell());

@@ -261,7 +261,8 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
     const CMwNodRef<CInputBindingsConfig> config = page.GetBindings();
     if (!object || !config) co_return;
 
-    const CMwNodRef<CInputDevice> device = object->Device; // it may be unplugged before the player answers
+    // Keeps the device alive, because it may be unplugged before the player answers.
+    const CMwNodRef<CInputDevice> device = object->Device;
     const CFastStringInt name = device->GetObjectInfo(object->Index).Name;
     u32 pad = 0;
     const SInputDesc* const other = config->FindActionForObject(device->InstanceId, object->Index, &pad);

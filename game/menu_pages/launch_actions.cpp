@@ -151,7 +151,8 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
     if (action.Kind >= EAction::AddBuddy && action.Kind <= EAction::AddFavourite) co_await RunForBuddies(menus, action);
     if (!menus->App) co_return;
     const EMenuResult result = GetResult(*menus, action, subject);
-    if (result == EMenuResult::None) co_return; // keeps what the player has chosen meanwhile
+    // Without a result, `MenuResult` keeps what the player may have chosen meanwhile.
+    if (result == EMenuResult::None) co_return;
     menus->MenuResult = result;
     menus->App->LaunchedAction = action;
 }

@@ -334,7 +334,7 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
     EXPECT_EQ(open("Race"), EMenuResult::PlayMap);
     EXPECT_EQ(Platform.Log, "find Race ");
 
-    // The records of this map go to a server of its own, until another map is played.
+    // The action names another server for the records of this map. That server is used until another map is played.
     CGameMasterServer server;
     Game->Game.MasterServer = &server;
     Ask({ .Kind = EKind::PlayMap,

@@ -87,7 +87,7 @@ class CGameDialogs : public CMwNod {
 
     void HideDialogs();                     // closes the visible dialog; a covered wait message comes back
     void EndDialogs();                      // also ends covered wait messages, because the game goes elsewhere
-    void HideDialog(const CAnswer& answer); // closes the dialog if it is still open, visible or covered
+    void HideDialog(const CAnswer& answer); // closes the dialog if it is still open, even below another one
     bool IsDialogShown() const;
 
     // For dialogs that other classes show in the same menu.

@@ -101,7 +101,8 @@ TEST_F(LoadProgress, RunsWhileFilesAreRead)
     const CTemporaryFolder folder;
     folder.Write("map", std::string(10'000'000, 'x'));
     Screen.StartLoading(20'000'000);
-    Screen.Tick(CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs() - 50); // the next picture is due at once
+    // The last picture now seems to be 50 ms old, so that the next one is due at once.
+    Screen.Tick(CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs() - 50);
     Viewport.Calls.clear();
     EXPECT_EQ(ReadFile(folder.Path + u"map"), 10'000'000u);
     EXPECT_NEAR(Bar(), 0.5f, 0.06f);

@@ -24,6 +24,6 @@ public:
     SPlayerPageAnswer* FindPageAnswer(std::string_view pageId, bool create = false, bool* inFirst = nullptr);
     void RemovePageAnswer(std::string_view pageId);
 
-    CFastString Current; // the page that was answered last; empty: none
+    CFastString Current; // the page that the player answered last; empty if there is none
     std::vector<SPlayerPageAnswer> Pages, Layers;
 };

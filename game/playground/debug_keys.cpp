@@ -195,7 +195,7 @@ constexpr struct {
     { "7", Flip<Anim> },
     { "8", Flip<TrafficPhy> },
     { "9", Flip<BulletPhy> },
-    { "ABNT_C1", StepViews<Collision, CSceneHelperMgrCollision> }, // the port's name for the key 0
+    { "ABNT_C1", StepViews<Collision, CSceneHelperMgrCollision> }, // the key 0, by the input port's name for it
     { "CAPITAL", Flip<Body> },
     { "C", StepFilmCurve },
     { "E", FlipExposure },

@@ -198,7 +198,7 @@ float Compare(const FFilm& a, const FFilm& b)
 TEST_F(Films, LookTheSameWhereverTheyAreShown)
 {
     Game->GameScene->UpdateMapColoringBases(1, {});
-    Frames(100); // until the car stands
+    Frames(100); // long enough for the car to come to a stop
     Running.Record();
     std::vector<CMwNodRef<CGameCtnMediaClip>> films;
     std::vector<FFilm> podiums;

@@ -83,8 +83,8 @@ void CGamePlayground::SaveScreenshot()
     viewport->RequestCapture(kKind);
 }
 
-// The third press in a row does nothing: s_IsAnalyzerShown changes with each press, but the second one has only changed
-// the mode.
+// The first press shows the analyzer, the second one changes its mode, and the third one does nothing. After that,
+// every second press changes the mode, until the analyzer is off.
 void CGamePlayground::ToggleAnalyzer()
 {
     s_IsAnalyzerShown = !s_IsAnalyzerShown;

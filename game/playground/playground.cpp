@@ -226,7 +226,7 @@ void CGamePlayground::Update()
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     const CInputPort* const port = App->InputPort.Get();
     m_IsAltHeld = port && !IsInterrupted() && port->IsKeyDown(SInputKey("LMENU"));
-    // Without a session, nothing else passes on what a mode's script shows to the player.
+    // Without a session, the playground itself has to pass on what a mode's script shows to the player.
     if (CGameNetwork* const network = App->Network.Get(); network && !network->Client) {
         network->UIConfigMgr->SyncToPlayers(core.Timer.NowMs);
         network->UIConfigMgr->UpdateCompletion(core.GetGameTime());

@@ -83,7 +83,8 @@ class CGamePlayground : public CGamePlaygroundModule {
     };
     STarget GetTarget(const CGameTerminal& terminal) const;
     STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const; // for a screen whose player watches
-    void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {}); // null: any kind
+    // Chooses whom the first screen shows to a player who watches. Without `camera`, the kind of camera stays.
+    void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {});
     bool IsSpectating(const CGameTerminal& terminal) const;
     bool AreAllTerminalsSpectating() const;
     u32 GetWatchedPlayerNumber() const; // 255: nobody

@@ -55,7 +55,7 @@ class CGamePlayerProfile : public CMwNod {
     void ClearRemovedChunks(std::span<const SChunkName> uploaded);
 
     CGamePlayerProfileChunk_AccountSettings& EnsureAccountSettings();
-    void BindTitle(const CFastString& title); // empty: none
+    void BindTitle(const CFastString& title); // an empty text stands for no title
     // The settings that pages change and the game obeys: those of the bound title, or without one the platform's.
     CGamePlayerProfileChunk_GameSettings& GetGameSettings();
     CGamePlayerProfileChunk_InterfaceSettings& GetInterfaceSettings();

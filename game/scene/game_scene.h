@@ -43,7 +43,7 @@ class CGameScene : public CMwNod {
 
     CMwNodRef<CGameEnvironmentManager> EnvironmentManager;
     CMwNodLink<CGameHud3d> Hud3d;
-    CMwNodRef<CSceneMobil> MarksMobil; // carries the map's marks
+    CMwNodRef<CSceneMobil> MarksMobil; // shows marks on the map; no code here sets it
     CFastBuffer<CMwNodRef<CPlugDecalModel>> ChallengeDecals_Models;
     std::shared_ptr<CMapStage> Stage;            // what the map shows here: game/scene/stage/map_stage.h
     std::function<void(CPlugTree&)> OnTreeAdded; // called with the tree of a mobil that is added

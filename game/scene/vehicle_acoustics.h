@@ -12,7 +12,7 @@ class CMapGrid;
 // Returns how far a place of the map is under ground, from 0 to 1. It is 0 unless most of the surroundings are under
 // ground.
 float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position);
-// from the total weights of the samples under ground, and of all samples
+// Computes this ratio from the total weight of the samples under ground, and that of all samples.
 float GetUndergroundRatio(float underground, float all);
 
 // How a vehicle sounds in its surroundings. In each frame a few rays look for what is around the vehicle. Together with

@@ -45,7 +45,8 @@ CGamePlayerInfo* CGameCtnNetwork::GetKeptPlayerInfo(const CFastString& login, bo
 {
     const CFastString key = NormalizeLogin(login, false);
     const auto known = m_KeptPlayers.find(key);
-    const auto isOther = [&](const CGamePlayerInfo* player) { // the local player has another login on this server
+    // Returns whether `player` is the local one, whose login has changed since.
+    const auto isOther = [&](const CGamePlayerInfo* player) {
         return player == LocalPlayer.Get() && player->GetLogin() != key;
     };
     if (known != m_KeptPlayers.end() && !isOther(known->second.Get())) return known->second.Get();

@@ -19,7 +19,7 @@ bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystem
     CFastStringInt path;
     if (!file || !file->GetRelativePath(GetUserRoot(), &path)) return false;
     CSystemFid& master = file->GetMaster();
-    if (GetSharing(master) == ESharing::Never) { // descriptors come from others, who may name any file
+    if (GetSharing(master) == ESharing::Never) { // descriptors come from other people, who may name any file
         if (std::ranges::find(m_Refused, path) == m_Refused.end()) m_Refused.push_back(path);
         return false;
     }

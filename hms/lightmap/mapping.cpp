@@ -156,7 +156,7 @@ private:
         }
     }
 
-    // Describes a range anew. Its halves must be up to date already.
+    // Computes the node of a range from the nodes of its two halves, which must be up to date.
     void Measure(size_t begin, size_t end)
     {
         const size_t middle = (begin + end) / 2;
@@ -221,7 +221,7 @@ void AssignNearest(const std::vector<SPlaced>& receivers, const std::vector<SEnt
                    const SQuantiser& quantiser, const Assign& assign)
 {
     CPointTree receiversLeft(receivers, quantiser), entriesLeft(available, quantiser);
-    std::vector<u32> chain; // a receiver, its nearest entry, the nearest receiver of that, ...
+    std::vector<u32> chain; // indices: a receiver, its nearest entry, the receiver nearest to that, and so on
     while (receiversLeft.GetFirst() != CPointTree::kNone && entriesLeft.GetFirst() != CPointTree::kNone) {
         if (chain.empty()) chain.push_back(receiversLeft.GetFirst());
         const u32 last = chain.back();

@@ -23,7 +23,7 @@ class CHmsLightMapParam : public CMwNod {
     // The atlases.
     u32 MapSize = 2048; // the length of each side in texels
     float WantedTexelByMeter = 8;
-    u32 OutsideBlockMode = 0; // unless this is 1, stored light without outside blocks does not count
+    u32 OutsideBlockMode = 0; // unless this is 1, stored light is refused if its OutsideBlockCountX or Y is 0
     CMwNodRef<CHmsLightMapAlloc> Alloc;
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite; // each made on its first use
 

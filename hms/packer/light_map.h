@@ -19,7 +19,8 @@ public:
     virtual void SetUpLayer(CPlugTree& node, const GmIso4& location, u32 layer) = 0;
     // While light is computed, the scene's clock stands. Returns true then, and in `ms` the time at which it stands.
     virtual bool GetComputeTime(u32* /*ms*/) const { return false; }
-    virtual std::optional<u32> SampleImage(GmVec2 uv) const = 0; // 0xAARRGGBB, in sRGB; none before it has light
+    // Returns the colour of the light map at `uv` as 0xAARRGGBB, in sRGB, or nothing if there is no image to read.
+    virtual std::optional<u32> SampleImage(GmVec2 uv) const = 0;
 
     CHmsZoneVPacker* ZoneVPacker = nullptr;
     // Applied to the colours that GetLightMapColorAt() reads from the image.

@@ -19,7 +19,7 @@ bool UsesEngineDefine(const CPlugShader& shader, std::string_view name)
     return shader.GetVertexProgram() && shader.GetVertexProgram()->UsesEngineDefine(name);
 }
 
-// Shadows on one-sided surfaces need normals too.
+// Normals are also needed for shadows on one-sided surfaces.
 bool NeedsNormals(const CPlugShader& shader)
 {
     return shader.GetVertexRequirements() & VertexFormatBit(Normal) ||

@@ -22,7 +22,7 @@ struct SHmsCollLeaf : SGmSurfPlaced {
     SHmsCollItem* Item = nullptr; // null once the item is removed
     u32 PartId = kNoPart;         // index in the nearest compound instance, by which a car tells its wheels apart
     GmVec3 Displacement;          // how far a leaf of a Continuous item moves during the step, from Location on
-    GmBoxAligned Box;             // contains the leaf during the whole step
+    GmBoxAligned Box;             // contains the leaf at every moment of the step
 };
 
 // A contact as one of its two items sees it, in that item's own frame.
@@ -31,7 +31,7 @@ struct SHmsCollContactInfo {
     u8 SurfaceId = 0, OtherSurfaceId = 0;
     GmVec3 Normal;           // towards the item
     GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on the other side
-    GmVec3 RelativeVelocity; // of this item against the other: opposite to the normal while they approach
+    GmVec3 RelativeVelocity; // of this item, as seen from the other one: opposite to the normal while they approach
     // The callback may change PushOut and Accept. They only count if the two groups answer with an impulse. PushOut
     // only counts for the body whose step found the contact.
     GmVec3 PushOut;

@@ -315,7 +315,7 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
         const u32 parent = name.empty() ? find(byId, nodes[i].ParentId) : find(byName, name);
         if (parent != kRoot && !isWithin(parent, i)) parents[i] = parent;
     }
-    // throws if parents that were found later have made the tree too deep
+    // A parent that was found later may have made the tree too deep: then this throws.
     for (u32 i = 0; i < nodes.size(); ++i) isWithin(i, kRoot);
     return parents;
 }

@@ -202,7 +202,8 @@ TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)
     }
 }
 
-// Another program may write the file while it is read: then digits take the place of what follows a list.
+// The text behind a list may change while it is read, if another program writes the file. Digits there must not count
+// as a part of the list.
 TEST(ReaderCollada, ListsEndWhateverFollows)
 {
     const std::vector<char> text{ '1', ' ', '2', '3', '\0', '\0' };

@@ -43,7 +43,7 @@ class CMotionManagerMeteo : public CMotionManager {
     float VariationsAmp = 0, VariationsTimeFactor = 0; // in degrees; in seconds
     u32 TideOriginMs = 0;
     float TideIn01 = 0.5f;
-    float TideBlend = 0; // how far the stream has changed from the field of this quarter to that of the next
+    float TideBlend = 0; // 0 to 1: how much the stream follows the field of the tide's next quarter
     CMwNodRef<CMotionManagerMeteoPuffLull> MeteoPuffLull;
 
 private:

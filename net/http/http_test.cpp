@@ -199,7 +199,7 @@ TEST_F(NetHttp, AServerThatNobodyVouchesForIsRefused)
     for (int i = 0; i < 500; ++i) {
         const CMwNodRef<CNetHttpResult> result(client.RequestGet("/"));
         client.WaitForRequests(10000);
-        if (result->HttpError != 12029) break; // the server has started
+        if (result->HttpError != 12029) break; // 12029: no connection, because the server has not started yet
         SleepAlertable(10);
     }
     EXPECT_EQ(client.LastError, "Failed in async operation, Error: 12 045");

@@ -49,7 +49,7 @@ private:
     u32 GetCurrentSize() const { return u32(Body.size()); }
     bool IsEncoded() const;
 
-    u32 HttpStatus = 60; // not the server's status code: 100 once the answer has begun
+    u32 HttpStatus = 60; // how far the request is, not the server's status code: 100 once the answer has begun
     bool m_AllowRedirect = true, m_RefuseText = false;
     u32 m_LastActivity = 0;
     CNetHttpClient* m_Client = nullptr;

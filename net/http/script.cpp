@@ -127,7 +127,7 @@ void CNetScriptHttpManager::Destroy(CNetScriptHttpRequest* request)
 {
     std::erase_if(Requests, [&](const CMwNodRef<CNetScriptHttpRequest>& known) {
         if (known.Get() != request) return false;
-        known->Client = nullptr; // a script that still looks at the request sees it end
+        known->Client = nullptr; // for a script that still holds the request, it has ended
         return true;
     });
 }

@@ -78,7 +78,8 @@ CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
 void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
 {
     const u32 size = u32(result.Body.size());
-    // Stop() calls TakeResult(), which reports the error, because the part does not fit there either.
+    // TakePart refuses a part that does not fit. Stop() then calls TakeResult(), which finds the same and reports the
+    // error.
     if (!TakePart(result)) return result.Stop();
     result.Body.clear();
     result.RangeStart += size;

@@ -122,8 +122,8 @@ class CNetMasterServer : public CMwNod {
     virtual void OnRequestFinished(CNetMasterServerRequest&) {}
     virtual CFastStringInt GetErrorText(s32 code) const { return GetNetMasterErrorText(code); }
 
-    // For the queues: the client for a server and a purpose, and a pointer that expires when Shutdown ends all
-    // transfers.
+    // GetHttpClient returns the client for a server and a purpose. The pointer that GetAliveToken returns expires when
+    // Shutdown ends all transfers.
     CNetHttpClient* GetHttpClient(const CFastString& server, u32 port, ENetHttpContext context = {},
                                   bool isSecure = false);
     std::weak_ptr<const void> GetAliveToken() const { return m_AliveToken; }

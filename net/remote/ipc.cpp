@@ -71,7 +71,7 @@ void CNetIPC::Close(const FConnection& connection)
 
 void CNetIPC::Tick()
 {
-    const std::shared_ptr<bool> isInTick = m_IsInTick; // held, because a method may end the remote control
+    const std::shared_ptr<bool> isInTick = m_IsInTick; // keeps the flag alive if a method ends the remote control
     if (*isInTick) return;                             // a method may let frames pass, which call Tick again
     *isInTick = true;
     Accept();

@@ -80,7 +80,8 @@ private:
     CFastString Read(size_t size)
     {
         for (int frame = 0; frame < 2000 && m_Received.size() < size && !m_IsClosed; ++frame) {
-            if (frame > 10) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // small packets may wait
+            // Waits for small packets, which the system may hold back.
+            if (frame > 10) std::this_thread::sleep_for(std::chrono::milliseconds(1));
             m_Core.Frame();
             u8 room[65536];
             try {

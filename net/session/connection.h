@@ -69,7 +69,7 @@ class CNetConnection : public CMwNod {
     bool UdpOk = false;
     bool WasUDPPacketDropped = false, IsTCPSaturated = false;
     u32 LatestNetworkActivity = 0, LatestUDPActivity = 0;
-    u32 DisconnectDeadline = 0;     // 0: none
+    u32 DisconnectDeadline = 0;     // 0: no time limit runs
     bool DisconnectPending = false; // Disconnect was called during a tick, and takes effect after it
     CFastString DisconnectReason;
     std::shared_ptr<CNetRequestData> RequestData;

@@ -340,7 +340,8 @@ void CNetFileTransferDownload::QueueWrite(CFastString data)
 void CNetFileTransferDownload::OnWriteError()
 {
     ++Manager.WriteOnDiskError;
-    if (ActiveUrlSource) ActiveUrlSource->GiveWay(); // otherwise the web server would only send the rest of the file
+    // The download begins anew, but a running request would only bring the rest of the file.
+    if (ActiveUrlSource) ActiveUrlSource->GiveWay();
     DiscardTempFile();
     if (ActiveSource) ActiveSource->InterruptTransfer = true;
 }

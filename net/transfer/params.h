@@ -4,7 +4,8 @@
 
 // How file transfers between players behave. Titles and the master server can change these values.
 struct SNetFileTransferParams {
-    // Switches for everybody. The relay is the session itself, which can pass messages on.
+    // What is allowed for everybody: downloads, uploads, the web addresses of files, and messages that go through the
+    // session where players cannot connect to each other.
     bool DownloadSwitch = true, UploadSwitch = true, LocatorSwitch = true, RelayEnabled = true;
 
     // The shortest time between two updates, in ms.

@@ -158,7 +158,8 @@ TEST(CharPhyModel, ConvertingACurveLeavesTheLoadedOneAlone)
         }
         CCurveRef Curve;
     };
-    CInstallation files; // two models name the file of one curve, which stays loaded
+    // Two models use the curve of one file. Each must convert a copy, because the curve itself stays loaded.
+    CInstallation files;
     const CCurveRef curve = MakeCurve({ { 10, 1 } });
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Accel.Kvz", *curve));
     for (const char16_t* name : { u":data:\\First.Kvz", u":data:\\Second.Kvz" }) {

@@ -41,7 +41,7 @@ TEST(CharVisModel, EveryOldVersionTakesJustItsWords)
     for (const auto& [chunk, counts] : cases)
         for (u32 version = 0; version < counts.size(); ++version) {
             std::vector<SWord> words(size_t(counts[version]), -1);
-            if (chunk == 0x090C7003 && version >= 1) // the version of names stands before the first name
+            if (chunk == 0x090C7003 && version >= 1) // from version 1 on, names have a version of their own
                 words.insert(words.begin() + (version < 9 ? 8 : version < 10 ? 6 : version < 13 ? 4 : 5), 3);
             if (chunk == 0x090C7003 && version == 14) words.back() = 0;
             words.insert(words.begin(), version);

@@ -153,7 +153,7 @@ void CCrystal::FillMesh(GxMesh& mesh)
 
 void CCrystal::BuildFromMesh(const GxMesh& mesh, std::span<const ECrystalFaceKind> kinds, bool createEdges)
 {
-    // The sides of a face as pairs of slots, in the order in which their edges are made.
+    // The sides of a face, each by the places of its two corners in `slots`. The edges are made in this order.
     using Sides = std::span<const std::array<u32, 2>>;
     static constexpr std::array<u32, 2> kTriangleSides[] = { { 0, 1 }, { 1, 2 }, { 2, 0 } };
     static constexpr std::array<u32, 2> kQuadSides[] = { { 0, 1 }, { 0, 2 }, { 3, 2 }, { 3, 1 } };

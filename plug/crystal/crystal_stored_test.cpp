@@ -39,8 +39,8 @@ const CWords kMesh = Join({
 });
 const CWords kReals = { 7.f, 7.f, 7.f, 7.f }, kText = { 2, u8('a'), u8('b') };
 
-// In all of them the first edge is on curve 5, the first and third are marked, the quad is in plane group 3, and a link
-// holds vertices 3 and 1.
+// In each of these crystals the first edge is on curve 5, the first and third are marked, the quad is in plane group 3,
+// and a link holds vertices 3 and 1.
 // clang-format off
 const CWords kVersion9 = Join({
     { 9, 3,  0, 1, 0, 5, 1, 0,  1, 3, 0, -1, 0, 0,  3, 2, 0, -1, 1, 1 }, kMesh,

@@ -66,7 +66,8 @@ public:
     // faces which are added to it later have hard edges as well.
     void AddSmoothGroups(u32 firstGroup)
     {
-        // For the place of each face: the place of another face in the same group, or its own.
+        // Leads from the place of each face to that of an earlier face in its group. The first face of a group leads to
+        // itself.
         std::vector<u32> reached(m_Faces.size());
         std::iota(reached.begin(), reached.end(), 0);
         const auto findFirst = [&](u32 place) {

@@ -38,7 +38,8 @@ class CPlugDecoratorSolid : public CMwNod {
     // Returns null if the visual has no triangles.
     static CMwNodRef<CPlugSurface> CreateSurfaceFromVisual(const CPlugVisualIndexedTriangles& visual);
 
-    static inline bool s_UsesShadowCasterCond = true; // if false, visible trees cast shadows
+    // If false, all visible trees cast shadows, whatever their ShadowCasterCond says.
+    static inline bool s_UsesShadowCasterCond = true;
 
     CFastBuffer<CMwNodRef<CPlugDecoratorTree>> TreeDecorators;
 

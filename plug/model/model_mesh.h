@@ -199,7 +199,9 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // takes away the others. New ones have a default value.
     void SetPolyFormat(const SPlugModelMeshPolyFormat& format);
     void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i], counted from 1
-    void ComputeTangents(); // for the first three corners of each polygon; 0 if they have no area in the texture
+    // Computes tangents for the first three corners of each polygon. They are 0 if these corners have no area in the
+    // texture.
+    void ComputeTangents();
 
     void SetSpriteCount(u32 count); // also resizes the lists that their format asks for
 

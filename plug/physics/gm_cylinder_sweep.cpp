@@ -50,8 +50,8 @@ bool SCylinderSweep::PassesFlatAxes(const GmVec3& normal) const
     return true;
 }
 
-// Tests the axes from each corner to the cylinder's axis, at the times when the corner is level with the base or the
-// top.
+// Tests the directions from each corner of the triangle to the cylinder's axis, at the times when the corner is level
+// with the base or the top of the cylinder. Returns false if the two never meet.
 bool SCylinderSweep::PassesCornerAxes() const
 {
     const float climb = Dot(Up, Motion);

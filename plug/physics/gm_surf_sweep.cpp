@@ -99,7 +99,7 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
     const GmVec3 aside = { baseA.x - baseB.x, 0, baseA.z - baseB.z }, asideMotion = { motion.x, 0, motion.z };
     const float reach = a.Radius + b.Radius, outside = SquaredLength(aside) - reach * reach;
 
-    // Seen from above, the cylinders are circles.
+    // Seen from above, the cylinders are two circles, which meet between the times `begin` and `end`.
     float begin = 0, end = 0;
     const bool meets = GmSolveQuadratic(&begin, &end, SquaredLength(asideMotion), 2 * Dot(aside, asideMotion), outside);
     SGmSweptOverlap overlap;
@@ -118,7 +118,8 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
         overlap.Normal.Normalize();
         overlap.Point = middle;
     }
-    // Without motion aside, both roots are the same, and the cylinders do not part again.
+    // Seen from above, the cylinders part again at `end`. If they do not move sideways, both roots are the same, and
+    // the cylinders never part.
     if (meets && begin < end) overlap.End = std::min(overlap.End, end);
 
     const GmVec3 up = { 0, 1, 0 };

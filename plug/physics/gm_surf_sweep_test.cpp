@@ -60,7 +60,7 @@ TEST(GmSurfSweep, PushesOutOfWhatItStartsIn)
 TEST(GmSurfSweep, StandsCapsulesOnTheirEnd)
 {
     const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
-    const GmSurfCapsule capsule; // reaches from 0 to 1, and has a radius of 1
+    const GmSurfCapsule capsule; // stands upright from 0 to 1, with a radius of 1
     const struct {
         float From, Motion, Time, PushOut;
     } cases[] = { { 3, -4, 0.5f, 0 }, { 0.9f, -1, 0, 0.1f }, { 0.9f, 1, 2, 0.1f }, { 3, -1, 2, 0 } };

@@ -345,7 +345,7 @@ TEST_F(ShaderPrograms, TheVertexProgramSaysWhatMeshesNeed)
         u32 Needed, LayerCount;
         s32 LayerOfSampler;
     } cases[] = {
-        { "2861", 0x2861, 2, 1 },      // the sampler had the last layer, and still has
+        { "2861", 0x2861, 2, 1 },      // the sampler moves from layer 2 to the last one
         { "2841 2000", 0x0841, 1, 2 }, // RemovedUsage (2000) takes a texture layer away
         { "2800801", 0x0801, 1, 2 },   // layers 6 and 7 are the engine's
         { "20240", 0x0841, 1, 2 },     // sprites: the fourth layer is the mesh's first, and no colours

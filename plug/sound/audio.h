@@ -44,7 +44,7 @@ enum class EAudioRoomFx : u32 { None, Low, Mid, High, Music, UI };
 template <>
 inline constexpr SMwEnum EnumOf<EAudioRoomFx> = { "EAudioRoomFx::", { "None", "Low", "Mid", "High", "Music", "UI" } };
 
-// Base of the sounds and of the settings that shape them all.
+// Base class of sounds, and of the settings that shape them all.
 class CPlugAudio : public CPlug {
     MW_CLASS(CPlugAudio, CPlug)
 

@@ -226,7 +226,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     bool DamperForceAllways = false;
     bool DamperForceSmoothStop = false;
 
-    // What the car rubs against and bounces off.
+    // The material of the tires, and how the car rubs against concrete and metal and bounces off them.
     u32 TireMaterial = u32(ESurfaceId::Rubber);
     float BodyFrictionCoef_Concrete = 0.8f;
     float BodyRestCoef_Concrete = 0;

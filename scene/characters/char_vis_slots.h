@@ -28,7 +28,8 @@ private:
     CMwNodRef<CSceneSoundSource> m_Source;
 };
 
-// An emitter of particles that a character has for as long as something lasts.
+// The emitter of a character's particles. Emit creates or moves it, and replaces it if the model is another one. It
+// ends with Release, or when Emit gets no model.
 class CCharEmitterSlot {
 public:
     CCharEmitterSlot() = default;

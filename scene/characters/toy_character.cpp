@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CSceneToyCharacter) = {
         NODE(CharVisModelHandle, CSceneCharVisModelHandle),
         NODE(CharPhyModel, CMwRefBuffer),
     },
-    .Chunks = { // parts of characters in older files
+    .Chunks = { // older files hold the parts of characters
         {0x000, kReadOnly, RUNS(CFastBuffer<OldNod> parts; archive.DoNodRefs(&parts))},
         {0x001, kReadOnly, STORES(OldNod())},
         {0x002, kReadOnly},

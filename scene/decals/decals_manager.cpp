@@ -237,7 +237,8 @@ void CSceneDecalsManager::ReplaceArrays(SDecalLayer::EGroup group, std::vector<C
     std::vector<CMwNodRef<CHmsDecalArray>>& present = m_Groups[group].Arrays;
     if (CHmsZone* zone = m_Zone.Get()) {
         auto& listed = group == SDecalLayer::Static ? zone->StaticDecalArrays : zone->DynamicDecalArrays;
-        std::unordered_set<const CHmsDecalArray*> ours; // a set, because there may be one for each cell and model
+        // A set is fast to search. There may be an array for each cell and model.
+        std::unordered_set<const CHmsDecalArray*> ours;
         for (const auto& array : present) ours.insert(array.Get());
         std::erase_if(listed, [&ours](const auto& each) { return ours.contains(each.Get()); });
         for (const auto& array : arrays) listed.emplace_back(array.Get());

@@ -10,7 +10,7 @@
 // it has the size `Size` instead.
 struct SFxTarget {
     const char* Label;
-    u32 Mul = 1, Div = 1; // if Mul or Div is 0, Size counts
+    u32 Mul = 1, Div = 1; // if one of them is 0, `Size` counts instead
     u32 NbComp = 4;
     CPlugBitmap::EColorDepth ColorDepth = CPlugBitmap::kDefaultColorDepth;
     bool IsFloat = false;

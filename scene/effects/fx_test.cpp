@@ -253,7 +253,7 @@ TEST(SceneFx, SamplesWantTheDeeperOfTwoAlternates)
     EXPECT_FALSE(nodes[0]->GetIsActive());
     EXPECT_EQ(world.Draw(), "Scene>FxDOF RGBA DepthOfField>Color0 Samples>Screen");
 
-    // Code that knows only the first node can set and switch the second one through it.
+    // Code that knows only `first` can set and switch `second` through it.
     first->SetLens(60, 1);
     world.Draw();
     EXPECT_FLOAT_EQ(-world.Target().DepthBlur.x / world.Target().DepthBlur.y, 60);

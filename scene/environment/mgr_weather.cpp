@@ -33,7 +33,8 @@ s64 SLightningChannel::Advance(s64 now, float minSeconds, float maxSeconds)
 {
     if (Start >= End) {
         const s64 length = SetPeriod(0, minSeconds, maxSeconds);
-        u32 state = State; // a copy, so that the flash of this period is the same when the clock comes back to it
+        // Uses a copy of `State`, so that the flash of this period is the same when the clock comes back to it.
+        u32 state = State;
         Start = now - GmRandIntSeeded(&state, 10, std::max(s32(length) - 10, 10));
         End = Start + length;
     }

@@ -92,7 +92,8 @@ void SSceneParticleGroup::EmitPeriodically(SSceneParticleLink& link, u32 time)
     if (link.LastTime == kNoTime) return EmitOne(time, emitter, &link);
     const u32 wanted = ParticleToMs(m_Model->SpawnPeriod), period = wanted ? wanted : 20;
     const u32 lastTime = link.LastTime, gap = time - lastTime;
-    // With a long period, the gap only begins when the next particle is due.
+    // After a long gap, the emitter begins anew. If the period is long, the gap only begins when the next particle is
+    // due.
     if (time <= lastTime || gap >= kLongGap + (period > 1000 ? period : 0)) return Resynchronise(link, time);
     if (link.IsRestart) return EmitOne(time, emitter, &link);
 

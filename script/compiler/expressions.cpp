@@ -383,7 +383,7 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     };
     const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
-    // The operations so far, which also run if the second operand is skipped.
+    // Operations before this place run even if the second operand is skipped, so they are not weighed together with it.
     const u32 before = Here() - std::exchange(m_Weighed, Here());
     const Type b = compute((*node)[1]);
     m_Weighed -= before;

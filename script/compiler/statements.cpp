@@ -76,7 +76,8 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
 // Returns false if the node is no statement.
 bool CScriptCompiler::Statement(const SNode* node)
 {
-    // The body and its first statement share the operation Enter, which counts both.
+    // A statement at the very beginning of another one, such as the first one of a body, shares its operation: Enter
+    // counts both.
     if (m_Script.Code.back().Code == EOp::Step && m_JumpEnd != Here())
         m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kAny ? 0 : m_Place };
     else

@@ -170,7 +170,7 @@ void CScriptCompiler::Global(const SNode* node)
     if (m_Library->Globals.contains(name))
         return AddError(node, "Global variable " + CFastString(name) + " already declared.");
     if (!(*node)[1]) return AddError(node, "Global declaration must specify a type.");
-    // All texts share the global variables that have the same name and type.
+    // The script and the texts that it includes share all global variables with the same name and type.
     const SScriptType* const type = ReadType((*node)[1]);
     const auto [shared, isNew] = m_Globals.try_emplace({ name, type }, u32(m_Script.Globals.size()));
     if (isNew) m_Script.Globals.push_back(type);

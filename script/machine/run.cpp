@@ -535,7 +535,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         m_Place = place;
         m_StepsLeft = stepsLeft;
         return true;
-    L_Argument: // only describes an argument of the call before it
+    L_Argument: // nothing to run: this operation describes an argument of the call before it
         NEXT;
     L_Pause:
         m_NextOperation = op->To;

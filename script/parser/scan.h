@@ -45,5 +45,5 @@ private:
     s32 m_Line = 1, m_Column = 1;
     char m_LineBreak = 0; // the first half of what may be a line break of two characters
     bool m_IsOver = false;
-    CFastString m_Bytes, m_SectionName; // of the text or section that is being read
+    CFastString m_Bytes, m_SectionName; // what has been read of a text or section; the section's name
 };

@@ -34,7 +34,7 @@ class CSystemMouse : public CNodSystem {
     struct SSource {
         float X = 0, Y = 0; // 0 to 1
         u32 Buttons = 0;
-        float Wheel = 0; // the wheel and the clicks since the last update
+        float Wheel = 0; // since the last update, like Clicks
         u32 Clicks = 0;
     };
     void Update();

@@ -53,7 +53,7 @@ static ESharing GetSharingOfKind(u32 kind)
     const bool isText = IsOneOf(kind, { ClassIdOf<CPlugFileText> }) && !IsOneOf(kind, { ClassIdOf<CPlugFileGPU> });
     const bool isWork =
         IsOneOf(kind, { ClassIdOf<CGameCtnChallenge>, ClassIdOf<CGameCtnReplayRecord>, ClassIdOf<CGameCtnGhost>,
-                        ClassIdOf<CGameCtnCampaign>, ClassIdOf<CPlugFileModel> }); // meshes that an artist exports
+                        ClassIdOf<CGameCtnCampaign>, ClassIdOf<CPlugFileModel> }); // CPlugFileModel: artists' meshes
     return kind == kUnknown || isText || isWork ? IfChosen : kind >> 24 == kMedia ? ByName : WithItems;
 }
 

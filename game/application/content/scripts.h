@@ -24,5 +24,6 @@ CMwNodRef<CPlugFileTextScript> LoadScriptFile(const CGameCtnApp& app, std::u16st
 // there is no such script, or if it must be of the title and is not.
 std::optional<CFastStringInt> GetScriptRelativeName(const CGameCtnApp& app, std::u16string_view context,
                                                     std::u16string_view name, bool mustBeOfTitle);
-// Lists the scripts in the folder of the context and in the title's folder in there, but not in other folders below.
+// Lists the scripts in the folder `context` of "Scripts\", and in the title's folder in there. Leaves out all other
+// folders below `context`.
 std::vector<CMwNodRef<CPlugFileTextScript>> ListScriptsOfContext(const CGameCtnApp& app, std::u16string_view context);

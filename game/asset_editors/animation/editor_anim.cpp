@@ -249,7 +249,7 @@ void CGameEditorAnim::UpdateClipEditor()
                         .RefBox = m_RefBox },
                       *AnimFile, ClipIndex);
     ClipEditor->State.Options = m_ClipOptions;
-    ClipEditor->CreateTimeLineIo(); // because these options may ask for snapping
+    ClipEditor->CreateTimeLineIo(); // again, because the options may ask for snapping
     if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
     if (m_Item) SwitchTriggers();
 }

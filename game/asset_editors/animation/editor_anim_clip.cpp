@@ -201,7 +201,7 @@ void CGameEditorAnimClip::SetUpScreen()
 
 void CGameEditorAnimClip::Release()
 {
-    m_Gizmos = nullptr; // first, because the end of the gizmos ends a drag
+    m_Gizmos = nullptr; // first, because this ends a drag that may be going on
     if (m_IsRootMotionOld) FillRootMotion();
     if (m_IsCameraOld) FillCamera();
     if (m_JointList) FillStr1Rows(*m_JointList, {}, {});

@@ -32,7 +32,7 @@ class CGameEditPos3D : public CMwNod {
     void GlideTo(const GmVec3& point);     // moves the cursor at once; the camera comes after it
     void AimCamera(bool atItsHeightAlone); // aims the camera at the cursor, or only at its height
     void FollowCamera();                   // moves the cursor if the user has moved the camera
-    GmVec3 GetPosition() const;            // while the camera is dragged, the point that it looks at
+    GmVec3 GetPosition() const;            // the cursor's, or while the camera is dragged, the point that it looks at
     void BindToEdge(const GmVec3& from, const GmVec3& to);
     void LeaveEdge() { m_Edge.reset(); }
 

@@ -249,7 +249,7 @@ bool CGameEditorTexCoords::OnInputEvent(const SInputValue& input)
             return true;
         }
         if (event.Input == Input("_MouseButLeft") && event.Value && IsInputHeld(Input("_LMenu")))
-            return true; // `UpdatePan` moves the view
+            return true; // the button starts a move of the view, see `UpdatePan`
     }
     return m_Gizmos->OnInput(event) || (IsOfPointer(event.Input) && IsPointerOverPanel());
 }

@@ -243,7 +243,8 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         registered = co_await Register(&*dialog, &*pack);
     }
 
-    std::optional<CPackAside> former; // set late, because the new pack may take files from the old one
+    // The old pack is only set aside now, because the new one may take files from it.
+    std::optional<CPackAside> former;
     if (registered.End) former.emplace(*m_App, *place.File);
     const bool isMade =
         registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), place.File->GetFullFileName());

@@ -57,7 +57,7 @@ struct Painter : testing::Test, SPaintedCar {
     void Send(SInputValue event) const { Menus->Menus->OnInputEvent(event); }
     void Press(SInputName key, bool isPressed = true) const
     {
-        static u32 s_Time = 1 << 20; // later than all events of the devices
+        static u32 s_Time = 1 << 20; // so that these events come after all events of the devices
         if (CInputPort* const port = CInputEngine::GetPort())
             port->EventStore.AddEvent({ ::Input(key), isPressed }, ++s_Time);
         Send({ ::Input(key), isPressed });

@@ -19,7 +19,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraGame) = {
         {0x001, kReadOnly, STORES(it.StartTime, it.EndTime, it.m_OldCamIndex, it.GhostId)},
         {0x002, kReadOnly, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.StartTime, it.EndTime, it.GameCamId);
-            if (ReadField<CMwId>(archive).IsAssigned()) it.GhostId = 0; // any id here stood for the local player
+            if (ReadField<CMwId>(archive).IsAssigned()) it.GhostId = 0; // in this chunk, any id means the local player
         }},
         {0x003, kReadOnly, STORES(it.StartTime, it.EndTime, it.GameCamId, it.GhostId)},
         {0x004, kSaved, STORES(it.StartTime, it.EndTime, it.GameCamId, it.GhostId, it.Free)},

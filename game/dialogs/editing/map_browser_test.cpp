@@ -111,7 +111,7 @@ TEST_F(MapBrowser, ShowsWhatIsLookedFor)
     EXPECT_EQ(Shown(), u"Old\\ Cup$f00C ");
     Filter(u"");
     Press(Menus->Menus, "ButtonUp");
-    Press(Menus->Menus, "ButtonUp"); // the list already shows the highest folder
+    Press(Menus->Menus, "ButtonUp"); // does nothing, because the highest folder is already shown
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "HierarchyPath"), u"");
     WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
     EXPECT_EQ(Member<u32>(*Menus, "MenuChooseChallenge_ChallengesCount"), 30u);

@@ -59,7 +59,7 @@ TEST_F(GoesOnline, StepByStep)
 }
 
 // The overlay's script can write to friends in the player's name. Its address is taken only from the answer to
-// "Connect", because earlier answers come over an open line.
+// "Connect", because earlier answers come over a connection that is not encrypted.
 TEST_F(GoesOnline, WithAScriptThatTheMasterServerItselfHasNamed)
 {
     const auto bars = CreateControl<CControlFrame>();

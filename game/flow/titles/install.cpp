@@ -102,7 +102,8 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
             if (!isSilent) co_await AskToUploadTitle(app, station, title);
             co_return true;
         }
-        if (!isTold && !HasAnswered(app)) co_return true; // the player plays the pack that is here
+        // Without an answer of the master server, the player plays the pack that is on this computer.
+        if (!isTold && !HasAnswered(app)) co_return true;
     }
     co_return co_await FetchExpectedPack(app, title, station, isSilent);
 }

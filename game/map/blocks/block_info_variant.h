@@ -215,7 +215,7 @@ private:
     mutable CColumnFinder m_TerrainFinder;
 };
 
-// A shape that stands in the air.
+// The shape of a block that stands in the air.
 class CGameCtnBlockInfoVariantAir : public CGameCtnBlockInfoVariant {
     MW_CLASS(CGameCtnBlockInfoVariantAir, CGameCtnBlockInfoVariant)
 

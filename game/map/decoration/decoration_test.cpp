@@ -19,7 +19,7 @@
 
 #include <algorithm>
 
-// Other programs save new objects as these bytes.
+// The bytes below are those that other programs write for new objects.
 TEST(DecorationParts, NewObjectsAreStoredAsEver)
 {
     CGameCtnDecorationSize size;
@@ -202,7 +202,8 @@ struct CurrentDecoration : testing::Test {
     {
         const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
         decoration->OnCreate();
-        decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::RaceFigure] = new CPlugSound; // nobody plays it here
+        // No code here plays this sound.
+        decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::RaceFigure] = new CPlugSound;
         decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::Woosh] = new CPlugSound;
         decoration->DecoMood->IsNight = true;
         decoration->DecoSize->Scene = Files->GetDataFolder()->GetOrCreateFidByPath(sceneFile);

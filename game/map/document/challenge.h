@@ -163,7 +163,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
         u64 Key = 0;
         u32 Version = 0; // 0: no light map is stored for the map as it is now
     };
-    SLightMapInfo GetLightMapInfo(); // Version is 0 once the map has changed
+    SLightMapInfo GetLightMapInfo(); // its Version is 0 if the map has changed since the light was computed
     bool CanComputeLightMap() const;
     std::optional<EHmsLightMapQuality> GetLightMapQuality() const;
 

@@ -166,7 +166,7 @@ TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
     EXPECT_EQ(
         ListFilesOf(u"Blocks\\Bench", { u"Blocks\\Near", u"Config\\Key", u"Maps\\Old", u"WorkBlocks\\Far", u"Key" }),
         "Bench.Test.Kvz Near.Test.Kvz Far.Test.Kvz ");
-    NewMap({ "Blocks\\Bench" })->CollectDependencies(); // a host asks again and again
+    NewMap({ "Blocks\\Bench" })->CollectDependencies(); // the host asks again: nothing is logged twice
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 3) << log.Text;
 }
 

@@ -14,8 +14,8 @@
 
 constexpr u32 kMaxSize = 255; // files keep the cells of blocks as bytes
 
-// Finds the decoration of a map. Maps that name none take the usual one for good. Others only show it while their own
-// is missing.
+// Finds the decoration of a map. If the map names none, it gets the usual one, and names it from then on. If the named
+// decoration is missing, the map shows the usual one in its place.
 void CGameCtnChallenge::FindDecoration(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
 {
     CSystemPackDesc* const modPack = GetModPack(overrides);

@@ -116,7 +116,7 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
 // the blocks that they hold up, because this may bring other blocks back.
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
-    // Otherwise clips would come into cells that are clear already.
+    // Neighbours are adapted later. Otherwise they could put clips into cells that are cleared already.
     const CScopedValue isFixing(editor.Placement->IsFixing, true);
     const CMapGrid& grid = GetGrid(editor);
     for (const bool arePillars : { true, false })

@@ -103,7 +103,7 @@ static bool CheckPillars(const CGameCtnEditorCommon& editor, const CMapGrid::SPl
         const CGameCtnBlockInfo* const pillar = placed.Variant.BlockUnitInfos[unit]->PillarBlockInfo.Get();
         if (!pillar) continue;
         const auto [bottom, end, dir] = GetPillarColumn(grid, placed, unit);
-        if (end <= bottom.y) continue; // the unit stands on the ground
+        if (end <= bottom.y) continue; // the unit stands on the ground, and needs no pillar
         const auto check = [&](const GmNat3& cell) {
             const bool passes = isReplacing || LetsPillarPass(editor, grid.GetBlockAt(cell), *pillar, dir);
             return CheckBlockPlacement(editor,

@@ -61,7 +61,7 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
         placed ? editor.CanPlaceBlock(*placed, cell, dir, false) : SBlockPlacementCheck{};
     bool isDone = false;
     if (check.CanPlace) {
-        // PlaceBlockAt may return a road that was there.
+        // PlaceBlockAt may return the road that was there before: then it has placed nothing.
         const CMwNodRef<CGameCtnBlock> former = GetGrid(editor).GetBlockAt(cell);
         const CGameCtnBlock* const road =
             editor.PlaceBlockAt(*placed, nullptr, AnyVariantAt(editor, cell, dir), false, true);

@@ -230,7 +230,8 @@ public:
     {
         m_Lattice.Write(column, m_Nodes.Get(ground), isMeant);
     }
-    // Returns a test for points between the middles of the inner rectangle's outermost columns.
+    // Returns a test for points of the lattice: whether they lie between the middles of the outermost columns of
+    // `m_Inner`.
     auto BetweenMiddles() const
     {
         return [low = GmNat3{ 2 * (m_Inner.Min.x - m_Outer.Min.x) + 1, 0, 2 * (m_Inner.Min.z - m_Outer.Min.z) + 1 },

@@ -2,8 +2,8 @@
 
 #include "game/map_editor/placement/terrain.h"
 
-// The ground that a block brings along, by its units. Their places count from the block's corner, and their steps from
-// the ground below it.
+// A block can bring its own ground along, in units. The places of these units count from the block's corner, and their
+// steps from the ground below the block.
 GmNat3 GetTerrainUnitColumn(const SGroundPlacement& placed, const CGameCtnAutoTerrain& unit);
 inline bool HasGround(const CGameCtnAutoTerrain& unit) { return unit.Genealogy && unit.Genealogy->HasZones(); }
 // Returns whether `ground` could be raised until it is like `than`, the ground of the other column.

@@ -10,7 +10,7 @@
 void SelectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to);
 void SelectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bool isAdded);
 
-// Buttons.
+// What the buttons for the selection do.
 void SelectAll(CGameCtnEditorCommon& editor);
 void ResetSelection(CGameCtnEditorCommon& editor); // also forgets what was copied
 bool CopySelection(CGameCtnEditorCommon& editor);  // false, after a message, if nothing is there

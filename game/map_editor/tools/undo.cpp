@@ -233,7 +233,8 @@ bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
     auto& items = editor.Challenge->AnchoredObjects;
-    // By cell. Items in one cell keep the order of the map, so that most are found at the first try.
+    // The map's items by their cells. Those that the state has as well are taken out below. Items in one cell keep the
+    // order of the map, so that most are found at the first try.
     std::multimap<u64, CGameCtnAnchoredObject*> surplus;
     for (const auto& item : items) surplus.emplace(GetCellKey(item->BlockUnitCoord), item.Get());
     // For each item of the state, the one on the map.

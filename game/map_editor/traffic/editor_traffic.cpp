@@ -126,7 +126,7 @@ void CGameCtnEditorTraffic::CycleCurrentLane()
 {
     const size_t count = TrafficGraph ? TrafficGraph->Splines.size() : 0;
     CurrentGraphSplineBaseIndex =
-        count < CursorNumberOfLanes ? kNone : u32((CurrentGraphSplineBaseIndex + 1) % count); // kNone comes before 0
+        count < CursorNumberOfLanes ? kNone : u32((CurrentGraphSplineBaseIndex + 1) % count); // kNone + 1 is 0
     m_PickedKey = m_DraggedKey = -1;
 }
 

@@ -25,7 +25,7 @@ private:
     enum ESound : u32 { kMoved = 18, kPlaced = 19, kDrawn = 20, kRefused = 22, kRemoved = 23, kTurned = 24 };
     void PlaySound(ESound sound) const;
 
-    // The cursor.
+    // What the user does with the cursor.
     bool CanTurn() const;
     void Turn();
     void TakeNextPivot();

@@ -248,7 +248,7 @@ void CInternetLists::MenuInternetLeague_SetupServerCard(CControlBase* control)
     card->FocusLostCallback = { *this, &CInternetLists::OnServerCardLeft };
 }
 
-// Players cannot be their own friends or favourites.
+// Returns whether the record is the player's own. Players cannot be their own friends or favourites.
 static bool IsOwnRecord(const CGameCtnNetServerInfo& record)
 {
     return GetMasterServer() && EqualsNoCase(record.Login, GetMasterServer()->GetLogin());

@@ -24,7 +24,7 @@ void CGameMenuScene::LoadScene(CSystemFid* file)
     CGameMenuScene::UnloadScene();
     m_IsInUse = true;
     if (m_Context.HideBackground) m_Context.HideBackground(true);
-    if (m_Context.Viewport) ConfigureMenuShadowGroups(*m_Context.Viewport); // a map may have left other groups
+    if (m_Context.Viewport) ConfigureMenuShadowGroups(*m_Context.Viewport); // a map may have left other shadow groups
 
     m_Scene = FidNodRef<CScene3d>(file).GetOrLoad();
     if (!m_Scene) m_Scene = CreateLitScene();

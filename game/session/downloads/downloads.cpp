@@ -16,7 +16,7 @@
 
 #include <algorithm>
 
-constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000, kBrowserPatience = 600000; // ms
+constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000, kBrowserPatience = 600000; // in ms
 
 CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)
 {

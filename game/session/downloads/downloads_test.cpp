@@ -253,7 +253,8 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
         const std::vector<std::string> requests = web.TakeRequests();
         EXPECT_EQ(requests.size(), isNeighbour ? 1u : 0u);
         for (const std::string& request : requests) EXPECT_EQ(request.find("jar"), request.npos);
-        Core->SetFixedStep(true, 100'000); // later, a failed download is tried again
+        // After 100 seconds, a download that has failed may be tried again.
+        Core->SetFixedStep(true, 100'000);
         Frame();
         Core->SetFixedStep(true, 10);
     }

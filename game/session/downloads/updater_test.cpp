@@ -79,7 +79,7 @@ TEST_F(Updater, ComparesAsEachLevelSays)
     const struct {
         const char* Name;
         const char* Content; // null: the file is missing
-        s64 Age;             // how much older than the list
+        s64 Age;             // how much older the copy is than the file in the list
     } copies[] = { { "missing", nullptr, 0 },         { "older", "rock", kSecond },    { "equal", "rock", 0 },
                    { "newer", "rock", -kSecond },     { "other size", "rocks", 0 },    { "other bytes", "rick", 0 },
                    { "0.1 s", "rock", kSecond / 10 }, { "0.2 s", "rock", kSecond / 5 } };

@@ -104,7 +104,7 @@ TEST(InputRelay, NearPlayersComeFirst)
         while (host.GetTime() % 500 / 10 != ms / 10) host.Frame();
     };
     runTo(0);
-    g_NetUpdateRates.SelectUpdateRateSet(2); // as on the Internet
+    g_NetUpdateRates.SelectUpdateRateSet(2); // the rates for the Internet
     host.StartRound();
     const std::pair<u8, float> players[] = { { 1, 5'000'000 }, { 2, 50'000 }, { 3, 5000 }, { 4, 500 }, { 5, 0 } };
     for (const auto& [id, distance] : players) {
@@ -166,7 +166,7 @@ TEST(InputRelay, BringsInputsToEverybody)
             SCOPED_TRACE(testing::Message() << (*machine)->LocalPlayer->GetLogin() << " " << int(id));
             EXPECT_EQ(player.Written > 0, isLocal);
             EXPECT_EQ(player.Applied >= 2 && player.Replayed >= 2, !isLocal);
-            EXPECT_LE(player.Applied, 7u); // about one record a second was applied
+            EXPECT_LE(player.Applied, 7u); // about one record a second, even though the network is fast
         }
 
     const u8 idOfAda = ids[1], idOfBob = ids[2];

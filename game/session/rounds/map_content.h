@@ -31,7 +31,7 @@ public:
     void Forget();
     std::vector<SGameCtnIdentifier> GetVehicles() const; // the vehicles of the current and the next map
 
-    // Called with the messages of a host.
+    // These functions read the messages of the host.
     void OnFiles(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
     // Only older hosts send this message. It has the checksum of the decoration, which a guest has told them.
@@ -106,7 +106,7 @@ private:
         CMwNodRef<CSystemFid> File;
         u64 Time = 0;
         SNextMap Needs;
-    } m_LastRead; // what the map needs that was read last; kept, because maps take long to load
+    } m_LastRead; // the map that was read last, and what it needs; kept, because maps take long to load
     bool m_AreNeedsKnown = true;
     u32 m_UpdateTime = 0; // ms
     FNeeds m_Needs;       // the needs for which files were last requested

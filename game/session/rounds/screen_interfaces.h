@@ -19,7 +19,7 @@ public:
     virtual void OnServersChanged() = 0;             // also when the players of this server change
     virtual EMenuResult TakeResult() = 0;            // what the player has chosen; None if it is nothing yet
 
-    virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null: none
+    virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null if none is selected
     virtual CMwRoutineOf<EMenuResult> ShowServerInfoCard() = 0;
     // Asks how the player wants to join. Playing is not offered if `wanted` is to watch. Returns no value if the player
     // cancels.

@@ -94,7 +94,7 @@ TEST_F(NetSeats, TeamsAreBalancedByRank)
         player->Do([&] { static_cast<CGamePlayerInfo&>(*(*player)->LocalPlayer).PlaygroundTeamRequested = 1; });
     Host.Do([&] { BalanceTeams(*Host); });
     Run(5);
-    std::vector<u32> teams; // the teams from the last player, who has the best rank, to the first one
+    std::vector<u32> teams; // of the players, the last one first, who has the best rank
     for (const auto& player : Players) teams.insert(teams.begin(), TeamOf(*player));
     EXPECT_EQ(teams, (std::vector<u32>{ 1, 2, 2, 1, 1 }));
 }

@@ -313,7 +313,8 @@ TEST_F(GameVotes, AreCalledByWhoHostsTheGame)
     EXPECT_EQ(TakeHeard(), "NewVote host NextMap \n");
 }
 
-// All players watch until the round starts, and their machines end that one by one.
+// Before a round starts, all players watch, until their machines end that one by one. Those who still watch have a
+// vote, too.
 TEST_F(GameVotes, CountWhoWaitsForTheStart)
 {
     CGameNetPlayerInfo& first = AddPlayer("ada", 1);

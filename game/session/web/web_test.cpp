@@ -408,7 +408,7 @@ TEST_F(WebPages, UnderstandCodes)
     EXPECT_EQ(nameOf("install_map", longUrl).size(), 100 + 1 + 32 + 8u);
     EXPECT_NE(nameOf("install_map", longUrl), nameOf("install_map", longUrl + 'x'));
 
-    for (const char* const umlaut : { "\xC3\xBC", "\xFC" }) { // old codes are no UTF-8
+    for (const char* const umlaut : { "\xC3\xBC", "\xFC" }) { // older documents are not in UTF-8
         const std::string name = std::string("Gr") + umlaut + "n";
         EXPECT_EQ(nameOf("install_map", "http://a.b/" + name + ".Map.Kvz"), "a.b%2fGr%c3%bcn.Map.Kvz");
         const SDrovaCode skin = Parse("<install_skin><name>" + name + "</name><url>http://a.b/c.zip</url><file>Skins/" +

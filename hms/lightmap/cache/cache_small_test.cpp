@@ -240,7 +240,7 @@ TEST(LightMapCacheSmall, TuningStepsThroughTheVariants)
 
     CPlugBitmap shown, second;
     ASSERT_TRUE(tuning.SelectDiffuse(0, shown));
-    EXPECT_EQ(shown.Image->Layout().Width, 20u); // shows the image that the map has, without encoding it again
+    EXPECT_EQ(shown.Image->Layout().Width, 20u); // the image that the map has, not encoded again
     EXPECT_EQ(Member<u32>(tuning, "KBytesDiffuse"), 2u);
     // this variant is stored brightened by NormaliseBlocks, and darkened again when it is shown
     ASSERT_TRUE(tuning.SelectDiffuse(3, shown));

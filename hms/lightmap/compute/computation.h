@@ -118,7 +118,7 @@ private:
     void RenderLocalLight(const SLight& light, GmVec3 offset, const GmBoxAligned& receivers, ERadius radius);
     void RenderCoverage();
 
-    // indirect_light.cpp
+    // Defined in indirect_light.cpp:
     CMwRoutine RenderLightIndirectBounces(SLightDirect direct, GmBoxAligned receivers);
     CMwRoutine RenderLightIndirectDome(GmBoxAligned receivers);
     CMwRoutine RenderLightIndirectPeel(GmVec3 direction, GmBoxAligned receivers);

@@ -41,7 +41,7 @@ public:
         u32 GutterTexelCount = 0; // width of the border around each block that takes the colours beside it
         u32 Channels = 0xF;       // one bit each for red, green, blue and alpha
     };
-    // Draws only the surfaces behind those of the layer before.
+    // A request to draw only what lies behind the surfaces of the layer before.
     struct SPeel {
         u32 Layer = 0;
         CPlugBitmap *Depth = nullptr, *Color = nullptr;

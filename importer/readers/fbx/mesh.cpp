@@ -119,7 +119,7 @@ std::vector<GmVec3> CMeshReader::ReadPositions() const
     return positions;
 }
 
-// Returns an element whose `Indices` are the materials.
+// Reads which materials the polygons have: `Indices` of the result holds the numbers of the materials.
 SElement CMeshReader::ReadMaterials() const
 {
     SElement materials;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr u32 kWantedPeriodMs = 120;
 constexpr u32 kMaxDepth = 1000;
-constexpr u64 kMaxPoseCount = 1 << 24; // enough for hours of a whole body
+constexpr u64 kMaxPoseCount = 1 << 24; // counts each joint; enough for hours of a whole body
 constexpr float kMetres = 0.01f;
 
 constexpr const char* kChannelNames[] = {

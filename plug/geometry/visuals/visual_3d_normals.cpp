@@ -48,8 +48,8 @@ CPlanes CollectPlanes(const CPlugVisual3D& visual)
     return planes;
 }
 
-// Returns whether triangles face all six directions of the axes. Such a visual is taken to show some front to every
-// side, so that the search for cones can be skipped.
+// Returns whether the triangles face all six directions of the axes. Then some of them are taken to show their front
+// wherever the viewer is, and there is no need to search for cones from which only backs are seen.
 bool FaceAllSides(const CPlanes& planes)
 {
     u32 sides = 0;

@@ -264,7 +264,7 @@ void CPlugParticleGpuModel::SParams::ReadLifeAndSize(CClassicArchive& archive, b
     if (isDiameter) SizeMax *= 0.5f;
 }
 
-// Reads the exponent that alone used to say how the intensity falls with age.
+// Older files hold a single exponent, which says how the intensity falls with age. Reads it.
 void CPlugParticleGpuModel::SParams::ReadAging(CClassicArchive& archive)
 {
     float aging = 0;

@@ -39,7 +39,7 @@ class CSceneToySeaHoule : public CMwNod {
         GmVec4 U, V;
     };
     STransform GetGpuTransform() const; // the transform of the foam
-    STransform GetCpuTransform() const; // the transform of the heights
+    STransform GetCpuTransform() const; // the texture coordinates of the heights
     GmMat2 GetCpuTurn() const;          // the turn of the swell, scaled by `Amplitude`
     GmVec2 GetTexelsPerMetre() const;
 

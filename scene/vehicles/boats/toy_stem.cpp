@@ -182,7 +182,7 @@ void CSceneToyStem::Update(u32 time)
     if (!IsActive || !m_Visual) return;
     const s32 step = s32(time - m_FrameTime);
     m_FrameTime = time;
-    if (time - m_EmitTime > kLongestPause) return BreakRibbon(time); // also when the time runs back
+    if (time - m_EmitTime > kLongestPause) return BreakRibbon(time); // unsigned: also true if the time runs back
     if (!Sea && Scene) Sea = CSceneToySea::FindIn(*Scene);
     if (Sea) Sea->UpdateHoulesTime(true);
     if (time - m_EmitTime >= GetEmitInterval() && Followed && Followed->GetLocationPtr()) Emit(time);

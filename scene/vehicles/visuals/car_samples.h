@@ -34,7 +34,7 @@ bool WriteCarSample(CClassicBufferMemory& buffer, ECarSample format, const SVehi
                     const SVehicleVisState& state, const SCarSampleEvents& events, const SCarRpmRange& rpm);
 
 struct SCarSample {
-    std::optional<SVehicleState> Place; // not set by older recordings, which store the place elsewhere
+    std::optional<SVehicleState> Place; // none in the oldest recordings, which store the car's place elsewhere
     bool HasVelocity = false;
     bool IsCompact = false;
     SVehicleVisState State; // what the version does not keep stays as it was
