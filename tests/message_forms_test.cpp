@@ -95,7 +95,7 @@ void Fill(CGameNetFormAdmin& form)
         return DoFields(archive, CFastString(), CFastStringInt());
     case CGameNetFormAdmin::Chat: // sender, receiver, kind, style, whether it is local; then the lines
         return DoFields(archive, u8(), u8(), u8(), u8(), u32(), u8(1), CFastStringInt());
-    case CGameNetFormAdmin::Bill: // number, transaction, price; payer, payee, purpose
+    case CGameNetFormAdmin::Bill: // fields: number, transaction, price, payer, payee, purpose
         return DoFields(archive, u32(), u32(), u32(), CFastString(), CFastString(), CFastStringInt());
     case CGameNetFormAdmin::BillAnswer:
         return DoFields(archive, u32(), u32(), u32());

@@ -38,7 +38,7 @@ constexpr bool IsMainPage(EMenuPage page) { return page == EMenuPage::Main || pa
 
 // What other code needs to know about a page.
 struct SMenuPage {
-    const char* Show = nullptr; // the action that shows the page again; null: nothing does
+    const char* Show = nullptr; // the action that shows the page again; null if there is none
     ELocalGame Game = {};       // the kind of game for a map that is chosen there
     bool HasCampaign = false;   // the map is played in the current campaign
     bool HasScene = false;      // a scene of its own, in place of the start page's

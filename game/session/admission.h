@@ -16,9 +16,9 @@ bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, cons
 
 bool HasPassword(const CGameNetwork& session, EGameRole role); // whether players who are no guests need a password
 
-// Returns true if the player takes no place from others. That holds for guests of the server. Outside of the Internet,
-// if the server needs a password, it also holds for one player per guest who plays from another address, under a login
-// that MakeOtherLogin has made.
+// Returns true for guests of the server, who take no place from other players. If the server needs a password and is
+// not on the Internet, it also holds for one more player per guest: one who has the guest's login, and plays under
+// another one that MakeOtherLogin has made.
 bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken here plays as `login.word`.

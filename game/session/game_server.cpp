@@ -103,7 +103,8 @@ static bool IsLoginOfPlayer(const CFastString& login)
 {
     CFastString harmless = login;
     MakeLoginHarmless(harmless);
-    const bool isText = ToUtf8(FromUtf8(login)) == login; // files with lists of logins are written in UTF-8
+    // Lists of logins are saved in UTF-8, so other bytes would be lost.
+    const bool isText = ToUtf8(FromUtf8(login)) == login;
     return isText && harmless == login && !NormalizeLogin(login, false).empty();
 }
 

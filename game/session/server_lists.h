@@ -39,8 +39,8 @@ public:
     // changes that this one has made are written.
     void LoadUsual();
     void SaveUsual(); // does nothing if another list is in use, or if the file could not be read
-    // Reads or writes a list that came from another file, for the kept settings of a server: the name of the file, and
-    // the logins with all changes since. So the changes overwrite neither that file nor the usual one.
+    // For the kept settings of a server: reads or writes a list that was loaded from another file than the usual one.
+    // The name of that file is kept, and the logins with all later changes, so that the changes overwrite neither file.
     void ArchiveOther(CClassicArchive& archive);
 
 private:

@@ -23,7 +23,7 @@ public:
 
     using FChanges = std::vector<std::shared_ptr<const SLooseChange>>; // the changes of one step, in their order
     bool PushState(FChanges changes = {});                             // replaces all states that could be redone
-    const FChanges& GetChanges(bool back) const;          // returns the changes of the next step in this direction
+    const FChanges& GetChanges(bool back) const; // returns the changes that the next undo (`back`) or redo has to make
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, if there is no such state
     void OnRestored();                                    // call it when the map is like the restored state
 

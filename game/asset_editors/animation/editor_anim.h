@@ -95,7 +95,7 @@ private:
     void ArchiveState(CClassicArchive& archive);
     void SetFullScreen(bool isFull);
 
-    // Spots: anim_spots.cpp
+    // Spots. Defined in anim_spots.cpp.
     void AddSpot();
     void RemoveSelectedSpot();
     void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // changes the selected spot, and so its clips

@@ -140,7 +140,9 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
                                   { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetPlayerZones() });
     scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetPlayerZones(), true);
     if (isNew) SaveCampaignScores();
-    TellMenus(); // also without new scores: another player may have fetched them, and they now show this player's place
+    // The menus must also learn of old scores: another player may have fetched them, and now they show this player's
+    // place.
+    TellMenus();
 }
 
 // Scripts.

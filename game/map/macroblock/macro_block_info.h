@@ -101,8 +101,9 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     s32 AutoTerrainHeightOffset = 0;
     CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
     std::vector<SGameCtnAnimSlot> AnimationSlots;
-    SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map from which this was cut
-    GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on the map from which it was cut
+    // All boxes of this volume on the map from which the macroblock was cut, at their places there.
+    SGameCtnBoxVolume OutOfZoneVolume;
+    GmNat3 OutOfZoneOrigin; // the corner of this macroblock on the map from which it was cut
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
     std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // contents by others that the original map has
 

@@ -163,7 +163,7 @@ TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
         GetScene().View.FocusGroup(GetScene().GetStations(), station);
         Press(SInputKey("DELETE"));
     };
-    clear(0); // the platform's own station
+    clear(0); // station 0 belongs to the platform itself, and cannot be emptied
     EXPECT_EQ(Answer("ButtonOk"), "FrameMessage");
     clear(1);
     EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");

@@ -20,7 +20,7 @@ static constexpr u32 kMostOfServer = 0x9FFFFF, kMostOfPlayer = 0x100000, kMostPa
 static bool AreHarmless(const CScriptTraitStorage& ofPlayer)
 try {
     constexpr u64 kMostWeight = 2000, kLine = 32;
-    u64 weight = 0; // counts each value, and each line of a text
+    u64 weight = 0; // each value adds 1, and a long text adds 1 more for each `kLine` of its length
     const auto weigh = [&](const SScriptType& type, const SScriptSlot& value) {
         CheckScriptValue(type.Kind, value);
         weight += 1 + (type.Kind == EScriptType::Text ? TextOf(value).size() / kLine : 0);

@@ -15,7 +15,7 @@ struct SKeptSettings {
     // The values as they stand in the file, by the methods that set them.
     using FValues = std::map<CFastString, std::vector<u8>>;
 
-    FValues OfOwner; // what the owner's tools have set last
+    FValues OfOwner; // the values that the owner's tools have set last
     // Former values of settings that have changed for a while only: players have voted for others, or others were typed
     // in the menus for one server, or not accepted there. EndPassingSettings restores them.
     FValues Lasting;

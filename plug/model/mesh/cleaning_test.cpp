@@ -93,7 +93,7 @@ TEST(MeshCleaning, WeldsLikeAPlainSweep)
             };
             std::vector<GmVec3> points(1500);
             for (GmVec3& point : points) point = { pick(size.x), pick(size.y), pick(size.z) };
-            // each of the other points forms a triangle with these two
+            // the last two points lie far from all others, and each other point forms a triangle with them
             points.insert(points.end(), { { 900, 0, 0 }, { 900, 9, 0 } });
             const auto mesh = MakePoints(points);
             mesh->AddPolygons(3, u32(points.size()) - 2);

@@ -24,8 +24,9 @@ void CompactMaterialsByLook(CPlugModelMesh& mesh)
 
 void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
 {
-    std::vector<u32> newIndices(slots.size(), kNoMaterial);       // for each slot; kNoMaterial if it is unused
-    if (!mesh.Lines.empty() && !slots.empty()) newIndices[0] = 0; // lines have the first material
+    std::vector<u32> newIndices(slots.size(), kNoMaterial); // for each slot; kNoMaterial if it is unused
+    // Lines are drawn with the first material, so it is in use.
+    if (!mesh.Lines.empty() && !slots.empty()) newIndices[0] = 0;
     mesh.ForMaterialIndices([&](u32 slot) { newIndices[slot] = 0; });
 
     // Slots with the same material object are joined. Slots without an object are joined by name, and those without a
