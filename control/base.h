@@ -128,7 +128,7 @@ class CControlBase : public CSceneToy {
     void OnPickLeave(const SScenePickInfo& info) override;
     GmVec3 GetPointerPosition() const;
     bool IsPicked() const;                       // whether the pointer is on it
-    static inline bool s_MuteFocusSound = false; // set while code moves the focus
+    static inline bool s_MuteFocusSound = false; // true while code moves the focus, and not the player
 
     // Menus call these functions on any control. Cards override them in their own way.
     virtual void SetSelected(bool isSelected) { IsSelected = isSelected; }

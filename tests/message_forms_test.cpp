@@ -237,7 +237,7 @@ protected:
                    Made = fs::read_symlink("/proc/self/exe").parent_path() / Table.filename();
     const std::string kHowToGrow = "README.md says how a message gets a new field.";
 
-    std::map<std::string, std::string> m_Known; // the lines of the table that no message has claimed yet
+    std::map<std::string, std::string> m_Known; // the lines of the table for which no message was found yet
     std::set<const CMwClassInfo*> m_Classes;
     std::ofstream m_File{ Made };
     CNetMachine<> Guest{ "ann" };

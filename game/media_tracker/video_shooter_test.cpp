@@ -261,7 +261,7 @@ TEST_F(VideoShooter, AStereoShotLeavesThePlayersStereoViewAsItWas)
     EXPECT_EQ(stereo->GetSplitRatio(), stereo->Split);
 }
 
-// Ghosts, for example, use other cars in a video, so blocks must know of the shot before it begins.
+// The blocks of a clip must know that a video is made before it begins: ghosts, for example, use other cars then.
 TEST_F(VideoShooter, BlocksKnowFromTheBeginningThatTheyAreShot)
 {
     struct CWatching : CGameCtnMediaBlockTime {

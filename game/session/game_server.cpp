@@ -61,7 +61,8 @@ bool CGameNetServer::AnswerAtLength(SNetServerConnection& client, CGameNetForm& 
 {
     SGameConnectionInfo& info = InfoOf(client);
     if (!info.LongAnswer.expired()) return false;
-    const auto onItsWay = std::make_shared<char>(); // exists until the message has been sent
+    // Is released once the message has been sent, so that LongAnswer expires.
+    const auto onItsWay = std::make_shared<char>();
     info.LongAnswer = onItsWay;
     form.Sender = CGameNetForm::kServer;
     form.Target = info.PlayerId;

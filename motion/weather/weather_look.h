@@ -15,7 +15,7 @@ struct SMotionWeatherLook {
     GmVec3 LightDir; // the direction in which the sun or moon shines
     GmColor LightColor, DblSidedColor;
     float SpecularIntens, SpecularPower;
-    CMwNodRef<CPlugBitmap> Flare; // the sun's is not seen at night, the moon's only then
+    CMwNodRef<CPlugBitmap> Flare; // that of the sun is seen only by day, that of the moon only at night
     float FlareAngularSize;
 
     bool HasHdrSun;

@@ -113,7 +113,8 @@ CNetHttpResult* CNetHttpClient::Open(const CFastString& path, CNetHttpResult::EK
                                      CFastString data, bool allowRedirect, bool refuseText, u32 rangeStart)
 {
     if (!m_IsConnected) {
-        LastError = "Failed in call to HttpOpenRequest, Error: 6"; // no connection
+        // What this text stands for: the client is not connected.
+        LastError = "Failed in call to HttpOpenRequest, Error: 6";
         return nullptr;
     }
     CFastString place = (path.starts_with('/') ? "" : "/") + path;

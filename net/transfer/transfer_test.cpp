@@ -1152,7 +1152,7 @@ TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
 TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
 {
     NetTransferParams = {};
-    for (int i = 0; i < 200; ++i) Core->Frame(); // long after the start of the engine
+    for (int i = 0; i < 200; ++i) Core->Frame(); // so that the test does not begin at time 0
     SPlayer &server = AddPlayer(), &other = AddPlayer(), &player = AddPlayer();
     player.Transfer.WaitForDownload = true;
     std::vector<CSystemPackDesc*> files;

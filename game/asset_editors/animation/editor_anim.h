@@ -89,7 +89,7 @@ private:
 
     // The character and its clip.
     GmIso4 GetStartLocation() const;
-    void ConvertClip(); // so that the selected clip can be edited
+    void ConvertClip(); // makes the selected clip editable
     void CloseClipEditor();
     void UpdateClipEditor();
     void ArchiveState(CClassicArchive& archive);

@@ -52,7 +52,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
         CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it
 
-        u32 Archive(CClassicArchive& archive); // returns the item on which it hangs in old files, else kNone
+        // In old files, an item may hang on another one: returns the index of that one, else kNone.
+        u32 Archive(CClassicArchive& archive);
     };
     struct SItemLink {
         u32 First, Second;

@@ -370,7 +370,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
         SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\" + Widen(name), time);
         CSystemPackDesc& desc = Packs.GetPackDescForFid(GetUserFile(u"Media\\" + Widen(name)));
         desc.TakeLocator(GetUserFile(u"Media\\" + Widen(name) + u".loc"), GetUrl(address));
-        desc.IsUrlOfNeighbour = true; // the player has typed the address
+        desc.IsUrlOfNeighbour = true; // as if the player had typed the address
         desc.AutoUpdate = true;
         return CMwNodRef<CSystemPackDesc>(&desc);
     };

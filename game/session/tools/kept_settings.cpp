@@ -156,7 +156,7 @@ constexpr struct {
 SServerOptions CollectOptions(const CGameCtnNetwork& session)
 {
     SServerOptions options = FillServerOptions(session);
-    // The owner's choice counts, also while a full disk has ended all transfers.
+    // The owner's choice is saved, even if a full disk has ended all transfers for now.
     options.IsP2PUpload = session.Settings.AllowsUpload;
     options.IsP2PDownload = session.Settings.AllowsDownload;
     return options;

@@ -33,7 +33,7 @@ class CSceneToySea : public CSceneToy {
     // Set the time at which the swells are sampled. After a series of samples it must be cleared, with `isSet` false.
     // Both return the time.
     u32 UpdateHoulesTime(bool isSet);    // uses the clock of the game, for drawing
-    u32 UpdateHoulesTimeAlt(bool isSet); // by the clock of the physics
+    u32 UpdateHoulesTimeAlt(bool isSet); // uses the clock of the physics, for boats
 
     void SetHoules(CSceneToySeaHouleTable* houles); // null: a flat sea
     CSceneToySeaHouleTable& GetHoules() const { return *Houles; }

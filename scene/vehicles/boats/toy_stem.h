@@ -58,7 +58,7 @@ private:
     bool IsActive = false;
     bool UseWaveProjection = true; // the wave has spray, too
     bool UseSeaElevation = true;
-    bool OnlyUnderSea = false; // no wave while the stem is in the air
+    bool OnlyUnderSea = false; // true: there is no wave while the stem is in the air
     float SeaLevel = 0;        // the height of the water where no sea is used
     CMwNodRef<CSceneToySea> Sea;
     u32 NbPointZ = 80;
