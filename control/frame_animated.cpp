@@ -127,7 +127,8 @@ void CControlFrameAnimated::SetDoScrolling(bool isScrolling)
 void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32 stepCount, float horizontal,
                                             float vertical, float seconds)
 {
-    constexpr float kFirst = 3; // seconds
+    // The frame rests for so many seconds before it scrolls for the first time, or longer if `period` is longer.
+    constexpr float kFirst = 3;
     ScrollPeriod = period;
     ScrollCycleTime = seconds;
     m_Auto = {

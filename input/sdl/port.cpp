@@ -71,7 +71,7 @@ CInputPortDx8::~CInputPortDx8()
     CInputPortDx8::SetPollingEnabled(false);
     if (!m_Sdl) return;
     Mouse = nullptr;
-    // Pads that other code still holds become unplugged ones.
+    // Other code may still hold a pad, which then counts as unplugged.
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices)
         if (device->GetKind() == EInputDeviceKind::Pad)
             static_cast<CInputDeviceDx8Pad*>(device.Get())->Attach(nullptr, false);

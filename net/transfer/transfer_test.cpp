@@ -751,7 +751,7 @@ TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
         download.GetProgress(&done, &total);
         return done > 100000;
     }));
-    // The download must pause, as if others were more urgent.
+    // Makes the download pause, as it does when others are more urgent.
     const u32 window = std::exchange(NetTransferParams.DownloadActiveWindow, 0);
     {
         const CFullDisk disk(50000);

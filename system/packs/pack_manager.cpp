@@ -424,7 +424,8 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (!*desc) return;
     (*desc)->IsChecksumNamed |= (*desc)->Checksum == checksum;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
-    // Of several addresses that came with the checksum the latest one is taken, because it may still work.
+    // If several addresses came with this checksum, the latest one counts, because the older ones may not work any
+    // more.
     const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlOfContent && !url.empty());
     if (isWanted && (*desc)->SetUrl(url)) (*desc)->IsUrlOfContent = checksum != SSha256() && !url.empty();
 }

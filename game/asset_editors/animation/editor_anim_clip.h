@@ -95,7 +95,7 @@ class CGameEditorAnimClip : public CMwNod {
 
     // Undo.
     void TakeUndoState(); // before a change
-    void DropUndoState(); // removes the state of TakeUndoState, if the change did not happen
+    void DropUndoState(); // removes the state that TakeUndoState has kept, if the change did not happen
     void ArchiveState(CClassicArchive& archive);
 
     SGameEditorAnimClipState State;

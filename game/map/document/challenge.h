@@ -193,7 +193,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     enum class EBaked : u32 {
         Unused,
         InUse,
-        Rebuilt, // made anew from `Blocks` whenever they are needed
+        Rebuilt, // BakedBlocks are made anew from `Blocks` whenever they are needed
     } BakedMode = EBaked::Unused;
     CFastBuffer<CMwNodRef<CGameCtnBlock>> Blocks, BakedBlocks;
     std::vector<SGameCtnBakedClips> BakedClips;

@@ -251,7 +251,7 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
 {
     CGameMenuFrame* const page = Menus->FindPage("FrameEditors");
     Menus->ShowPageFrame(page), Play();
-    Routine = {}; // the page stays, although the menus do not run any more
+    Routine = {}; // ends the menus; the page that they have shown stays
     const auto scene = CPlatformScene::Create(*Menus);
     EXPECT_EQ(page->Scene, scene->View.GetScene());
     EXPECT_EQ(scene->View.GetCurrentGroup()->Card, page);

@@ -204,7 +204,8 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     // ApplyNextLadderMode does nothing offline.
     server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next);
-    // 0 places are for guests alone. They are refused while the guest list is empty, but it may be loaded later.
+    // With 0 places, only guests can play. Apply would refuse this while the guest list is empty, but the list may be
+    // loaded later.
     const bool isForGuests = method == "SetMaxPlayers" && all.MaxPlayers.Next == 0;
     if (isForGuests) server.NextMaxPlayerCount = 0;
     return isForGuests ? CFastString() : option->Apply(session, all);

@@ -133,7 +133,7 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
         { 0, 1, 0 },    // a corner twice
         { 0, 1, 2 },    // on a line
         { 0, 1, 4 },    // a sliver
-        { 0, 1, 2, 3 }, // begins on a line, but has an area
+        { 0, 1, 2, 3 }, // its first three corners lie on a line, but it has an area
     };
     for (const auto& polygon : polygons)
         std::ranges::copy(polygon, mesh->GetPoly(mesh->AddPolygon(u32(polygon.size()))).GetVertices().begin());
