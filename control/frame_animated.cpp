@@ -127,7 +127,7 @@ void CControlFrameAnimated::SetDoScrolling(bool isScrolling)
 void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32 stepCount, float horizontal,
                                             float vertical, float seconds)
 {
-    // The frame rests for so many seconds before it scrolls for the first time, or longer if `period` is longer.
+    // Seconds until the frame scrolls for the first time; `period` only counts from then on.
     constexpr float kFirst = 3;
     ScrollPeriod = period;
     ScrollCycleTime = seconds;

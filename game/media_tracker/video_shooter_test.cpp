@@ -261,7 +261,8 @@ TEST_F(VideoShooter, AStereoShotLeavesThePlayersStereoViewAsItWas)
     EXPECT_EQ(stereo->GetSplitRatio(), stereo->Split);
 }
 
-// The blocks of a clip must know that a video is made before it begins: ghosts, for example, use other cars then.
+// The blocks of a clip must know from the beginning that a video is made of it: ghosts, for example, use other cars
+// then.
 TEST_F(VideoShooter, BlocksKnowFromTheBeginningThatTheyAreShot)
 {
     struct CWatching : CGameCtnMediaBlockTime {

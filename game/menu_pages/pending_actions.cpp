@@ -191,8 +191,7 @@ void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
     menus.App->PendingReplayInfo = nullptr;
     menus.ChosenReplays.clear();
     if (!subject.File) return;
-    // PlayMap starts a map that the player already had or has installed. Other actions may bring one for this time
-    // only.
+    // PlayMap starts a map that the player keeps. Other actions may have downloaded their file for this time only.
     if (action.Kind != EAction::PlayMap) DeleteIfTemporary(*menus.App, subject.File);
     if (subject.File->Exists()) return;
     if (subject.Map) MapInfoCache().RemoveFromCache(*subject.Map);

@@ -74,7 +74,7 @@ public:
     }
 
 private:
-    // How many bytes the pictures of one player may take, however small their file is. It is not more, because every
+    // How many bytes the pictures in a player's pack may take, however small the pack is. It is not more, because every
     // machine holds the pictures of all players.
     static constexpr u32 kFloor = 16 << 20;
     struct SIsBefore {

@@ -259,7 +259,7 @@ CGamePlayerProfile::SUpload CGamePlayerProfile::CollectChunksToUpload(std::strin
         if (!IsSameGame(chunk->GameName, title) && !IsSameGame(chunk->GameName, {})) continue;
         if (!chunk->IsSynchronizedFromMS) continue;
         chunk->Load();
-        // False if the chunk has not changed, or could not be read.
+        // UpdateChecksum returns false if the chunk has not changed, or could not be read.
         if (chunk->UpdateChecksum()) upload.Chunks.push_back(chunk);
     }
     return upload;

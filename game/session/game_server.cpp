@@ -61,7 +61,7 @@ bool CGameNetServer::AnswerAtLength(SNetServerConnection& client, CGameNetForm& 
 {
     SGameConnectionInfo& info = InfoOf(client);
     if (!info.LongAnswer.expired()) return false;
-    // Is released once the message has been sent, so that LongAnswer expires.
+    // The message holds this object until it has been sent. Then LongAnswer expires.
     const auto onItsWay = std::make_shared<char>();
     info.LongAnswer = onItsWay;
     form.Sender = CGameNetForm::kServer;

@@ -40,7 +40,8 @@ public:
     void LoadUsual();
     void SaveUsual(); // does nothing if another list is in use, or if the file could not be read
     // For the kept settings of a server: reads or writes a list that was loaded from another file than the usual one.
-    // The name of that file is kept, and the logins with all later changes, so that the changes overwrite neither file.
+    // The settings hold the name of that file, and the logins with all later changes. So the changes overwrite neither
+    // that file nor the usual one.
     void ArchiveOther(CClassicArchive& archive);
 
 private:

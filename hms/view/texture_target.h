@@ -85,7 +85,7 @@ public:
     SHmsNat2 ViewportSize;
     EHmsEye StereoEye = EHmsEye::Both;
     bool IsPicking = false, IsTiled = false;
-    bool IsCapturing = false; // whether a picture is saved from this target, and not from the screen
+    bool IsCapturing = false; // whether a picture is taken from this target, and not from the screen
     CHmsCamera* Camera = nullptr;
 
     // Given by a renderer.

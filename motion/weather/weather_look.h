@@ -15,7 +15,7 @@ struct SMotionWeatherLook {
     GmVec3 LightDir; // the direction in which the sun or moon shines
     GmColor LightColor, DblSidedColor;
     float SpecularIntens, SpecularPower;
-    CMwNodRef<CPlugBitmap> Flare; // that of the sun is seen only by day, that of the moon only at night
+    CMwNodRef<CPlugBitmap> Flare; // the glare around the sun, seen only by day, or around the moon, seen only at night
     float FlareAngularSize;
 
     bool HasHdrSun;

@@ -113,7 +113,7 @@ CNetHttpResult* CNetHttpClient::Open(const CFastString& path, CNetHttpResult::EK
                                      CFastString data, bool allowRedirect, bool refuseText, u32 rangeStart)
 {
     if (!m_IsConnected) {
-        // What this text stands for: the client is not connected.
+        // Error 6 stands for a missing connection.
         LastError = "Failed in call to HttpOpenRequest, Error: 6";
         return nullptr;
     }

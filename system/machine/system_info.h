@@ -7,7 +7,7 @@
 
 // Describes the machine, for reports and for the servers.
 struct SSystemInfo {
-    // Another operating system has such codes for its versions; 0 tells servers that it is none of these.
+    // Servers know codes for the versions of another operating system, and take 0 for none of these.
     u32 OsVersionCode = 0;
     u32 OsKind = 15;
     CFastString OsName;

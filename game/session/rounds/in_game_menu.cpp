@@ -180,9 +180,9 @@ FAction JumpToMap(FSession session)
     if (choice.Action == CMapListDialog::SChoice::None) co_return EInGameAction::None;
     const bool isOnlyNext = choice.Action == CMapListDialog::SChoice::SetNextMap;
     const char* const command = isOnlyNext ? "SetNextMapIndex" : "JumpToMapIndex";
-    if (!session->IsHosting) co_await CallVoteAndTell(session, command, choice.Map);
-    // Fails if the map has left the list meanwhile.
-    else if (!session->RunVotedCommand(command, { std::to_string(choice.Map) }))
+    if (!session->IsHosting)
+        co_await CallVoteAndTell(session, command, choice.Map);
+    else if (!session->RunVotedCommand(command, { std::to_string(choice.Map) })) // the map has left the list meanwhile
         co_await TellInGame(Translated(u"Map not found."));
     co_return EInGameAction::None;
 }

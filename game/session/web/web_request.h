@@ -47,7 +47,7 @@ private:
 // comes from.
 SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
-u32 GetExpiryTime(u32 seconds);           // returns the time in `seconds` from now, in ms
+u32 GetExpiryTime(u32 seconds);           // returns the time that is `seconds` after now, in ms
 bool IsWebAddress(std::string_view text); // true for http, https and files of this computer
 constexpr s32 kNoPage = -100000;          // the error of a document that is no page for the game
 
