@@ -81,7 +81,7 @@ bool CPlugFileFidContainer::CloseWriting()
     if (!target || !MakeArchive(std::exchange(m_NewEntries, {}), &archive)) return false;
     const std::unique_ptr<CSystemFile> file = target->OpenForWriting();
     if (!file) return false;
-    if (!WriteContainer(*file, archive)) file->GiveUp();
+    if (!WriteContainer(*file, archive)) file->DiscardWrites();
     if (!file->Close()) return false;
     target->UnlinkNod(); // the object that was loaded from the file does not fit the new content
     return true;
