@@ -29,7 +29,7 @@ class CAudioSound : public CMwNod {
     GmVec3 Position, Direction = { 0, 0, 1 }, Velocity;
     float Distance = 0; // the distance from the nearest listener
     float Pan = 0;
-    float Volume = 1; // linear
+    float Volume = 1; // a linear factor, not in decibels
     float Pitch = 1;
     CMwNodRef<CPlugSound> PlugSound;
     bool UseLowQuality = false;

@@ -128,7 +128,7 @@ class CControlBase : public CSceneToy {
     void OnPickLeave(const SScenePickInfo& info) override;
     GmVec3 GetPointerPosition() const;
     bool IsPicked() const;                       // whether the pointer is on it
-    static inline bool s_MuteFocusSound = false; // set while code moves the focus
+    static inline bool s_MuteFocusSound = false; // true while code moves the focus, and not the player
 
     // Menus call these functions on any control. Cards override them in their own way.
     virtual void SetSelected(bool isSelected) { IsSelected = isSelected; }
@@ -150,7 +150,7 @@ class CControlBase : public CSceneToy {
     bool IsReadOnly = false;     // takes no focus and no action
     bool AddFocusArea = true;    // draws the style's highlight behind the control
     bool DrawBackground = false; // draws the style's background behind the control, with or without AddFocusArea
-    // True: a loaded control is bound to the member StackText of its owner. Old files may change this flag.
+    // Whether the control is bound to the member of its owner that StackText names. Old files may change this flag.
     bool IsStackNeeded = true;
     bool IsClipped = true; // containers with ClipChildren clip it
     bool IsFocusCaptured = false;

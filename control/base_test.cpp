@@ -35,7 +35,8 @@ TEST(ControlFiles, HoldNewObjectsAsTheyAlwaysDid)
 // such a file must still load.
 TEST(ControlFiles, OldFlagsDoNotChangeTheForm)
 {
-    for (const char* flags : { "00 00 00 00", "80 00 00 00" }) { // without and with a member
+    // The flags of a control without a member, then of one with a member.
+    for (const char* flags : { "00 00 00 00", "80 00 00 00" }) {
         const CMwNodRef<CTestControl> old = new CTestControl, loaded = new CTestControl;
         const bool isBound = flags[0] == '8';
         const std::string stack = isBound ? "00 00 00 00  03 00 00 00 61 2E 62 " : "";

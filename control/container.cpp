@@ -298,7 +298,7 @@ void CControlContainer::AddLabel(CControlBase*& control, const CFastString& id, 
 EMwParamResult CControlContainer::AddButtonScript(CControlBase*&, const CFastString&, const GmVec3&, const CFastString&,
                                                   const CFastString&, CControlStyle*)
 {
-    return kParamOtherClass; // refused, because scripts of buttons never run
+    return kParamOtherClass; // no button is added, because scripts of buttons never run
 }
 
 void CControlContainer::RemoveControlByScript(CControlBase* control)

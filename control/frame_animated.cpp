@@ -127,7 +127,8 @@ void CControlFrameAnimated::SetDoScrolling(bool isScrolling)
 void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32 stepCount, float horizontal,
                                             float vertical, float seconds)
 {
-    constexpr float kFirst = 3; // seconds
+    // Seconds until the frame scrolls for the first time; `period` only counts from then on.
+    constexpr float kFirst = 3;
     ScrollPeriod = period;
     ScrollCycleTime = seconds;
     m_Auto = {

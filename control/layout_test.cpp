@@ -12,8 +12,9 @@ TEST(ControlLayout, PutsAChildIntoItsCell)
         EAlignVertical Along;
         float X, Y;
     } cases[] = {
-        { EAlignHorizontal::Left, EAlignVertical::VCenter, 1.28f, 2 },  // its edge is 0.02 inside that of the cell
-        { EAlignHorizontal::HCenter, EAlignVertical::Top, 0.9f, 2.1f }, // uses half of the cell's height
+        { EAlignHorizontal::Left, EAlignVertical::VCenter, 1.28f, 2 }, // its edge is 0.02 inside that of the cell
+        // RatioVertical is 0.5, so only half of the cell's height counts.
+        { EAlignHorizontal::HCenter, EAlignVertical::Top, 0.9f, 2.1f },
         { EAlignHorizontal::Right, EAlignVertical::Bottom, 0.52f, 1.9f },
         { EAlignHorizontal::None, EAlignVertical::None, 7, 8 },
     };

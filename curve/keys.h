@@ -47,7 +47,7 @@ private:
     void Reset() { ClearKeys(); }
     void ArchiveTimes(CClassicArchive& archive);
 
-    CFastBufferKeyBase* const m_Keys; // the list of the derived class
+    CFastBufferKeyBase* const m_Keys; // the keys themselves, which the derived class has
 };
 
 // Base of the classes whose keys are of the type TKey. The first member of TKey is Time.

@@ -27,7 +27,7 @@ class CFuncKeysPath : public CFuncKeysTransQuat {
     GmIso4 EvaluateLocation(float time, u32* hint = nullptr) const; // returns the identity if there are no keys
 
     EFuncPathDrawMode DrawMode = EFuncPathDrawMode::BSplineTension;
-    float CurveParam1 = 0; // tension or bias
+    float CurveParam1 = 0; // tension or bias, depending on DrawMode
     float CurveParam2 = 1; // skew
     bool UseTangentOrientation = false;
     std::optional<GmTransQuat> Start, End; // further points that only shape the curve

@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "core/nod.h"
 
-// A name in a group of characters.
+// An entry of a CFuncGroup, which has only a name.
 class CFuncGroupElem : public CMwNod {
     MW_CLASS(CFuncGroupElem, CMwNod)
 

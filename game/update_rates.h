@@ -25,7 +25,7 @@ struct SNetUpdateRateSettings {
 };
 
 struct SNetUpdateRates {
-    // `Active` changes only when a set is selected.
+    // Does not change `Active`, which SelectUpdateRateSet chooses.
     void ApplyUpdateRateSettings(const SNetUpdateRateSettings& settings);
     void SelectUpdateRateSet(u32 number) { Active = number == 1 ? Set1 : Set2; }
 

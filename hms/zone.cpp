@@ -256,7 +256,7 @@ void CHmsZone::RemoveCorpusLight(CHmsLight& light)
     if (light.Zone == this) light.Zone = light.CorpusLights.empty() ? nullptr : light.CorpusLights[0]->Zone;
 }
 
-// A light without a description has no kind yet, and is not listed.
+// Adds the light to the list of its kind. A light without a description has no kind yet, and is not listed.
 void CHmsZone::ListByKind(CHmsCorpusLight& corpusLight)
 {
     const GxLight* description = corpusLight.Light->GetMainGxLight();

@@ -17,7 +17,7 @@ const std::vector<SLibraryMaterial> kLibrary{
     { CMwId("Glass"), {}, {}, {} },
 };
 
-// Returns a cube whose sides all lie on the same place of the light map.
+// Returns a cube whose sides overlap on the light map.
 CMwNodRef<CPlugModelMesh> MakeObject(const char* material)
 {
     const auto mesh = MakeCube();

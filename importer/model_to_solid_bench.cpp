@@ -152,7 +152,7 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestForm& form)
     const auto write = [&](const SFbxTestForm& as) {
         return WriteFbx(MakeFbxTorus(u32(state.range(0)), form.Version), as);
     };
-    std::vector<u8> packed; // the compressed numbers that the library has to unpack
+    std::vector<u8> packed; // the plain file as one compressed block, to measure how long unpacking alone takes
     if (!form.IsText) {
         const std::string plain = write({ form.Version });
         packed = Deflate({ reinterpret_cast<const u8*>(plain.data()), plain.size() });

@@ -119,7 +119,9 @@ void CMotionCmdBase::Stop()
 
 void CMotionCmdBase::Run()
 {
-    if (m_IsOver) return; // further steps of the simulation in this frame leave the last value to the tracks
+    // The motion has just ended. Further steps of the simulation in this frame must not change its last value, which
+    // the tracks still need.
+    if (m_IsOver) return;
     const u64 formerIndex = m_PeriodIndex;
     const u32 formerPeriod = m_IndexedPeriodMs;
     float x = Locate();

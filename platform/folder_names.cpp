@@ -138,7 +138,7 @@ private:
                 if (folder == m_Folders.end()) continue;
                 folder->HasChanged = true;
                 if (event.mask & IN_IGNORED)
-                    m_Folders.erase(folder); // the folder is gone
+                    m_Folders.erase(folder); // IN_IGNORED: the folder does not exist any more
                 else if (event.mask & (IN_CREATE | IN_MOVED_TO))
                     folder->Add(event.name);
                 else

@@ -98,7 +98,8 @@ static void ShowState(CHmsSolidVisCst_Static& constants, const SSceneMapColoring
 void CSceneMgrMapColoring::UpdateVis()
 {
     if (CHmsZone* const zone = GetScene()->GetDefaultZone()) {
-        SHmsLightingState& shown = zone->LightingState; // Groups[0] belongs to no base; group i shows BaseStates[i - 1]
+        // Groups[0] is for what belongs to no base; group i shows BaseStates[i - 1].
+        SHmsLightingState& shown = zone->LightingState;
         if (const auto emblem = FindEmblem(EmblemBitmap.Get(), 0)) shown.Groups[0].AtlasCoords = *emblem;
         const size_t count = std::min<size_t>({ shown.GroupCount, shown.Groups.size(), BaseStates.size() + 1 });
         for (size_t i = 1; i < count; ++i) {

@@ -230,7 +230,8 @@ TEST(SceneMotions, ShareManagersThatComeAndGo)
     EXPECT_EQ(managers(), 1u);
     scene->RemoveObject(*boats[1]);
     EXPECT_EQ(managers(), 0u);
-    scene->AddObject(*boats[1]); // the manager also comes and goes with a motion while the object stays here
+    // The manager also comes and goes with the motion of an object that stays in the scene.
+    scene->AddObject(*boats[1]);
     EXPECT_EQ(managers(), 1u);
     boats[1]->SetMotion(nullptr);
     EXPECT_EQ(managers(), 0u);

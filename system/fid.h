@@ -18,8 +18,9 @@ public:
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when the bytes are damaged
     virtual CSystemFid* GetContainerFid() const = 0;          // null once the container is not known any more
 
-    SSha256 Checksum = {};                  // checksum of the bytes, set by ComputeFidChecksum
-    std::unique_ptr<CSystemLoader> Covered; // the loader of another container, which this one hides
+    SSha256 Checksum = {}; // checksum of the bytes, set by ComputeFidChecksum
+    // The loader of the same file in another container, which counts again when this one goes.
+    std::unique_ptr<CSystemLoader> Covered;
 };
 
 // Stands for one file, whether or not it exists, and knows the object that was loaded from it. As long as something

@@ -39,7 +39,7 @@ bool RemoveFids(CSystemFids& folder, const SFidSet& fids)
             return bool(fid->Master) == aliases && fids.contains(&fid->GetMaster()) && !fid->IsHeld();
         });
     };
-    size_t removed = removeFiles(true); // aliases go first, because they hold their masters
+    size_t removed = removeFiles(true); // aliases go first: each holds its master, which could not be removed otherwise
     removed += removeFiles(false);
     removed += std::erase_if(folder.Trees, [&](const auto& below) {
         return RemoveFids(*below, fids) && below->GetRefCount() == 1 && !IsDirectory(below->GetFullDirName());

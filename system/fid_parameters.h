@@ -73,7 +73,7 @@ public:
     // `newOverridesOld` is set, and else the other one.
     explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
     explicit CPush(u32 classId); // only those parameters of the current set that apply to the class
-    CPush();                     // no parameters at all
+    CPush();                     // makes an empty set the current one
     ~CPush();                    // an inner object may live longer; its set still has what it took over from this one
     CPush(const CPush&) = delete;
 

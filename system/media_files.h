@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// The numbers by which the engine asks for its own files have this bit set.
+// Marks a number as that of one of the engine's own files.
 inline constexpr u32 kMediaNumberMark = 0x40000000;
 
 // Returns the object of one of the engine's own files, or null for a number without a file. If the object is already

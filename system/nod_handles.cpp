@@ -22,7 +22,7 @@ void SHandle::OnNodEnds(CMwNod*)
     const auto entry = s_Handles.Nods.find(Number);
     const CMwNod* const nod = entry->second;
     s_Handles.Nods.erase(entry);
-    s_Handles.ByNod.erase(nod); // this also destroys this handle
+    s_Handles.ByNod.erase(nod); // also destroys this handle, which is an element of ByNod
 }
 
 } // namespace

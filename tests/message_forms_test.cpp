@@ -95,7 +95,7 @@ void Fill(CGameNetFormAdmin& form)
         return DoFields(archive, CFastString(), CFastStringInt());
     case CGameNetFormAdmin::Chat: // sender, receiver, kind, style, whether it is local; then the lines
         return DoFields(archive, u8(), u8(), u8(), u8(), u32(), u8(1), CFastStringInt());
-    case CGameNetFormAdmin::Bill: // number, transaction, price; payer, payee, purpose
+    case CGameNetFormAdmin::Bill: // fields: number, transaction, price, payer, payee, purpose
         return DoFields(archive, u32(), u32(), u32(), CFastString(), CFastString(), CFastStringInt());
     case CGameNetFormAdmin::BillAnswer:
         return DoFields(archive, u32(), u32(), u32());
@@ -237,7 +237,7 @@ protected:
                    Made = fs::read_symlink("/proc/self/exe").parent_path() / Table.filename();
     const std::string kHowToGrow = "README.md says how a message gets a new field.";
 
-    std::map<std::string, std::string> m_Known; // the lines of the table that no message has claimed yet
+    std::map<std::string, std::string> m_Known; // the lines of the table for which no message was found yet
     std::set<const CMwClassInfo*> m_Classes;
     std::ofstream m_File{ Made };
     CNetMachine<> Guest{ "ann" };

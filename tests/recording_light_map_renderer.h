@@ -101,7 +101,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     std::map<const CPlugBitmap*, float> Light;
     std::function<void(const std::string& what)> OnRequest;
     std::function<std::vector<u8>(const CPlugBitmap& target)> MakeImage;
-    std::vector<u8> Compressed; // the first byte of each image
+    std::vector<u8> Compressed; // the first byte of each image that was compressed
     EError Error = EError::None;
     bool FailsWithoutCode = false, IsLost = false, HasShadows = true;
     u32 VisibleTexels = 0;

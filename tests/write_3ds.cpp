@@ -74,7 +74,7 @@ S3dsTestMesh Make3dsBox(std::string name, const GmVec3& min, const GmVec3& max, 
 
 std::vector<u8> Make3dsTorus(u32 triangleCount)
 {
-    constexpr u32 kSide = 100; // squares of a mesh, in both directions
+    constexpr u32 kSide = 100; // each mesh has kSide x kSide squares
     const u32 count = std::max(triangleCount / (2 * kSide * kSide), 1u);
     std::vector<S3dsTestMesh> meshes(count);
     std::vector<S3dsTestNode> nodes(count);

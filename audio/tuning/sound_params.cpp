@@ -18,7 +18,7 @@ struct SSchema {
     u32 ClassId;
     const char* Element;
     const std::vector<SGroup>* Groups;
-    std::vector<const char*> Parts; // members whose objects are elements of their own
+    std::vector<const char*> Parts; // members that hold an object, which gets an XML element of its own
 };
 
 const SSchema* FindSchema(const CMwNod& nod)

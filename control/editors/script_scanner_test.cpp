@@ -23,8 +23,8 @@ std::string GetKinds(std::string_view text)
     return kinds;
 }
 
-// Describes the same language by a table of patterns, to which the scanner is compared. The longest match counts, then
-// the first rule. Longer words come first in a pattern.
+// Describes the script language a second time, by a table of patterns, so that the tests can compare the scanner with
+// it. The longest match counts, then the first rule. Longer words come first in a pattern.
 struct SRule {
     SRule(const char* pattern, const char* state, u32 kind) : Pattern(pattern), State(state), Kind(kind) {}
 

@@ -114,7 +114,7 @@ void CControlCredit::LoadFromXml(const TiXmlElement& element)
     if (wasConstructed) Draw();
 }
 
-// The column.
+// The column of the credits.
 
 void CControlCredit::Draw()
 {

@@ -467,7 +467,7 @@ bool CControlTextEdition::OnTextChar(u32 code, SHeld held, bool* isRefused)
         character = 0x10000 + ((high & 0x3FF) << 10) + (code & 0x3FF);
     }
     if (!m_Params.AllowedCharacters.empty()) character = ToNumberCharacter(character);
-    if (!IsAllowed(character)) return true; // the selection stays
+    if (!IsAllowed(character)) return true; // a character that is not allowed does not replace the selection
     BeginEdit(false, character == U' ');
     Insert({ &character, 1 });
     Update();

@@ -61,6 +61,7 @@ const std::vector<u32>& GmPointCells::Find(const GmVec3& point, u32 first, u32 e
                     if (i < end && m_Points[i].Cell == cell) m_Found.push_back(i);
             }
     std::ranges::sort(m_Found);
-    m_Found.erase(std::unique(m_Found.begin(), m_Found.end()), m_Found.end()); // two cells may have one number
+    // Two of the searched cells may have the same number, so that their points are found twice.
+    m_Found.erase(std::unique(m_Found.begin(), m_Found.end()), m_Found.end());
     return m_Found;
 }

@@ -133,7 +133,7 @@ TEST(Turns, BetweenTwo)
     EXPECT_NEARLY(GmQuat().Slerp(a, b, 0.25f), GmQuat().SetRotX(0.65f));
     EXPECT_NEARLY(GmMat3().SetFromQuat(GmQuat().Slerp(a, back, 0.25f)), GmMat3().RotateX(0.65f)); // turns the short way
     EXPECT_EQ(GmQuat().Slerp(a, a, 0.5f), a);
-    // Between evenly spaced turns, the way is even, too.
+    // Between evenly spaced rotations, the interpolation is even, too.
     const auto turn = [](float angle) { return GmQuat().SetRotY(angle); };
     EXPECT_NEARLY(GmQuat().SquadSegment(turn(0), turn(0.5f), turn(1), turn(1.5f), 0.5f), turn(0.75f));
     EXPECT_NEARLY(GmIso4().SetInterpolated(kPlace, kOther, 1), kOther);

@@ -65,7 +65,7 @@ struct SPlace {
         const bool isField = Slot;
         Type = ElementKind(Type);
         SetSlot(element);
-        if (!isField && !(Member->Access & kWrite)) Slot = nullptr; // the list is only for reading
+        if (!isField && !(Member->Access & kWrite)) Slot = nullptr; // elements of a read-only list cannot be written
         Whole = Value;
         return kParamDone;
     }

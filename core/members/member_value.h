@@ -30,7 +30,8 @@ public:
     void BeginTag(std::string_view name);
     void EndTag(std::string_view name);
 
-    std::vector<u8> Finish(); // pads bits to a multiple of 4 bytes, unless there is a capacity
+    // Returns what was written; bits are padded to a multiple of 4 bytes, unless there is a capacity.
+    std::vector<u8> Finish();
 
 private:
     void WriteText(std::string_view name, std::string_view value);

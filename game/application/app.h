@@ -104,7 +104,7 @@ class CGameApp : public CGameProcess {
 
     const std::unique_ptr<CGameInputRouting> InputRouting; // game/application/input_routing.h
     const std::unique_ptr<CGameLinks> Links;               // game/application/links.h
-    const std::unique_ptr<CGameMenuSounds> Sounds;         // game/application/menu_sounds.h
+    const std::unique_ptr<CGameMenuSounds> Sounds;         // declared in game/application/menu_sounds.h
 
 private:
     struct SHost;

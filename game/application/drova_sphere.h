@@ -56,7 +56,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FidNodRef<CPlugFileImg> TitleMainDefaultBgFid;
     CMwNodRef<CControlStyleSheet> TitleMainDefaultStyleSheet;
 
-    // These come from the core of the loaded title, or else from the base class.
+    // The core of the loaded title decides these. Without a core, the base class does.
     CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind) override;
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override;
     CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const override;

@@ -92,7 +92,7 @@ public:
 
     // A session on this machine, from its map to the menus: game/flow/local_play.cpp
     struct SPlaylistPlace {
-        u32 Index = 0xFFFFFFFF; // none yet
+        u32 Index = 0xFFFFFFFF; // the place in the playlist; at first none
         bool Repeats = false;
     };
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> ChooseNextPlaylistChallenge(SPlaylistPlace& place);

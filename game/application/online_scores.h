@@ -86,7 +86,8 @@ private:
         CMwId Campaign;
         CMwRoutine Update;
     };
-    using FCampaigns = std::list<SCampaignUpdate>; // all updated at the same time; an update may add another campaign
+    // The campaigns that are being updated, all at the same time; an update may add another campaign.
+    using FCampaigns = std::list<SCampaignUpdate>;
     std::shared_ptr<FCampaigns> m_Campaigns = std::make_shared<FCampaigns>();
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_ExtraCampaigns;
 };

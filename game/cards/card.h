@@ -69,7 +69,7 @@ class CGameControlCard : public CControlFrame {
     void SetFocusLostCommand(const CMwNodCall<>& call) { m_FocusLostCommand = call; }
     CMwNodCall<CGameControlCard*> FocusGainedCallback, FocusLostCallback;
 
-    // Times until which a kind of card may put off its work. Without `UseDelays` all of them have passed.
+    // A kind of card can put off its work until a deadline. Without `UseDelays`, every deadline counts as passed.
     static constexpr u32 kNoDeadline = 0xFFFFFFFF;
     void SetUseDelays(bool usesDelays) { UseDelays = usesDelays; }
     bool GetUseDelays() const { return UseDelays; }

@@ -33,6 +33,6 @@ class CGameControlCardManager : public CMwNod {
     CFastBuffer<CMwNodRef<CGameControlDataType>> DataTypes;
     bool UseFirstAsDefault = false; // for objects for which `TypeNameCallback` gives no name
 
-    CMwNodCall<CMwNod*, CFastString*> TypeNameCallback; // writes the name of the type
+    CMwNodCall<CMwNod*, CFastString*> TypeNameCallback; // gets an object, and writes the name of its data type
     CMwNodCall<CControlBase*> CardCreatedCallback;      // also called, with null, if a type has no template
 };

@@ -114,7 +114,7 @@ TEST_F(Cards, ShowTheirObject)
     Click(*texts, "ButtonRemove");
     EXPECT_EQ(texts->Removed.Get(), book.Get());
 
-    texts->SetDisplayedNod(grandma.Get()); // ignored, because it is of another class
+    texts->SetDisplayedNod(grandma.Get()); // ignored: this card shows books, and no persons
     EXPECT_EQ(texts->GetDisplayed(), book.Get());
     book->Title = u"Paper";
     texts->DisconnectChilds();

@@ -298,7 +298,7 @@ void CGameCtnMediaClipPlayer::BeginFrame()
     CPlugAudioBalance& balance = *m_Context.AudioBalance;
     balance.SetDefaultValues();
     balance.AttackDuration = balance.ReleaseDuration = 0.02f;
-    balance.SustainDuration = std::max(0.1f, 2 * m_DeltaTime); // lasts until the next frame
+    balance.SustainDuration = std::max(0.1f, 2 * m_DeltaTime); // long enough to last until the next frame
     balance.IsAbsolute = false;
 
     const CGameCtnMediaContext* const owner = m_Context.Owner.Get();

@@ -63,7 +63,7 @@ public:
     enum EAuthor { kTools, kMode };
     bool HasTurn(EAuthor author)
     {
-        const bool hasTime = HasTime(); // HasTime also notes that a new frame has begun
+        const bool hasTime = HasTime(); // called in any case, because HasTime also notes that a new frame has begun
         if (author == m_Latest) return hasTime && !(m_OthersWait && m_Frame - *m_OthersWait <= 1);
         if (hasTime) m_Latest = author;
         m_OthersWait = hasTime ? std::nullopt : std::optional(m_Frame);

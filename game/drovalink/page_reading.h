@@ -31,6 +31,7 @@ private:
     };
     std::vector<SUnread> m_Unread; // frames that are not complete, each inside the one before
     const TiXmlElement* m_Root = nullptr;
-    std::shared_ptr<const CXmlTree> m_Document; // null: the page is read at once
+    // Given if the page may be read over several frames; null: it is read at once.
+    std::shared_ptr<const CXmlTree> m_Document;
     CMwNodRef<CGameDrovalinkPage> m_Former;
 };

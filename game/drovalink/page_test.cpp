@@ -208,7 +208,7 @@ TEST_F(Pages, PicturesAppearWhenTheyArrive)
     Host.Media.clear();
 }
 
-// A page may be shown again and again until these pictures are there, and uses up no downloads.
+// While the pictures of players are still missing, a page may be shown again and again, and uses up no downloads.
 TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
 {
     CInstallation files;

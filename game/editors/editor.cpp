@@ -263,7 +263,7 @@ void CGameCtnEditor::ShowSceneMobils()
 void CGameCtnEditor::SetViewRectFromCard(CControlBase* card, const CScene2d& overlay)
 {
     if (!card) return;
-    SetControlVisible(card, true); // hidden cards have no size
+    SetControlVisible(card, true); // shown for a moment, because a hidden card has no size
     const GmBoxAligned box = card->ComputeBox().Transform(card->GetLocation());
     SetControlVisible(card, false);
     const GmVec3 extents = overlay.GetZone()->Frustum.GetBoundingBox().HalfDiag;

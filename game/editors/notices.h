@@ -12,7 +12,7 @@ public:
     enum EColor : u32 { Green, Red, White };
 
     void Add(const CFastStringInt& text, EColor color);
-    void Draw(const SSceneHelperDrawSet& set) const; // `set` is SEditorHelperDrawContext::Picture
+    void Draw(const SSceneHelperDrawSet& set) const; // `set` must be the `Picture` of the SEditorHelperDrawContext
 
 private:
     struct SNotice {

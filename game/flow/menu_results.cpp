@@ -396,7 +396,7 @@ static FNext InviteByMail(CGameCtnApp& app)
 using EResult = EMenuResult;
 static constexpr struct SMenuTask {
     EMenuResult Result;
-    EGameState State; // set before Run is called; kStateMenus: the state stays as it was
+    EGameState State; // set before Run is called, unless it is kStateMenus
     FNext (*Run)(CGameCtnApp&);
 } kMenuTasks[] = {
     { EResult::WatchReplays, kStateReplay, ShowReplays },

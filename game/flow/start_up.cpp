@@ -431,7 +431,8 @@ CMwRoutine SignInServer(CGameCtnApp& app)
         co_await WaitUntil([] { return false; }, std::exchange(pause, kPause));
         if (app.Game.IsConnectedToMasterServer || !hasAccount() || co_await SignIn(app)) continue;
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
-        if (server && IsLoginRefused(server->LastError)) pause = kDay; // the same password is not sent again and again
+        // The master server refuses the password, so it is not sent again for a day.
+        if (server && IsLoginRefused(server->LastError)) pause = kDay;
     }
 }
 

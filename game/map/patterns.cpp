@@ -26,7 +26,7 @@ static constexpr Pattern3x3 s_Patterns[kPatternCount] = {
 static constexpr PatternRow s_Rows[kPatternRowCount] = {
     { 0, 0, 0 }, { 0, 1, 1 }, { 1, 1, 0 }, { 0, 1, 0 }, { 1, 1, 1 }
 };
-// The places of each side's cells, counter-clockwise.
+// For each side of a Pattern3x3, the indices of its three cells, counter-clockwise.
 static constexpr u8 s_Edges[4][3] = { { 8, 5, 2 }, { 2, 1, 0 }, { 0, 3, 6 }, { 6, 7, 8 } };
 
 const Pattern3x3& Pattern3x3Get(u32 index) { return s_Patterns[std::min(index, kFullPattern)]; }

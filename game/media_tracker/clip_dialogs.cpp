@@ -72,7 +72,8 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     if (!clip) return ShowMessage(u"Could not import clip");
     const auto tracks = CopyTracksOfFile(*clip, GetClipPlace(*this), GetMap());
     TakeGhostsOf(tracks);
-    // The blocks must fit the clip's former tracks, not each other, so no track is added yet.
+    // Blocks must fit the tracks that the clip already has, but not each other. So all blocks are checked before the
+    // first track is added.
     for (const auto& track : tracks)
         std::erase_if(track->Blocks, [&](const auto& block) { return !CanInsertBlockKind(-1, block->GetClassId()); });
     for (const auto& track : tracks)

@@ -362,7 +362,7 @@ void CGameCtnZizuzUzeveda::OnSoundChanged()
     if (!block) return;
     block->OnParamsModified();
     ShortenBlockToFit(*GetSelectedTrack(), u32(m_Selection.Block));
-    SetSelection(SSelection(m_Selection)); // the block may have lost keys
+    SetSelection(SSelection(m_Selection)); // selects anew, because the block may have lost the selected key
 }
 
 void CGameCtnZizuzUzeveda::OnTrackPage(u32 page)

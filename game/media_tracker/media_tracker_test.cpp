@@ -746,7 +746,7 @@ TEST_F(MediaTracker, ScriptsAreEditedOnceTheirUserIsDone)
             else
                 EditorRun = Editor->RunEditor(); // destroys the run that waits for the text
             Frames(3);
-            if (button == std::string_view("ButtonCancel")) Answer("ButtonYes"); // the text that was typed may be lost
+            if (button == std::string_view("ButtonCancel")) Answer("ButtonYes"); // agrees to lose the typed text
             EXPECT_FALSE(menus->SystemDialogs->IsDisplayed);
             EXPECT_EQ(script == before, button != std::string_view("ButtonOk"));
             EXPECT_EQ(Editor->GetTime(), 1);

@@ -53,7 +53,8 @@ SSceneFxSuperSampleSettings GetSampling(const CGameCtnMediaShootParams& params, 
              .FilterKind = params.Sharpen && perAxis >= 2 ? EGxFilter::CatmullRom : EGxFilter::Box };
 }
 
-// Gives the renderer these options, if it can draw more finely. The destructor restores the former ones.
+// Sets the options with which a CVideoOutput draws a shot. Does nothing for other viewports. The destructor restores
+// the former options.
 class CShownOptions {
 public:
     CShownOptions(CHmsViewport* viewport, const CVideoOutput::SShotOptions& options)

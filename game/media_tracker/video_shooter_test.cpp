@@ -261,7 +261,8 @@ TEST_F(VideoShooter, AStereoShotLeavesThePlayersStereoViewAsItWas)
     EXPECT_EQ(stereo->GetSplitRatio(), stereo->Split);
 }
 
-// Ghosts, for example, use other cars in a video, so blocks must know of the shot before it begins.
+// The blocks of a clip must know from the beginning that a video is made of it: ghosts, for example, use other cars
+// then.
 TEST_F(VideoShooter, BlocksKnowFromTheBeginningThatTheyAreShot)
 {
     struct CWatching : CGameCtnMediaBlockTime {

@@ -20,7 +20,7 @@ public:
         if (!chooser) return;
         chooser->SetColor(color);
         if (chooser->HueListener.Object || chooser->SquareListener.Object) return;
-        // The style of the chooser decides which of these listeners is called.
+        // The style of the chooser decides which of its two listeners is called, so both are set.
         chooser->HueListener = chooser->SquareListener = listener;
         m_Chooser = chooser;
     }

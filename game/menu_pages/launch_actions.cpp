@@ -192,7 +192,7 @@ void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
     menus.App->PendingReplayInfo = nullptr;
     menus.ChosenReplays.clear();
     if (!subject.File) return;
-    // The map of PlayMap was installed, so it stays.
+    // PlayMap starts a map that the player keeps. Other actions may have downloaded their file for this time only.
     if (action.Kind != EAction::PlayMap) DeleteIfTemporary(*menus.App, subject.File);
     if (subject.File->Exists()) return;
     if (subject.Map) MapInfoCache().RemoveFromCache(*subject.Map);

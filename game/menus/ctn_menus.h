@@ -14,7 +14,7 @@ struct SPageAddress;
 class SGameMenuBackground {
 public:
     virtual void SetEnabled(bool isEnabled) = 0;
-    virtual void Update() = 0; // each frame
+    virtual void Update() = 0; // called in each frame
     virtual void SetupFrame(CGameMenuFrame& frame, EMenuPage page) = 0;
 
 protected:

@@ -19,8 +19,9 @@ public:
     // A networked game that waits to be joined or started, and the title that it needs.
     struct STitleRequest {
         bool IsThere = false;
-        CMwId Title = {};          // unassigned: the one that is loaded
-        bool MayComeLater = false; // the player joins a server, which may still have to tell its title
+        CMwId Title = {}; // unassigned: the one that is loaded
+        // The title may still become known: the player joins a server that has not told it yet.
+        bool MayComeLater = false;
     };
     virtual STitleRequest GetTitleRequest() = 0;
     virtual void RefuseTitleRequest() = 0;

@@ -130,7 +130,7 @@ TEST_F(CtnMenus, CardsAreClickedAsAWhole)
         button->OnAction();
         return Menus->Part<CTestVote>().Votes.size();
     };
-    card->SetUseOwnData(true); // like the cards in menus
+    card->SetUseOwnData(true); // the card shows data of its own, and no object of the game
     EXPECT_EQ(click("TestVote_OnYes"), 1u);
     EXPECT_EQ(click("TestVote_OnYes", { .IsDisabled = true }), 0u);
     EXPECT_EQ(click("TestVote_OnYes"), 1u) << "enabled again";

@@ -55,7 +55,7 @@ class CGameMenu : public CMwNod {
     GmVec2 GridStep{ 0.02f, 0.02f };         // saved for tools: no other code reads it
     CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those whose effects still hide them
 
-    // For the code that displays the menu.
+    // How the menu is displayed.
     CMwNodLink<CHmsViewport> Viewport;                           // without it there is no background
     std::function<void(CGameMenuFrame&)> AttachHook, DetachHook; // if set, they put frames elsewhere than into Overlay
     bool AreEffectsRun = true;

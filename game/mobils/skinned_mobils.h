@@ -21,7 +21,7 @@ public:
     // Creates a vehicle or character for `scene`, but does not add it there. Returns null without a model.
     // PrepareMobilSkinDesc decides how detailed it is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
-    void UnregisterSkinnedMobil(CSceneMobil& mobil); // ends the skins of a mobil that stays; others need no call
+    void UnregisterSkinnedMobil(CSceneMobil& mobil); // releases the skins now, and not only when the mobil is destroyed
     void ReapplySkinsToSkinnedMobils();              // called after contents have arrived
 
     CGameSkinnedVisModelCache Looks;

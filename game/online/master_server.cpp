@@ -280,8 +280,8 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
     auto& request = static_cast<CGameMasterServerRequest&>(answered);
     if (request.IsAnswered || !EqualsNoCase(name, request.Name) || IsTooLong(content)) return;
     request.IsAnswered = true;
-    // Reads news only from servers that get the player's session. Other answers may come unencrypted, or from a server
-    // that somebody else runs.
+    // Only a server that gets the player's session may bring news: its route has no `Session` of its own. Other answers
+    // may come unencrypted, or from a server that somebody else runs.
     if (const auto* const route = FindRoute(request.Name); route && route->Session.empty()) ReadNews(content);
     const CGameMasterAnswer answer(*this, request, content);
     if (request.Check)

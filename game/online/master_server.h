@@ -239,7 +239,7 @@ private:
     struct {
         CFastString Address, Path;
         u32 Port = 0;
-    } m_Offered;                          // the master server to use after the queue
+    } m_Offered;                          // the master server to use once the player has waited in the queue
     std::optional<u32> m_UsualSecurePort; // the port to go back to, while the queue has led to another one
     std::vector<CFastString> m_TitlesWithUnknownChunks;
 };

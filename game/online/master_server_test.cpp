@@ -454,7 +454,7 @@ TEST_F(GameMasterServer, ListsComeByPages)
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_EQ(TextOf(asked[0].Body, "p") + '/' + TextOf(asked[0].Body, "c"), "2/100");
 
-    // Rankings are of several kinds, and also know the player's own place.
+    // The entries of rankings are of several kinds, and the answer also has the player's own place.
     Server.Answers["GetRankings"] = "<c><l><n>Bob</n><l>9</l></l><i><i><n>France</n><l>4</l></i></i></c>";
     CGameRemoteBuffer& ranking = *Client->GetRemotePool("Rankings")->GetBuffer({ { "t", 1 } });
     ranking.GetRange(0, 0, 9, &items);

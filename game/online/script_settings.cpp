@@ -19,7 +19,7 @@ static void DoValue(CClassicArchive& archive, CScriptSetting::SValue& value, ESc
 void ArchiveScriptSettings(CClassicArchive& archive, CScriptSettings& settings)
 {
     CScriptSettings list;
-    if (archive.IsWriting) // settings of other types are left out
+    if (archive.IsWriting) // settings of unsupported types are not written
         std::ranges::copy_if(settings, std::back_inserter(list),
                              [](const auto& setting) { return setting->GetType() < EScriptSettingType::Unsupported; });
     archive.DoCount(&list, 5 * sizeof(u32));

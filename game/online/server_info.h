@@ -62,7 +62,8 @@ class CGameNetServerInfo : public CNetMasterHost {
     CFastString Refusal;        // why nobody can join, as far as this program knows
     bool IsModeChanged = false; // a password has changed, or this has become a server
     bool IsDirty = true;
-    EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State; // None once the record was sent
+    // How much of the record has to be sent; None once that was done.
+    EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State;
 
 protected:
     void ReadHost(const CXmlFields& fields);

@@ -148,7 +148,8 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
     if (hasAvatar) {
         const CMwNodRef<CGameAvatar> avatar(archive.IsWriting ? Avatar.Get() : new CGameAvatar);
         avatar->NetArchive(archive, CustomDataDeactivated);
-        // The former picture ends only now, so that its file stays requested if the new one is the same.
+        // The former picture is released only now, so that its file stays requested if the new picture uses the same
+        // file.
         Avatar = avatar;
     }
     DoFields(archive, DownloadRate, UploadRate, LiveUpdate_Counter);

@@ -39,7 +39,7 @@ private:
     FLabels AddTexts(CControlGrid& parent, u32 row, u32 count) const;
     void Build();
     void ApplyMode();
-    void Update(); // each frame
+    void Update(); // called in each frame
     void ShowChannels(const CNetFileTransfer& transfers) const;
     void ShowDownloads(const CNetFileTransfer& transfers) const;
     void ShowUploads(const CNetFileTransfer& transfers) const;

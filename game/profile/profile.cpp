@@ -259,7 +259,8 @@ CGamePlayerProfile::SUpload CGamePlayerProfile::CollectChunksToUpload(std::strin
         if (!IsSameGame(chunk->GameName, title) && !IsSameGame(chunk->GameName, {})) continue;
         if (!chunk->IsSynchronizedFromMS) continue;
         chunk->Load();
-        if (chunk->UpdateChecksum()) upload.Chunks.push_back(chunk); // also false for chunks that could not be read
+        // UpdateChecksum returns false if the chunk has not changed, or could not be read.
+        if (chunk->UpdateChecksum()) upload.Chunks.push_back(chunk);
     }
     return upload;
 }

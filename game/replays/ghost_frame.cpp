@@ -104,7 +104,8 @@ void SGameGhostFrame::SetTint(const GmVec2& hues)
 void SGameGhostFrame::Remap(const SGameGhostRecordFormat& format)
 {
     const auto remapType = [&](u32& type) { type = (type & ~0xFFu) | format.RemapType(type & 0xFF); };
-    const auto remapIndex = [&](u32& id) { // unknown types get the last of 16 places, which no type has
+    // The index has 16 values. The last one stands for types that are unknown here.
+    const auto remapIndex = [&](u32& id) {
         id = (id & ~0xF00u) | std::min<u32>(format.RemapType(id >> 8 & 0xF), 0xF) << 8;
     };
     for (auto& record : Objects) remapType(record.Type);

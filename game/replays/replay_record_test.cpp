@@ -89,7 +89,8 @@ TEST(ReplayRecord, FormerFilesAreRead)
         file.insert(file.end(), bytes.begin(), bytes.end() - 4);
     };
     add(0x14, { ONE_GHOST, 0, 0 });
-    add(0x03, { 700, 0, 1, 3, 0, 0, 2, 0, 1, 0, 2.5f }); // two states of inputs: one is empty, one is 2.5
+    // One input with two states: the first is empty, the second is 2.5.
+    add(0x03, { 700, 0, 1, 3, 0, 0, 2, 0, 1, 0, 2.5f });
     add(0x05, std::vector<SWord>(1, 0));
     std::vector<SWord> record(22, 0); // an empty text, and an old record of 72 bytes
     record[0] = kSkip, record[1] = 80, record[3] = 1;
@@ -169,7 +170,7 @@ TEST(ReplayNames, SayWhatTheReplayIs)
     replay->SetChallenge(NewMap("$f00Hill").Get());
     AddGhost(*replay, 83456).Driver.Nickname = u"$oAnn";
     EXPECT_EQ(BuildReplayName(*replay, { .WithPlayerName = true, .WithMapName = true }), u"Hill_Ann(01'23''45)");
-    replay->GetChallenge()->MapName = u"Hill $$ace"; // a dollar, and no colour
+    replay->GetChallenge()->MapName = u"Hill $$ace"; // in a name, "$$" stands for a dollar, and begins no colour
     EXPECT_EQ(BuildReplayName(*replay, { .WithMapName = true }), u"Hill $ace(01'23''45)");
 
     replay->GetChallenge()->MapName = CFastStringInt(55, u'\u5C71'); // each letter takes three bytes in UTF-8

@@ -65,7 +65,8 @@ void CGameScene::RemoveGameMobil(CGameMobil& mobil)
     if (!IsRegistered(mobil)) return;
     const CMwNodRef<CGameMobil> held = &mobil;
     SetListed(GameMobils, mobil, &CGameMobil::m_ListIndex, false);
-    if (mobil.SceneMobil) mobil.SceneMobil->RemoveFromScene(); // the mobil may be in a former `Scene`
+    // The mobil may still be in a scene that was `Scene` before.
+    if (mobil.SceneMobil) mobil.SceneMobil->RemoveFromScene();
 }
 
 CGameMobil* CGameScene::FindGameMobil(u32 id) const

@@ -50,8 +50,8 @@ class CGameChallengeScores : public CMwNod {
     struct SPlace {
         u32 Place, SameRecords; // SameRecords: how many of the listed players have exactly this record
     };
-    // Returns nothing if the zone has no list, or if the place is unknown: only the best players are listed, so that a
-    // place behind them all is known only if the zone has no other players.
+    // Returns the place that `record` has in the zone. Only the best players are listed: behind all of them, the place
+    // is known only if the zone has no other players. Returns nothing if it is unknown, or if the zone has no list.
     std::optional<SPlace> PlaceRecord(std::u16string_view zone, u32 record) const;
     u32 FindRecordOf(std::string_view login, std::u16string_view zone) const; // kNoScore if the player is not listed
 

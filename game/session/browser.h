@@ -26,7 +26,7 @@ public:
     void QueryServer(CGameNetServerInfo& server, bool staysInTouch = false);
     bool HasReachedServer() const; // its machine has accepted the connection; an answer may still be missing
     bool PingServer(bool viaTcp);  // false if the server is out of reach
-    std::vector<u32> RoundTrips;   // ms
+    std::vector<u32> RoundTrips;   // the round trips that PingServer has measured, in ms
     void ForgetServerToJoin();
     void CancelServerQueries();
     // The answer comes to the session. Returns false if the server plays another title.

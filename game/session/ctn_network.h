@@ -120,7 +120,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void OnVoteEnded(bool hasPassed) override;
     bool RunVotedCommand(const CFastString& name, const std::vector<CFastString>& parameters) override;
     void CastVote(bool isYes);
-    bool RoundMustEnd = false; // read by the code that plays the round
+    bool RoundMustEnd = false; // tells the code that plays the round to end it
 
     // Functions that the application calls
     bool IsRunning() const override { return IsInNetworkGame; }

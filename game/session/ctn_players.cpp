@@ -268,7 +268,8 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
         // Until now, the server knew only the points that the player has claimed, so they are checked now. A player who
         // loses points later may stay.
         const bool isNew = !std::exchange(player->Ladder.IsConfirmed, true);
-        if (isNew && !infos.Name.empty() && infos.Name != player->Name) { // later, the player may have changed the name
+        // Only the first time: later, another name may be the player's own change.
+        if (isNew && !infos.Name.empty() && infos.Name != player->Name) {
             player->Name = infos.Name;
             player->NetLevel = std::max<u32>(player->NetLevel, kPlayerScores);
             player->MarkChanged();

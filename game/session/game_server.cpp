@@ -61,7 +61,8 @@ bool CGameNetServer::AnswerAtLength(SNetServerConnection& client, CGameNetForm& 
 {
     SGameConnectionInfo& info = InfoOf(client);
     if (!info.LongAnswer.expired()) return false;
-    const auto onItsWay = std::make_shared<char>(); // exists until the message has been sent
+    // The message holds this object until it has been sent. Then LongAnswer expires.
+    const auto onItsWay = std::make_shared<char>();
     info.LongAnswer = onItsWay;
     form.Sender = CGameNetForm::kServer;
     form.Target = info.PlayerId;

@@ -37,7 +37,7 @@ struct SGameChallengeData : CNetConnectChallengeData {
 
     std::vector<u8> Challenge;
 
-    void Make(const CFastString& server);          // `server`: the server's login
+    void Make(const CFastString& server);          // fills Challenge; `server` is the login of the server
     bool MayBeOf(const CFastString& server) const; // true also for older programs, which do not name the server
 };
 struct SGameResponseData : CNetConnectResponseData {

@@ -27,7 +27,7 @@ public:
 
 private:
     struct SLogin {
-        u8 Id = 0; // scripts may know a player by this id
+        u8 Id = 0; // the player's id in the session, by which scripts may know the player
         u32 Ip = 0;
         u32 LastSeen = 0; // in ms: when a player last used the login
     };

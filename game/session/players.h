@@ -39,7 +39,7 @@ void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player)
 
 // Players at other machines
 void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id);
-void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // not for the local player
+void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // `player` must not be the local player
 
 void ForgetPlayers(CGameNetwork& session); // removes all players, the local one, too
 void ProcessPendingPlayers(CGameNetwork& session);

@@ -25,7 +25,7 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
 // Records of players and of the server
 void SendLocalPlayerInfo(CGameNetwork& session, u32 level);
 void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client); // sends all records but the client's own
-void SendChangedPlayerInfos(CGameNetwork& session);                          // a server tells all players
+void SendChangedPlayerInfos(CGameNetwork& session); // called on a server: tells all players what has changed
 // `client`: gets the whole record; all others get only its changes
 void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr);
 // Converts a level to the number that messages have for it, and back.

@@ -27,7 +27,7 @@ public:
 
 private:
     CGameNetwork& m_Session;
-    std::vector<u8> m_Own; // the record of the player's own server
+    std::vector<u8> m_Own; // the state of the player's own server before the visit, which the other server overwrites
     CFastString m_OwnLogin, m_LoginThere;
     SSockAddr m_Place; // the address of this machine in the server's network
     bool m_IsLoginTaken = false;

@@ -100,7 +100,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     static bool HasCachedLightMap(const SHmsLightMapCacheKey& key, CSystemFids& folder, EHmsLightMapQuality quality);
     std::optional<EHmsLightMapQuality> GetStoredQuality() const;
     bool IsCacheValid(bool checksSolids, EHmsLightMapQuality quality) const;
-    bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // harmonics need no `description`
+    bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // only Harmonics need no `description`
     bool SaveCacheIfReady(); // stores the shown light for a map that got a new key when it was saved
     bool LoadCache(bool checksSolids);
     void ShowComputed(); // shows the computed light from the render targets, because SaveCache has failed

@@ -345,7 +345,8 @@ TEST_F(ZoneVPacker, SingleNodesComeWithThePlaceOfTheirParent)
     EXPECT_EQ(output.GetRecords()[0].Corpus, item.FindCorpus(&Zone));
 }
 
-// Two windmills stand beside each other; the gate of the second one slides away.
+// Two windmills stand beside each other. The blades of the second one are moved away, and must be found at their new
+// place.
 TEST_F(ZoneVPacker, WhatFunctionsMoveIsDrawnWhereItIsNow)
 {
     CMwNodRef<CPlugTree> blades[2];

@@ -56,7 +56,8 @@ struct SHmsDynaItem : SHmsDynaState {
     GmVec3 Force, Torque;   // gathered anew for each sub-step
     SHmsDynaState Snapshot; // the state at the start of the step
     float GravityScale = 1;
-    SHmsCollItem *CollItem1, *CollItem2; // discrete items that follow the body; without CollItem1 it never collides
+    // Collision items of the kind Discrete, which follow the body; without CollItem1, the body never collides.
+    SHmsCollItem *CollItem1, *CollItem2;
     u32 UserValue1 = 0, UserValue2 = 0;
 
     // Called in each sub-step, PreCollide and PostCollide only if the body can collide. They must neither add nor

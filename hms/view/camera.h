@@ -98,7 +98,7 @@ class CHmsCamera : public CHmsPoc {
     float Desaturate01 = 0;
     SHmsExposure Exposure;
 
-    // The far plane may be pulled in, and follow the frame rate.
+    // Whether the far plane is pulled in, and whether its distance follows the frame rate.
     bool ZClipEnable = false, TargetFpsEnable = false;
     float ZClipValue = 200, ZClipMargin = 2, ZClipZBuffer1End = 0.95f, ZClipZBuffer2Start = 0.95f;
     float TargetFpsZClipSpeed = 0.2f, TargetFpsZClipMinValue = 150;

@@ -85,7 +85,7 @@ public:
     SHmsNat2 ViewportSize;
     EHmsEye StereoEye = EHmsEye::Both;
     bool IsPicking = false, IsTiled = false;
-    bool IsCapturing = false; // the picture is taken from the target, not from the screen
+    bool IsCapturing = false; // whether a picture is taken from this target, and not from the screen
     CHmsCamera* Camera = nullptr;
 
     // Given by a renderer.
@@ -108,7 +108,7 @@ public:
     std::vector<SBitmapRequest> BitmapRequests;
     bool IsContinued = false; // another picture of the same moment follows
     u32 EyeIndex = 0;
-    std::optional<GmIso4> EyeTransform; // from the eye's view into the camera's
+    std::optional<GmIso4> EyeTransform; // for one eye of a stereoscopic picture: leads from its view into the camera's
     float SampleSpread = 1, InputMax = 0;
     bool IsAccumulating = false;
     float LightScale = 1; // the lights are dimmed by this factor for the present sample

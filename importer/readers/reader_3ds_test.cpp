@@ -129,7 +129,8 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
             nodes[i].Pivot = pivot;
             nodes[i].Positions = { i ? origins[i] - origins[i - 1] : origins[0] };
         }
-        if (isBelowCamera) { // the turn of a camera counts for the keys below it, but is not in the file
+        // The keys of a node below a camera are in the axes of the camera, whose turn the file does not hold.
+        if (isBelowCamera) {
             nodes[0].Parent = 99;
             nodes[0].Positions = { { 0, 0, -10 } };
         }

@@ -177,7 +177,7 @@ TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
     };
     for (const auto& [mapping, reference, values, indices, third] : cases) {
         SCOPED_TRACE(std::string(mapping) + ' ' + reference);
-        // A loose edge comes first: it shows nothing, but counts.
+        // The first polygon is a loose edge. It is not shown, but the lists of texture coordinates count it.
         const std::vector<SFbxTestRecord> mesh = MakeFbxMesh(
             corners, { { 0, 1 }, { 0, 1, 2, 3 } },
             { MakeElement("LayerElementUV", mapping, reference, { { "UV", { values } }, { "UVIndex", { indices } } }),

@@ -34,10 +34,11 @@ bool CInputPortDx8::Init(CInputWindow* window)
         return false;
     }
     sdl->SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-    sdl->SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"); // the port itself knows when it is to listen
-    sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4");        // in pixels: small things lie close to each other
-    sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");             // the desktop shows the text that is being composed
-    sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");                      // the desktop shows the characters that can be chosen
+    // Events also come while the window is in the background: the port itself decides whether it takes them.
+    sdl->SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+    sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4"); // in pixels: small things lie close to each other
+    sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");      // the desktop shows the text that is being composed
+    sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");               // the desktop shows the characters that can be chosen
     if (sdl->InitSubSystem(kSubSystems) != 0) {
         Report(sdl->GetError(), __LINE__);
         return false;
@@ -70,7 +71,7 @@ CInputPortDx8::~CInputPortDx8()
     CInputPortDx8::SetPollingEnabled(false);
     if (!m_Sdl) return;
     Mouse = nullptr;
-    // Pads that other code still holds become unplugged ones.
+    // Other code may still hold a pad, which then counts as unplugged.
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices)
         if (device->GetKind() == EInputDeviceKind::Pad)
             static_cast<CInputDeviceDx8Pad*>(device.Get())->Attach(nullptr, false);

@@ -33,7 +33,8 @@ private:
 class CMotionEmitterLeaves : public CMotionManaged {
     MW_CLASS(CMotionEmitterLeaves, CMotionManaged)
 
-    // Leaves the scene while this is still a CMotionEmitterLeaves, as which the mobil that draws the leaves knows it.
+    // Leaves the scene here, and not in the base class: the mobil that draws the leaves only knows this object while it
+    // is a CMotionEmitterLeaves.
     ~CMotionEmitterLeaves() override { OnRemovedFromScene(); }
 
     void SetManagerModel(CMotionManagerLeaves* model);

@@ -3,7 +3,8 @@
 #include "core/members/member_path.h"
 #include "motion/tracks/track.h"
 
-// Drives a member of its owner: the value goes into one member of a function, and the result comes from another.
+// Drives a member of its owner by a function: the track's value goes into the function's member InputPath, and the
+// result comes from its member OutputPath.
 class CMotionFunc : public CMotionTrack {
     MW_CLASS(CMotionFunc, CMotionTrack)
 

@@ -28,7 +28,7 @@ private:
 
     CMwNodRef<CFuncKeysReal> m_ValueByDistance;
     u32 m_KeyHint = 0, m_DistanceHint = 0;
-    // Where a relative movement was when the owner was last moved.
+    // For relative movements: the location on the track when the owner was last moved. The next step begins there.
     GmIso4 m_ShownLocation;
     u32 m_ShownWrapCount = 0;
 };

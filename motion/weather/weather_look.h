@@ -15,7 +15,7 @@ struct SMotionWeatherLook {
     GmVec3 LightDir; // the direction in which the sun or moon shines
     GmColor LightColor, DblSidedColor;
     float SpecularIntens, SpecularPower;
-    CMwNodRef<CPlugBitmap> Flare; // the sun's is not seen at night, the moon's only then
+    CMwNodRef<CPlugBitmap> Flare; // the glare around the sun, seen only by day, or around the moon, seen only at night
     float FlareAngularSize;
 
     bool HasHdrSun;

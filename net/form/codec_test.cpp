@@ -231,7 +231,7 @@ TEST(NetNumbers, EachIsAcceptedOnceAllTheWayRound)
     std::vector<bool> hasCome(kCount + 64);
     u32 next = 0;
     for (u32 i = 0; i < kCount; ++i) {
-        const u32 sent = i + random() % 40; // some of these numbers never come
+        const u32 sent = i + random() % 40; // in disorder; some numbers are never sent
         if (sent % 65536 == 65535) continue;
         EXPECT_EQ(numbers.Accepts(u16(sent)), !hasCome[sent]) << sent;
         if (hasCome[sent]) continue;

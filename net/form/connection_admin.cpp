@@ -6,7 +6,7 @@ MW_CLASS_TABLE(CNetFormConnectionAdmin) = {
 
 namespace {
 
-// When reading, creates the object for the data. Kind 0 stands for no data.
+// When a message is read, creates the object for its data. Kind 0 stands for no data.
 template <class T> void MakeData(std::shared_ptr<T>& data, u8 kind, const SNetFormCursor& fields)
 {
     if (fields.IsWriting || kind == 0) return;

@@ -113,7 +113,8 @@ CNetHttpResult* CNetHttpClient::Open(const CFastString& path, CNetHttpResult::EK
                                      CFastString data, bool allowRedirect, bool refuseText, u32 rangeStart)
 {
     if (!m_IsConnected) {
-        LastError = "Failed in call to HttpOpenRequest, Error: 6"; // no connection
+        // Error 6 stands for a missing connection.
+        LastError = "Failed in call to HttpOpenRequest, Error: 6";
         return nullptr;
     }
     CFastString place = (path.starts_with('/') ? "" : "/") + path;

@@ -54,7 +54,7 @@ CFastString PrintAttachments(std::span<const SNetMasterSubRequest> requests)
 // Reads attachments such as ";2;3;abc;4;wxyz;". Returns false if the text breaks off.
 bool ReadAttachments(std::string_view text, std::vector<CFastString>* attachments)
 {
-    const auto takeNumber = [&](u32 number) { // returns `number` if the text has no number here
+    const auto takeNumber = [&](u32 number) { // returns `number` if `text` does not begin with a number
         const char* const end = std::from_chars(text.data(), text.data() + text.size(), number).ptr;
         text.remove_prefix(std::min(size_t(end - text.data()) + 1, text.size()));
         return number;

@@ -155,7 +155,7 @@ void CNetIPC::RunCalls(CRemoteConnection& connection)
         calls.pop_front();
         CFastString response;
         RpcProcessRequest(call.Text, &response, connection.Auth);
-        if (!connection.Socket.IsOpen()) return; // the remote control may have ended, too
+        if (!connection.Socket.IsOpen()) return; // the call may have closed the connection, or ended the remote control
         connection.Send(call.Handle, response);
         if (!RpcMustWait(call.Text, connection.Auth)) continue;
         const auto place = std::ranges::find(m_Connections, &connection, &FConnection::get);

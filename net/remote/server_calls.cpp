@@ -22,7 +22,8 @@ struct STransport {
 };
 std::vector<STransport> s_Transports;
 std::vector<CFastString> s_Targets; // calls go to the last one, or to "kvz://server" if there is none
-// Texts into which calls are written instead of being sent; their targets end with the number of the text, from 1.
+// Texts that take calls instead of a server. The target of such a call ends with the number of its text, counted from
+// 1.
 std::vector<CFastString*> s_Stringifiers;
 
 u32 s_LastHandle = 0; // each call has its own: a late answer must not reach the next one

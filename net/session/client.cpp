@@ -216,7 +216,7 @@ void CNetClient::QuerySessions(const SSockAddr& address)
     try {
         Udp.SendTo(address, CNetForm::BuildPackets(*encoded, nullptr, false).front());
     } catch (const CNetSystemError&) {
-        return; // the caller only sees that no server answers
+        return; // not reported: to the caller, it is as if no server answered
     }
 }
 

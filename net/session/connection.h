@@ -37,7 +37,7 @@ class CNetConnection : public CMwNod {
     // The most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however much one
     // sends.
     static constexpr u32 kReceiveBudget = 0x100000;
-    u32 UnpackedByForms = 0;              // bytes that messages have unpacked in this pass, while they were handled
+    u32 UnpackedByForms = 0;              // how many bytes the messages of this peer have unpacked in the present pass
     static void CountUnpacked(u32 bytes); // counts for the message that is being handled, if there is one
     class CHandling {
     public:

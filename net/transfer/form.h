@@ -11,7 +11,7 @@ class CNetFileTransferForm : public CNetNod {
     enum EKind : u8 {
         NoKind,
         Request,       // asks for a file, again and again while it is queued
-        Answer,        // the file is queued, or refused
+        Answer,        // tells that the file is queued, or refused
         TransferStart, // offers channels
         SourceAnswer,  // answers TransferStart: takes channels and says where to begin, or takes none
         Data,

@@ -326,7 +326,9 @@ void CNetSource::StepConnectingForTransfer()
 // another one.
 bool CNetSource::DoesHoldUpOthers()
 {
-    constexpr u32 kPeriod = 20'000, kLeastShare = 20; // a twentieth of what the channels allow
+    // kPeriod: in ms. A source holds up others if it brings less than a twentieth (kLeastShare) of what its channels
+    // allow.
+    constexpr u32 kPeriod = 20'000, kLeastShare = 20;
     if (Peer->IsServer || Now() - m_MeasuredSince < kPeriod) return false;
     m_MeasuredSince = Now();
     if (std::exchange(m_MeasuredBytes, 0) >= kPeriod / kLeastShare * NbChannelsUsed) return false;

@@ -277,7 +277,7 @@ protected:
 
     CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     std::vector<std::unique_ptr<SPlayer>> Players;
-    const std::string Content = MakeContent(800000); // more than a source keeps in memory
+    const std::string Content = MakeContent(800000); // more than one block of an upload
 };
 
 } // namespace

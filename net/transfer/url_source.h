@@ -20,7 +20,7 @@ class CNetURLSource : public CMwNod {
     u32 GetTransferTime() const;
 
     const CFastString Url;
-    const bool IsFromPeer;     // told by a player: it serves this download, and is not remembered
+    const bool IsFromPeer;     // whether another player named this address, which is then used for this download only
     bool HasOtherFile = false; // the address gives another file than the one that is wanted
     EState URLSourceState = EState::WaitingConnection;
     CMwNodRef<CNetMasterServerDownload> MasterServerDownload;

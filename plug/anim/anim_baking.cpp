@@ -4,7 +4,8 @@
 #include <algorithm>
 
 constexpr u32 kBakedPeriodMs = 40;
-constexpr float kLeastWeight = 0.00001f; // joints that weigh no more than this in a clip are not baked
+// Joints get no baked movement from a clip in which their weight is no higher than this.
+constexpr float kLeastWeight = 0.00001f;
 
 static float GetFrameTime(u32 frame, u32 periodMs) { return float(double(frame) * periodMs / 1000); }
 

@@ -56,7 +56,7 @@ struct SPlugAnimEditionClip {
         std::vector<SPlugAnimJointChannel> List;
     };
     SChannels Joints{ 0, {} };
-    SChannels Effectors{ 1, {} }; // their targets are offsets for the hips, the feet and the hands
+    SChannels Effectors{ 1, {} }; // move the hips, the feet and the hands by offsets
     SPlugAnimJointTrack RootMotion, Camera, Auxiliary;
     std::optional<CPlugAnimCurveRealTCB> CameraReals[2];
     // Whether the baked clip matches the curves. The functions that add or remove keys clear it; code that changes a

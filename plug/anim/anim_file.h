@@ -19,7 +19,8 @@ struct SPlugAnimPhasedClip {
     CMwId Name;
     CMwId ClipNames[kPhaseCount];
     u32 Value = 0;
-    u32 BakedClipIndices[kPhaseCount] = { kNoAnimIndex, kNoAnimIndex, kNoAnimIndex }; // found by CreateCache
+    // The clips that ClipNames names; CreateCache finds them.
+    u32 BakedClipIndices[kPhaseCount] = { kNoAnimIndex, kNoAnimIndex, kNoAnimIndex };
 };
 
 struct SPlugAnimSkelPose {

@@ -17,7 +17,7 @@ class CPlugBodyGraph : public CMwNod {
     };
     struct SHalfEdge {
         s32 Edge = -1, To = -1;
-        u32 Direction = 0; // 1 if it runs against the direction of the path
+        u32 Direction = 0; // 1 if the half-edge runs against the direction of the path
     };
 
     s32 FindVertex(u32 key) const;

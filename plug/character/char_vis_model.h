@@ -20,7 +20,7 @@ class CPlugCharVisModel : public CMwNod {
     CMwId ModelId;
     CMwNodRef<CSystemFid> DummySkinnableFid; // any file of the folder that holds the body
     CMwNodRef<CPlugSkinnedPlayerModel> SkinnedPlayerModel;
-    CFastStringInt SkinnedPlayerModelName; // messages from loading the body
+    CFastStringInt SkinnedPlayerModelName; // no name, but the messages from loading the body
 
     CMwNodRef<CPlugParticleMaterialImpactModel> JumpMaterialImpact, LandMaterialImpact, WalkStepMaterialImpact;
     CMwNodRef<CPlugParticleEmitterModel> Particle_JumpPad, Particle_Turbo, Particle_SpeedUp,

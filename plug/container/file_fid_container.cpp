@@ -83,6 +83,6 @@ bool CPlugFileFidContainer::CloseWriting()
     if (!file) return false;
     if (!WriteContainer(*file, archive)) file->DiscardWrites();
     if (!file->Close()) return false;
-    target->UnlinkNod(); // the nod that was loaded from it belongs to the former file
+    target->UnlinkNod(); // the object that was loaded from the file does not fit the new content
     return true;
 }

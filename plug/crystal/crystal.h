@@ -127,7 +127,8 @@ public:
     void BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);
     static u32 NearestToPoint(CCrystalVertices vertices, const GmVec3& point);
     static u32 FarthestFromPlane(CCrystalVertices vertices, const GmVec3& normal, const GmVec3& point);
-    CNewFaces MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces faces); // replaces `faces`
+    // Replaces `faces` by their mirror images.
+    CNewFaces MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces faces);
     CNewFaces CreatePolygon(const GmVec3& centre, float radius, u32 count, const GmVec3& axis, bool fill);
     void BuildDefaultShape();
 

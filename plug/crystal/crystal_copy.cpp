@@ -84,7 +84,8 @@ void CCrystal::CopyMarkedTo(CCrystal& destination)
     std::vector<u32> cornerIndices;
     std::vector<ECrystalFaceKind> kinds;
     for (const SCrystalFace* face : faces) {
-        for (CCrystalEdge* edge : GetFaceEdges(*face, face->CornerCount)) edge->ClassMark = 2; // copied with the face
+        // 2: the edge is copied with the face, and not by itself.
+        for (CCrystalEdge* edge : GetFaceEdges(*face, face->CornerCount)) edge->ClassMark = 2;
         for (CCrystalVertex* corner : face->GetCorners()) {
             if (number(corner)) vertices.push_back({ corner->Position });
             cornerIndices.push_back(corner->Mark);

@@ -7,7 +7,7 @@
 TEST(Crystal, FacesShareTheirEdgesAndGoRoundThroughTheirSlots)
 {
     CCrystal crystal;
-    BuildGrid(crystal, 2, 1); // vertices 3, 4 and 5 lie above 0, 1 and 2
+    BuildGrid(crystal, 2, 1); // a row of two squares: vertices 3, 4 and 5 lie above 0, 1 and 2
     EXPECT_EQ(CountElements(crystal), (CElementCounts{ 6, 7, 2 }));
     const SCrystalFace& left = *crystal.Faces.GetById(0);
     EXPECT_EQ(left.Normal, GmVec3(0, 0, 1));

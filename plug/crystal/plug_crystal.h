@@ -37,7 +37,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
     // left alone.
     void BuildCollision(CPlugTree& tree, u32 level = 0);
 
-    // For the editor: a display shows all enabled faces from both sides. Each of its children has one material.
+    // The editor shows a crystal by the tree `display`: all enabled faces, seen from both sides. Each child of the tree
+    // has one material.
     struct SFaceLook {
         bool WithTexCoords = true;
         bool IsFlipped = false;

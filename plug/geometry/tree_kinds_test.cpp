@@ -45,7 +45,7 @@ TEST(TreeFrustum, CoversTheGroundInView)
         EXPECT_EQ(uvs[i], GmVec2(point.x, point.z));
     }
 
-    SPlugTreeView ahead = LookDown(0); // the horizon is in the middle
+    SPlugTreeView ahead = LookDown(0); // looks straight ahead, so that the horizon is in the middle of the view
     tree->UpdateForView(ahead);
     EXPECT_TRUE(ahead.IsShown);
     EXPECT_GT(extent().Max().z, 800);

@@ -64,8 +64,8 @@ bool IsNamedAfter(CMwId name, CMwId source)
            (name.GetName() && source.GetName() && name.GetName()->starts_with(*source.GetName() + '_'));
 }
 
-// Files may hold a copy as the node's own content, or several copies. Keeps one, marked as generated, and deletes the
-// others.
+// Below a node, files may hold several copies of `source`, or one that is not marked as generated. Keeps one, marks it,
+// and deletes the others.
 void CorrectCopies(CPlugTree& tree, CMwId source)
 {
     std::vector<CPlugTree*> copies;

@@ -23,7 +23,8 @@ static void ReadSurf(CClassicArchive& archive, GmSurfRef& surf, bool knowsAllKin
     const bool isKept = !isStored && !knowsAllKinds;
     if (!isKept) surf = GmSurf::CreateByType(type);
     if (isStored) surf->Archive(archive);
-    if (type == Mesh || (isKept ? !surf : !isStored)) archive.SkipData(2); // skips a material for the whole shape
+    // One material for the whole shape follows, which is skipped.
+    if (type == Mesh || (isKept ? !surf : !isStored)) archive.SkipData(2);
 }
 
 static GmSurfRef ReadSurfWithoutMaterial(CClassicArchive& archive)

@@ -41,7 +41,8 @@ SMaterialFiles FindMaterialFiles(std::span<const SLibraryMaterial> library, CMwI
     if (!parts) {
         if (CSystemFid* file = FindFileInFolders(folders, FromForeignText(text) + u".Material.kvz"))
             return { .Material = file, .Textures = {} };
-        if (text != "Diff_Energy") return {}; // this name is older than the library, and its textures have plain names
+        // "Diff_Energy" is an older name that does not follow the library's rules. Its textures have plain names.
+        if (text != "Diff_Energy") return {};
     }
     const auto material = std::ranges::find(library, CMwId(parts ? parts->Record : "TDSNEM"), &SLibraryMaterial::Name);
     if (material == library.end()) return {};

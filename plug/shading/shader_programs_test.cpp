@@ -228,7 +228,7 @@ TEST_F(ShaderPrograms, CustomVariantsAreLoadedOnRequest)
     EXPECT_EQ(material->GetAllShaders().at(1)->Fid, &Fid("Deferred.Kvz"));
     EXPECT_EQ(material->GetEntries()[0].Level.Major, 3u);
 
-    // A variant that is loaded from the shader's own file must not be saved in that file.
+    // This variant comes from the shader's own file, so it must not be saved in that file.
     shader->Customs[CPlugShader::kDepthToAlpha] = {};
     SaveShader(shader);
     EXPECT_TRUE(LoadShader());

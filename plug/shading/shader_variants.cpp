@@ -1,5 +1,5 @@
-// How one file gives many shaders: what a shader takes from the parameters of its load, and the variants of it that are
-// loaded.
+// How one file gives several shaders: what a shader takes from the parameters of its load, and the variants of it that
+// are loaded.
 #include "core/class_registry.h"
 #include "curve/func.h"
 #include "plug/shading/bitmap_apply.h"

@@ -139,7 +139,7 @@ TEST(FileSnd, IsWrittenAsWav)
     EXPECT_EQ(files.Disk.Read("user/A.wav"), whole);
 }
 
-// The WAV file stays as it was, and can still be played.
+// A WAV file can be saved as a sound resource, which plays it. The WAV file itself stays as it was.
 TEST(FileSnd, IsSavedAsASoundThatPlaysIt)
 {
     CInstallation files;

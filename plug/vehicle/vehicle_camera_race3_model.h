@@ -21,7 +21,7 @@ class CPlugVehicleCameraRace3Model : public CMwNod {
     float DefaultFov = 90;
     bool FollowWheelsPlane = false;
     bool ForceUpV010 = false;
-    bool StickToIdeal = false; // not stored
+    bool StickToIdeal = false; // not saved in files
     float Up = 2;
     float Far = 4;
     float RadiusDamperKi = 10;

@@ -121,8 +121,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     CCurveRef Drifting_InputSteerAngleSmoothSpeedFromSlipAngle_Steer = MakeCurve({ { 0, 1 } });
     CCurveRef Drifting_InputSteerAngleSmoothSpeedFromSlipAngle_StopSteer = MakeCurve({ { 0, 1 } });
     CCurveRef Drifting_InputSteerAngleSmoothSpeedFromSlipAngle_CounterSteer = MakeCurve({ { 0, 1 } });
-    float Drifting_SlipAngleHSpeedMin = 2; // not stored
-    float Drifting_SlipAngleHSpeedMax = 4; // not stored
+    float Drifting_SlipAngleHSpeedMin = 2; // not saved in files
+    float Drifting_SlipAngleHSpeedMax = 4; // not saved in files
 
     // Contacts and jumps.
     bool UseRealGroundReferential = true;
@@ -138,14 +138,14 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float AfterJumpOrientationForceCoef = 0;
     float AfterJumpOrientationForceDuration = 10;
     float AfterJumpOrientationAngularSpeedThreshold = 0.01f;
-    float AerialForce_AngleMinDeg = 80; // not stored
-    u32 AerialForce_Duration = 150;     // not stored
-    float AerialForce_Base = 0.6f;      // not stored
-    float AerialForce_VelYMin = 0.5f;   // not stored
-    u32 AerialMove_Duration = 50;       // not stored
-    float AerialMove_Dist = 0.2f;       // not stored
-    float AerialMove_SpeedMin = 5;      // not stored
-    float AerialMove_SpeedMax = 10;     // not stored
+    float AerialForce_AngleMinDeg = 80; // not saved in files
+    u32 AerialForce_Duration = 150;     // not saved in files
+    float AerialForce_Base = 0.6f;      // not saved in files
+    float AerialForce_VelYMin = 0.5f;   // not saved in files
+    u32 AerialMove_Duration = 50;       // not saved in files
+    float AerialMove_Dist = 0.2f;       // not saved in files
+    float AerialMove_SpeedMin = 5;      // not saved in files
+    float AerialMove_SpeedMax = 10;     // not saved in files
 
     // Steep ground and walls.
     float AdherenceMin_ForTorque = 0.3f;
@@ -170,7 +170,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float BodyNormalEnv_HalfSizeX = 0.2f;
     float BodyNormalEnv_HalfSizeZ = 1.7f;
     float WheelNormalEnv_WidthCoef1 = 0.5f;
-    float WheelNormalEnv_WidthCoef2 = 0.7f; // not stored
+    float WheelNormalEnv_WidthCoef2 = 0.7f; // not saved in files
 
     // The rigid body.
     float Mass = kDefaultMass;
@@ -182,7 +182,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float AngularSpeedClamp = 100;
     float MaxDistPerStep = 0.3f;
     float LinearSpeed2PositiveDeltaMax = 10000;
-    float AngularSpeedYImpulseBlend = 1; // not stored
+    float AngularSpeedYImpulseBlend = 1; // not saved in files
     float AngularSpeedImpulseScale = 1;
     float LimitToMaxSpeedForce = 10;
     float LinearFluidFrictionCoef = 0.1f;
@@ -221,7 +221,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float DamperKi = 0;
     float DamperKa = 0;
     float DamperTension = 5;
-    CCurveRef DamperForceFromNormLength = MakeCurve({ { 0, 1 }, { 1, 0 } }); // not stored
+    CCurveRef DamperForceFromNormLength = MakeCurve({ { 0, 1 }, { 1, 0 } }); // not saved in files
     float DamperKeepContactDuration = 10;
     bool DamperForceAllways = false;
     bool DamperForceSmoothStop = false;
@@ -252,10 +252,10 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     bool AirTiltControl = false;
     CCurveRef AirTiltTorqueFromTilt = MakeCurve({ { 0, 0 }, { 40, 0 }, { 60, 0.1f }, { 90, 0.3f } });
     CCurveRef AirTiltLiftFromTilt = MakeCurve({ { 0, 0 }, { 40, 0 }, { 60, 0.1f }, { 90, 0.3f } });
-    float AirTiltMaxVelY = -10; // not stored
+    float AirTiltMaxVelY = -10; // not saved in files
     float AirTiltRollDamping = 0.1f;
-    u32 AirTiltDuration = 1000;       // not stored
-    float AirTiltLiftSideCoef = 0.3f; // not stored
+    u32 AirTiltDuration = 1000;       // not saved in files
+    float AirTiltLiftSideCoef = 0.3f; // not saved in files
     float BrakeForceBase = 20;
     float BrakeForceSpeedCoef = 0;
     float BrakeForceMax = 500;
@@ -279,7 +279,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float SideSlipLimitSliding = 0.6f;
     float SideSlipBlend = 0;
     CCurveRef SideSlipTorqueFromSpeed = MakeCurve({ { 0, 0 } });
-    CCurveRef SideSlipTorqueFromTilt = MakeCurve({ { 0, 1 } }); // not stored
+    CCurveRef SideSlipTorqueFromTilt = MakeCurve({ { 0, 1 } }); // not saved in files
     float PitchFromDriveCoef = 0;
     float M1_Param33 = 0.5235988f;
     float M1_Param34 = 0.08726647f;
@@ -289,7 +289,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float NormalYRamp1Max = 0;
     float NormalYRamp2Min = 0;
     float NormalYRamp2Max = 0;
-    float SideFrictionBlend = 1; // not stored
+    float SideFrictionBlend = 1; // not saved in files
     CCurveRef SteerAngleMaxFromSpeed;
 
     // Gameplay model 04.
@@ -307,14 +307,14 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float DriftEndLateralSpeed = 1;
     float DriftAngleRate = 0.005f;
     float DriftHoldCoef = 0.3f;
-    float M4_Param15 = 0;               // not stored
-    float DriftStartAngle = 0.7853982f; // not stored
+    float M4_Param15 = 0;               // not saved in files
+    float DriftStartAngle = 0.7853982f; // not saved in files
     float DriftAngleMax = 0.7853982f;
 
     // Gameplay model 05.
     u32 SteerInputNoSlip = 0;
     CCurveRef SlipAccelFromSpeed = MakeCurve({ { -100, 50 }, { 0, 50 }, { 100, 1 } });
-    float SlipAccelScale = 1; // not stored
+    float SlipAccelScale = 1; // not saved in files
     u32 SideFrictionDuration = 500;
     CCurveRef M5_Param05 = MakeCurve({ { 0, 1 } });
     CCurveRef M5_Param06 = MakeCurve({ { 0, 0 } });

@@ -59,7 +59,7 @@ class CPlugVehiclePhyModel : public CMwNod {
     float ImpactRelVelDtCoeff = 5000;
     bool DoLimitPenetration = true;
     float PenetrationDepthMax = 0.05f;
-    bool DoRestituteMTV = false; // not stored
+    bool DoRestituteMTV = false; // not saved in files
     bool DoApplyFriction = false;
     float FrictionCoeff = 0.4f;
 

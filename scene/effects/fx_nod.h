@@ -40,7 +40,8 @@ class CSceneFxNod : public CMwNod {
     void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params = nullptr);
     void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // draws into GetInputBitmap
     CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
-    SHmsCopyParams GetCopyParams() const; // the usual parameters, with the viewport's clear colour
+    // The usual parameters for copying the scene, with the viewport's clear colour.
+    SHmsCopyParams GetCopyParams() const;
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
 
 private:

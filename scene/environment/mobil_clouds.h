@@ -47,7 +47,7 @@ private:
     void UpdateInstances(u32 timeMs);
     float GetHeight(float distance) const;
 
-    CFastBuffer<CMwNodRef<CPlugSolid>> Solids; // the clouds take them in turn
+    CFastBuffer<CMwNodRef<CPlugSolid>> Solids; // the models of the clouds, which take them in turn
     float WindSpeed = 1, WindDir = 0;
     float WindVortexSpeed = 0; // above 0, the clouds turn round the origin instead of drifting
     bool WindVortexUseHyperbolicSpeed = true;

@@ -141,7 +141,7 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     visual->SetVertexCount(u32(m_Leaves.size()) * 4);
     u32 vertexCount = 0;
     for (SLeaf& leaf : m_Leaves) {
-        const bool hasLived = leaf.End - now > GetLifeMs(); // also true after the clock was set back
+        const bool hasLived = leaf.End - now > GetLifeMs(); // true after leaf.End, and also if the clock was set back
         if (leaf.End == 0 || hasLived || !sees(leaf.Start)) {
             if (leaf.Emitter) --leaf.Emitter->LeafCount;
             leaf = {};

@@ -85,7 +85,7 @@ TEST(WeatherFiles, NewObjects)
     const CMwNodRef<CSceneMobilSnow> rain = new CSceneMobilSnow;
     rain->OnArchiveRead();
     EXPECT_TRUE(rain->GetSolid());
-    EXPECT_EQ(Save(*rain).size(), 78u); // the file does not hold the drops
+    EXPECT_EQ(Save(*rain).size(), 78u); // the drops are made after loading, and not saved
 }
 
 TEST(Weather, NeedsNoTreeOfItsSolid)

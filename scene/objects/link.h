@@ -44,7 +44,7 @@ private:
     bool IsActive2 = false;
     CMwNodLink<CSceneMobil> Mobil;
     CMwId MobilTreeId;
-    CMwId m_Unused; // only kept for files
+    CMwId m_Unused; // has no use, but files hold it
     CMwNodWatch<CPlugTree> m_Tree{ MwBind<&CSceneObjectLink::OnTreeEnds, CMwNod*>(*this) };
     CScene* m_Scene = nullptr;
     const CMwNodRef<CMwCmd> m_UpdateCmd;

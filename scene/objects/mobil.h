@@ -138,5 +138,6 @@ private:
     CMwNodRef<CSceneMobil> Model; // the mobil from which this one was copied
     CMwNodRef<CMotion> MotionSolid;
     CFastBuffer<CMwNodRef<CSceneObjectLink>> Links;
-    SSceneLocation m_Added; // where the scene put the mobil, because its item joins a zone only once it has a solid
+    // The place that the scene has given to the mobil; its item joins a zone only once it has a solid.
+    SSceneLocation m_Added;
 };

@@ -263,5 +263,6 @@ private:
     CHmsParticleNode* GetNode() const; // null while the renderer's node does not know this kind
     float GetVisibility(const GmVec3& position) const;
     void Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval, const GmVec3& from);
-    u32 Evaluate(u32) override { return 1; } // only the graphics processor knows the number of particles
+    // Not the true number, which only the graphics processor knows; 0 would hide the group.
+    u32 Evaluate(u32) override { return 1; }
 };

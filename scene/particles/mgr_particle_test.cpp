@@ -402,7 +402,7 @@ TEST_F(SceneParticles, ShatterMeshes)
     const u16 triangles[] = { 0, 1, 2, 0, 1, 3, 0 };
     Particles->ShatterMesh(*Model, 0, { positions, triangles, {} }, {});
     Particles->Update(0);
-    EXPECT_EQ(Group().GetLiveCount(), 0u); // the indices do not make whole triangles
+    EXPECT_EQ(Group().GetLiveCount(), 0u); // seven indices do not make whole triangles, so none is taken
     Particles->ShatterMesh(*Model, 0, { positions, std::span(triangles).first(6), {} }, {});
     Particles->Update(0);
     ASSERT_EQ(Group().GetLiveCount(), 1u); // the other triangle names a vertex that does not exist
@@ -541,7 +541,8 @@ TEST_F(SceneImpacts, OfUnknownSurfacesAreTheDefaultOnes)
 TEST_F(SceneImpacts, LeaveNoDecalsUponEachOther)
 {
     EXPECT_EQ(CountDecals(4, {}), 1u);
-    EXPECT_EQ(CountDecals(1, { 0.05f, 0, 0 }), 1u); // left out, because it would lie in the middle of a larger decal
+    // The new decal is left out, because it would lie in the middle of a larger one.
+    EXPECT_EQ(CountDecals(1, { 0.05f, 0, 0 }), 1u);
     EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u);
     EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u); // the new decal replaces the one before
     EXPECT_EQ(CountDecals(2, { 10.3f, 0, 0 }), 3u);

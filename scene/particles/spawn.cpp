@@ -13,7 +13,7 @@ constexpr u32 kLongGap = 5000;    // ms; after a gap of this length, an emitter 
 constexpr float kMaxSteps = 5000; // the most particles along an emitter's way in one frame
 constexpr float kNoWay = 0.00001f;
 
-// Lets the emitter begin anew from here, without a particle.
+// Lets the emitter go on from its present place, without particles for the way to it.
 void Resynchronise(SSceneParticleLink& link, u32 time)
 {
     link.LastTime = time;

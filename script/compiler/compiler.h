@@ -286,7 +286,8 @@ private:
     u32 m_Level = 0;
     u32 m_JumpEnd = kAny; // the last operation that a jump leads to
     u32 m_Weighed = 0;    // the first operation of this statement that no EOp::Weigh has counted yet
-    u32 m_Place = 0;      // the element that ran last; 0 if only the run can tell, kAny where the program never gets to
+    // The element of the script that the run has reached; 0 if only the run can tell, kAny where it never gets to.
+    u32 m_Place = 0;
 
     std::vector<SVariable> m_Variables; // destroyed first, because their slots go back to the lists above
 };

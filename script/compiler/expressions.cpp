@@ -417,7 +417,9 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     const auto are = [&](Type kind) { return a.Type->Kind == kind && b.Type->Kind == kind; };
     const auto compare = [&](EOp code, u32 detail = 0) {
         SValue is = Binary(code, Type::Boolean, sign.IsSwapped ? b : a, sign.IsSwapped ? a : b, into, detail);
-        b = {}; // freed before the Not: freeing may add an operation, but a jump can only replace the last one
+        // Freed before the Not, because freeing may add an operation. A jump can take the place of the Not only if that
+        // is the last operation.
+        b = {};
         a = {};
         if (sign.IsNegated && code != sign.Integers) Emit(EOp::Not, is.Slot, is.Slot);
         return is;

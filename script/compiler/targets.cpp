@@ -318,7 +318,8 @@ CScriptCompiler::SValue CScriptCompiler::Borrow(STarget& target)
 
 void CScriptCompiler::GiveBack(STarget& target, SValue value)
 {
-    if (target.Kind == STarget::Variable) return; // the variable itself was changed
+    // The caller has changed the variable itself, so there is nothing to store.
+    if (target.Kind == STarget::Variable) return;
     if (target.Kind != STarget::Item) return Store(target, value);
     Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), target.Borrowed.Slot, value.Slot,
          target.Index.Slot);

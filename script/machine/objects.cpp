@@ -274,7 +274,8 @@ const SMwMemberPath& CScriptExecutionContext::ItemPath(u32 list, u32 key, const 
     return m_Path;
 }
 
-// Keeps an element by its id, if it has one, because its place may soon be that of another element.
+// Notes which element of a list the script means: by its id, if it has one, because another element may soon be in its
+// place.
 void CScriptExecutionContext::GetItemPath(const SScriptOperation& op)
 {
     SMwMemberPath path = ItemPath(op.A, op.B, TypeOf(op));

@@ -199,7 +199,8 @@ void CScriptExecutionContext::ChargePath(const SMwMemberPath& path)
 void CScriptExecutionContext::CheckTime()
 {
     const u64 now = GetRoughClockNs();
-    if (now < m_NextLook) return; // GetTimeLeft counts processor time, which never passes faster than this clock
+    // Not yet: GetTimeLeft counts processor time, which never passes faster than this clock.
+    if (now < m_NextLook) return;
     const s64 left = m_Timed->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
     m_NextLook = now + u64(std::max(left, s_TimePerRun));

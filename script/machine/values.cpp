@@ -36,7 +36,8 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
 {
     const size_t before = text.size();
     const auto real = [&](float component) { AppendAscii(text, ScriptRealText(component)); };
-    const auto name = [&](const CFastString& id) { // some ids come from files of other players
+    // An id may come from another player's file, so it is made safe for the pages that show it.
+    const auto name = [&](const CFastString& id) {
         CFastStringInt wide = FromUtf8(id);
         MakeSafeForPages(wide);
         text += wide;

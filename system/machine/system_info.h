@@ -7,7 +7,8 @@
 
 // Describes the machine, for reports and for the servers.
 struct SSystemInfo {
-    u32 OsVersionCode = 0; // the versions of another operating system have codes; servers take 0 for none of them
+    // Servers know codes for the versions of another operating system, and take 0 for none of these.
+    u32 OsVersionCode = 0;
     u32 OsKind = 15;
     CFastString OsName;
     u32 TotalPhysicalMiB = 0;

@@ -364,7 +364,7 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
     Describe(u":user:\\Cache\\new.tga").LastUse = { .Year = 2012, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\a.tga").LastUse = { .Year = 2011, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\sub\\old.tga").LastUse = { .Year = 2010, .Month = 1, .Day = 1 };
-    Files.Disk.Write("user/Cache/old.tga"); // a file in a sub-folder has the same name
+    Files.Disk.Write("user/Cache/old.tga"); // has the same name as a file in the sub-folder
     Describe(u":user:\\Cache\\old.tga").IsLocked = true;
     Describe(u":user:\\Cache\\locked.tga").IsLocked = true;
     const auto loaded = CSystemArchiveNod::LoadNodFromFid(*Describe(u":user:\\Cache\\loaded.txt").GetFid());

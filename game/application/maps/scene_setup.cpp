@@ -190,7 +190,8 @@ void CGameCtnApp::DestroyChallengeScene()
     SetAdvertisingContext(*this, nullptr);
     if (game->MarksMobil) game->MarksMobil->RemoveFromScene();
     game->MarksMobil = nullptr;
-    scene->GetDefaultZone()->DeleteVertexPacker(); // first, because it would follow each block that is removed
+    // Deleted first, otherwise it would be brought up to date for each block that is removed.
+    scene->GetDefaultZone()->DeleteVertexPacker();
     game->Stage = nullptr;
     scene->DeleteManager(ClassIdOf<CSceneDecalsManager>);
     game->EnvironmentManager = nullptr;

@@ -216,7 +216,8 @@ TEST_F(Profiles, OfANewerProgramAreLeftToThat)
 // Both programs use the same profile. One of them may run on another computer that shares the folder.
 TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
 {
-    const auto keep = [](CScriptTraitsPersistent& traits, const char* name, s32 value) { // as scripts do
+    // Sets a variable as scripts do.
+    const auto keep = [](CScriptTraitsPersistent& traits, const char* name, s32 value) {
         CScriptTypes types;
         traits.GetContainer(name).Set("Last", *types.Get(EScriptType::Integer), { .Integer = value });
     };
@@ -338,7 +339,7 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
             const CFullDisk disk(10);
             EXPECT_FALSE(App->SaveCurrentProfile());
         }
-        // The message comes again after other code has closed it, as the loading of a map does.
+        // Loading a map, for example, closes all messages. This one must come again until the player has answered it.
         for (int i = 0; i < 2; ++i) {
             Program.Frames(3);
             EXPECT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);

@@ -89,13 +89,13 @@ private:
 
     // The character and its clip.
     GmIso4 GetStartLocation() const;
-    void ConvertClip(); // so that the selected clip can be edited
+    void ConvertClip(); // makes the selected clip editable
     void CloseClipEditor();
     void UpdateClipEditor();
     void ArchiveState(CClassicArchive& archive);
     void SetFullScreen(bool isFull);
 
-    // Spots: anim_spots.cpp
+    // Spots. Defined in anim_spots.cpp.
     void AddSpot();
     void RemoveSelectedSpot();
     void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // changes the selected spot, and so its clips

@@ -95,7 +95,7 @@ class CGameEditorAnimClip : public CMwNod {
 
     // Undo.
     void TakeUndoState(); // before a change
-    void DropUndoState(); // removes the state of TakeUndoState, if the change did not happen
+    void DropUndoState(); // removes the state that TakeUndoState has kept, if the change did not happen
     void ArchiveState(CClassicArchive& archive);
 
     SGameEditorAnimClipState State;
@@ -195,7 +195,7 @@ private:
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // the poses have changed since this track was made
 
     std::shared_ptr<CTimeLineIo> m_TimeLineIo;
-    std::vector<std::vector<float>> m_KeyTimes; // for each track of the time line
+    std::vector<std::vector<float>> m_KeyTimes; // the times of the keys, for each track of the time line
     struct STimeLineDrag {
         float StartTime;
         bool HasMovedKey = false;

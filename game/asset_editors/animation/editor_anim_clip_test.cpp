@@ -126,7 +126,7 @@ TEST(ClipEditor, LookingAtClipsChangesNothing)
     EXPECT_EQ(ToHex(Save(*stage.File)), ToHex(before));
     EXPECT_TRUE(stage.Clip(0).IsBaked && stage.Clip(1).IsBaked);
 
-    // Root motion keys that the user has set stay until the poses change.
+    // Keys for the root motion that the user has set are not replaced until the poses change.
     stage.Open(1, host);
     stage.Editor->SetLayer(Layer::RootMotionLayer);
     stage.Editor->State.Time = 0.25f;

@@ -7,7 +7,7 @@
 #include "plug/shading/gpu/file_psh.h"
 #include "plug/shading/shader_apply.h"
 
-// Programs for the device. Their comments name the samplers.
+// Programs for the graphics device. The comments inside their texts name the samplers.
 static const std::string kMasked = "ps_1_1\t\t\t\t\r\n"
                                    "// Decl(t0, Src)\t\r\n"
                                    "// Decl(t1, Mask)\t\r\n"

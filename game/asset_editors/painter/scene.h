@@ -22,7 +22,7 @@ public:
     ~CPaintScene();
 
     bool Load(CGameCtnArticle& article, CSystemPackDesc& skin); // call it once; false: there is nothing to paint on
-    void Update(u32 timeMs, float period);                      // each frame
+    void Update(u32 timeMs, float period);                      // called in each frame
 
     CSceneCamera& GetCamera() const;
     CSceneCamera& GetIconCamera() const { return *m_IconCamera; }

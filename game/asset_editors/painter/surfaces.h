@@ -31,7 +31,7 @@ public:
     void DrawShader(CPlugShader& shader);
     void Commit(); // the output becomes the target
 
-    void PushUndo(); // call it before each step
+    void PushUndo(); // call it before each change that the user can undo
     bool Undo();
     bool Redo();
     u32 GetUndoCount() const { return m_UndoCount; }

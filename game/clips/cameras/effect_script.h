@@ -39,7 +39,7 @@ private:
     // Read by the script.
     float Now = 0;
     float A = 0, B = 0, C = 0;
-    // Written by the script.
+    // Set by the script.
     GmVec3 OffsetPos, OffsetRot; // in metres; in radians about x, y and z
 
     CScript* m_Script = nullptr; // null if the text has errors. The script engine owns it and m_Run.

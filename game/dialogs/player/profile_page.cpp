@@ -246,7 +246,8 @@ void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()
     CGamePlayerProfile* const profile = GetSignedInProfile();
     if (!profile || !Menus.App) return;
     DisconnectAccount(*profile);
-    m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {}; // otherwise the page would still show them
+    // Otherwise the page would still show the login and the password.
+    m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {};
     Menus.App->SaveCurrentProfile();
     Menus.BasicDialogs->DoMessage(
         Translated(u"Profile disconnected.\nRestart the game to reconnect your profile to another account."), u"OK");

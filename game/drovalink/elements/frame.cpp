@@ -15,7 +15,8 @@ MW_CLASS_TABLE(CGameDrovalinkFrame) = {
     .Members = {
         NODE(Controls, CGameDrovalinkControl, .Access = kRead),
         METHOD(GetFirstChild, "Child", "ControlId"),
-        VALUE(EControlType, ControlType, .Access = kHidden, GET(GetControlType)), // gives scripts the enum's names
+        // Hidden, but tells scripts the names of EControlType.
+        VALUE(EControlType, ControlType, .Access = kHidden, GET(GetControlType)),
     },
 };
 

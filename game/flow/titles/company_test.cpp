@@ -671,7 +671,8 @@ void JoinMode(u16 port, int host)
     game.ComeBack();
 }
 
-// The page of this mode covers the race, opens things, asks and speaks, all the time.
+// A game mode that tries to hold the player back: in each frame, its page opens links and a card, begins to type, sends
+// messages and changes the player's team.
 constexpr const char* kHoldingMode = R"(
 main() {
     RequestLoadMap();

@@ -436,7 +436,8 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_EQ(Create(true), "Pack successfully registered");
     EXPECT_NE(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
 
-    // The author agrees to replace that pack, which fails, and then gives the new one another name.
+    // The author agrees to replace the pack "Cup 2", but the new one cannot be registered. Under another name, the new
+    // one must not replace any pack.
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 2"));
     AddFile(u"Maps\\", u"Cup.txt");
     Server.Answers["GetPackageRegistration"] = "<e><v>3</v><m>Busy.</m></e>";

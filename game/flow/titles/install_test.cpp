@@ -262,7 +262,7 @@ TEST_F(TitlePacks, OfTheTitleThatRunsCountFromItsNextStart)
 TEST_F(TitlePacks, BringTheRanksOfTheLadder)
 {
     Profile->AccountSettings->OnlinePath = u"World";
-    // The answer tells the date of the ladder scores.
+    // The answer has a date for the ladder scores, so the program must ask for them.
     Server.Answers["GetTitlePlayerInfos"] = "<c><dates><la>20260101000000</la></dates></c>";
     Server.TakeAsked();
     Run(LoadAndSetupDrovaTitle(*Platform, Title));

@@ -63,7 +63,8 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
         if (chapter->CollectionFid) chapter->Unlocked = !title && !chapter->Header.NeedUnlock;
     const auto offer = [&app](const CGameDrovaTitle::FileRef& file) {
         if (!file.Fid) return CMwId();
-        if (file.Fid->Exists()) AddOrRefreshCollectionChapter(app, file.Fid.Get()); // there may be new items
+        // The catalogue may know the environment already, but there may be new items.
+        if (file.Fid->Exists()) AddOrRefreshCollectionChapter(app, file.Fid.Get());
         CGameCtnChapter* const chapter = app.GlobalCatalog->FindChapterByCollectionFid(file.Fid.Get());
         if (chapter) chapter->Unlocked = true;
         return chapter ? chapter->CollectionId : CMwId();

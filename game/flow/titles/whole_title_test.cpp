@@ -346,7 +346,7 @@ TEST_F(WholeTitle, AFilmOfTheBestRunStays)
 
 namespace {
 
-// Films on a renderer that can do everything. The test looks and listens.
+// The films of a title, on a renderer that supports everything. The tests check what is drawn and heard.
 struct FilmOfTitle : WholeTitle {
     FilmOfTitle()
     {

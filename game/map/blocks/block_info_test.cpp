@@ -100,7 +100,7 @@ TEST(BlockInfoVariant, OldTriggersLeadWhereTheyAreFlat)
         const std::vector<u8> chunk = Hex("06 B0 15 03  01");
         const auto version = std::ranges::search(bytes, chunk).end() - 1;
         *version = 0;
-        bytes.erase(bytes.end() - 8, bytes.end() - 4); // removes the type
+        bytes.erase(bytes.end() - 8, bytes.end() - 4); // removes PhysicsModTriggerType, which older files lack
         ASSERT_TRUE(Load(loaded, bytes));
         EXPECT_EQ(loaded.PhysicsModTriggerType, isFlat ? EPhysicsModTrigger::PlusY : EPhysicsModTrigger::PlusZ);
     }

@@ -72,7 +72,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     virtual bool IsAllUnderground() const { return false; }
     virtual bool IsGround() const = 0;
 
-    // The objects that show the cells.
+    // The objects that show the block in a scene.
     const MobilSlot* GetMobilSlot(u32 slot) const;
     CGameCtnBlockInfoMobil* GetMobilEntry(u32 slot, u32 entry) const; // the first one if `entry` is too large
     CSceneMobil* GetMobil(u32 slot, u32 entry) const;

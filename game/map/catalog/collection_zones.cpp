@@ -196,7 +196,7 @@ void CGameCtnCollection::ReleaseZones()
     std::unordered_set<const CMwNod*> zones;
     for (const auto* list : { &ZoneList, &SetAsideZoneList })
         for (const auto& zone : *list) zones.insert(zone.Get());
-    for (const auto& zone : ZoneList) // other code may still hold the zone
+    for (const auto& zone : ZoneList) // other code may still hold the zone, which must not refer to others any more
         if (auto* const transition = NodAs<CGameCtnZoneTransition>(zone.Get()))
             for (const auto& border : transition->Borders) border.Genealogy->ClearZones();
     const auto isOurs = [&](const CMwNod* zone) { return zones.contains(zone); };

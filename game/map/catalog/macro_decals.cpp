@@ -10,7 +10,8 @@ MW_CLASS_TABLE(CGameCtnMacroDecals) = {
         FIELD(Connected),
     },
     .Chunks = {
-        {0x03043000, kSaved, VERSIONED(1, DoFields(archive, it.DecalSet))}, // also the number of a map's first chunk
+        // The files use this number, which is also that of the first chunk of maps.
+        {0x03043000, kSaved, VERSIONED(1, DoFields(archive, it.DecalSet))},
     },
 };
 // clang-format on

@@ -131,8 +131,8 @@ CMwNodRef<CGameCtnDecoration> CGameCtnDecoration::ActivateById(const SGameCtnIde
     if (!article) return {};
     CGameCtnArticle::SetLoadContext(ident, skin);
 
-    // What is loaded now must not get the parameters of the decoration that is still current. Parameters that are
-    // pushed later also contain those of the skin.
+    // What is loaded now must not get the load parameters of the decoration that is still current, so these end here.
+    // New ones are pushed after the load, and also contain those of the skin.
     if (s_Current) s_Current->m_PushedParameters.reset();
     std::optional<CPlugGameSkin::CScope> worn;
     if (!article->GameSkin) skin = nullptr;

@@ -141,7 +141,7 @@ TEST(DecorationMood, TimesOfDayAreTexts)
 
 TEST(DecorationAudio, ReadsOtherLists)
 {
-    // One unknown sound, "Woosh" twice, no music.
+    // The file has a sound with a name that this program does not know.
     const CMwNodRef<CPlugSound> horn = new CPlugSound, woosh = new CPlugSound;
     CGameCtnDecorationAudio audio, other;
     audio.Sounds[CGameCtnDecorationAudio::Woosh] = woosh;

@@ -106,7 +106,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void MarkIncomplete();
     bool IsIncomplete() const { return m_IsIncomplete; }
     // Set by the code that changes, loads or saves the map.
-    bool IsModified = false;       // since it was loaded or saved
+    bool IsModified = false;       // whether the map was changed since it was loaded or saved
     bool IsCourseModified = false; // the course has changed, so that older runs tell nothing about the map
     SSha256 FileDigest = {};       // the digest of the file that the map came from; zeros: none
     struct SCopy {
@@ -193,7 +193,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     enum class EBaked : u32 {
         Unused,
         InUse,
-        Rebuilt, // made anew from `Blocks` whenever they are needed
+        Rebuilt, // BakedBlocks are made anew from `Blocks` whenever they are needed
     } BakedMode = EBaked::Unused;
     CFastBuffer<CMwNodRef<CGameCtnBlock>> Blocks, BakedBlocks;
     std::vector<SGameCtnBakedClips> BakedClips;

@@ -218,7 +218,7 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
     ASSERT_TRUE(load());
     EXPECT_TRUE(sign->PackDesc->GetFid()->IsInContainer());
 
-    // A host tells the other players of the picture. They have the same pack.
+    // A host tells the other players which picture the sign shows. They have the same pack, and find the picture there.
     CClassicBufferMemory form;
     CClassicArchive sent(form, CClassicArchive::Writes), received(form, CClassicArchive::Reads);
     CSystemPackManager::ArchivePackDescRef(sent, &sign->PackDesc, false);

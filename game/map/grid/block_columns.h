@@ -21,7 +21,8 @@ public:
     // removed. Ground does not share cells.
     void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
     void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit);
-    bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const; // also true if GetUnit returns another one
+    // True for each block in the cell, and not only for the one that GetUnit returns.
+    bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const;
 
     // The block that is the ground of a column, wherever it stands there.
     CGameCtnBlock* GetTerrainBlock(u32 x, u32 z) const;

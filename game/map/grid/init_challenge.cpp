@@ -53,7 +53,9 @@ bool CGameCtnChallenge::HasScene(const SGameCtnMapOverrides& overrides)
 {
     CGameCtnChapter* const chapter = GetChapter();
     const bool hasScene = chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
-    Collection = {}; // cleared again, because another map may be shown until InitChallenge sets them anew
+    // BindCollection has set these only for the check. InitChallenge sets them anew, and another map may be shown until
+    // then.
+    Collection = {};
     Decoration = m_StandIn = {};
     return hasScene;
 }

@@ -42,7 +42,7 @@ void CMapGrid::ResolveBlockModels()
             ++i;
             continue;
         }
-        m_Map.MarkIncomplete(); // blocks that cannot be shown here leave the list
+        m_Map.MarkIncomplete(); // a block without a usable model is taken from the map, which is then incomplete
         blocks[i] = blocks.back();
         blocks.pop_back();
     }

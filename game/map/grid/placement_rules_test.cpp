@@ -157,7 +157,7 @@ TEST_F(PlacementRules, RoadsGiveWay)
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }, kNorth, true), "You cannot replace pre-placed blocks.");
     road->Flags.Editable = true;
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }, kNorth, true), "yes");
-    Grid().CreateBlock(*House, { .Coord = { 3, 2, 2 }, .IsGround = true }); // the clip of this house leads to the road
+    Grid().CreateBlock(*House, { .Coord = { 3, 2, 2 }, .IsGround = true }); // this house has a clip towards the road
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), "no");
     gate->VariantBaseGround->BlockUnitInfos[0]->SetClip(kSouth, Clip);
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), "yes");

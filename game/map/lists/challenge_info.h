@@ -12,7 +12,7 @@
 class CGameChallengeScores;
 class CPlugFileImg;
 
-bool IsMapFile(CSystemFid& fid); // false also if the file is gone, even while it is open
+bool IsMapFile(CSystemFid& fid); // also false for a file that was deleted while its map is open
 
 // A map's file in the lists of the game: what its header says, and what the player has reached on it.
 class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {

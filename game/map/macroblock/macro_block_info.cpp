@@ -20,7 +20,7 @@
 MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
     .ClassId = 0x0310D000,
     .Factory = MwNew<CGameCtnMacroBlockInfo>,
-    .ScriptDeclareFlags = 0x11, // scripts may declare plain and metadata variables
+    .ScriptDeclareFlags = 0x11, // scripts may declare variables for a macroblock: plain ones and metadata
     .Members = {
         FIELD(Connected),
         FIELD(Initialized),

@@ -52,7 +52,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
         CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it
 
-        u32 Archive(CClassicArchive& archive); // returns the item on which it hangs in old files, else kNone
+        // In old files, an item may hang on another one: returns the index of that one, else kNone.
+        u32 Archive(CClassicArchive& archive);
     };
     struct SItemLink {
         u32 First, Second;
@@ -105,8 +106,9 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     s32 AutoTerrainHeightOffset = 0;
     CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
     std::vector<SGameCtnAnimSlot> AnimationSlots;
-    SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map from which this was cut
-    GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on the map from which it was cut
+    // All boxes of this volume on the map from which the macroblock was cut, at their places there.
+    SGameCtnBoxVolume OutOfZoneVolume;
+    GmNat3 OutOfZoneOrigin; // the corner of this macroblock on the map from which it was cut
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
     std::vector<CMwNodRef<CSystemPackDesc>> CustomContents; // contents by others that the original map has
 

@@ -26,7 +26,7 @@ public:
 
     CSceneCamera& GetCamera() const;
     void Rotate(); // by a quarter turn
-    void Store();  // without a display the model keeps its icon
+    void Store();  // makes the picture the icon of the model; without a display, the model keeps its former icon
 
 private:
     bool IsSubject(const CGameCtnBlock& block) const;

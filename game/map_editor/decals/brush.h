@@ -18,7 +18,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     void StepSize(s32 count);
     void StepThickness(s32 count);
     void StepOpacity(s32 count);
-    void StepRoll(s32 count); // on and on: a full turn does not lead back to 0
+    void StepRoll(s32 count); // after a full turn, the angle goes on growing and does not start at 0 again
     void StepEraserSize(s32 count);
 
     void SetModel(CPlugDecalModel* model, CMwId id, CMwId group);

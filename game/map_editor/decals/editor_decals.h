@@ -242,7 +242,7 @@ private:
     float UVDistMax = 0.02f;
     bool TestDensity = false;
     float Density = 0.5f;
-    bool m_IsDensityShown = false; // m_DensitySet is up to date
+    bool m_IsDensityShown = false; // whether m_DensitySet fits the present TestDensity and Density
 };
 template <>
 inline constexpr SMwEnum EnumOf<CGameCtnEditorDecals::EMode> = {

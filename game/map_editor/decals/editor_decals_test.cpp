@@ -452,7 +452,8 @@ TEST_F(EditedBitmap, OfAGroupThoseBesideTheBitmapStayAway)
     EXPECT_EQ(Bitmap->Decals->DecalSets[0].size(), 9u) << "the new one is looked at, too";
 }
 
-// Stepping through the sets changes none of them, not even decals that cannot be shown. An edit changes only its decal.
+// Stepping through the decal sets of a bitmap changes none of them, not even decals that cannot be shown. Editing a
+// decal changes only that one.
 TEST_F(EditedBitmap, OtherSetsKeepTheirBytes)
 {
     const std::string stored = Save();

@@ -185,8 +185,8 @@ void CGameCtnEditorDecals::WriteBrushOverDecal()
     IsDirty = true;
 }
 
-// Shows or hides the modified decal, which blinks. The set stays as it is: while the decal is hidden, copies of the
-// others are seen.
+// Shows or hides the modified decal, which blinks. The set itself does not change: while the decal is hidden, a layer
+// with copies of the others is drawn in its place.
 void CGameCtnEditorDecals::ShowModified(bool isShown)
 {
     if (!DecalsMgr || !m_DecalSet || isShown == !m_Others) return;

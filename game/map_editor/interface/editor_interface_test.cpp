@@ -249,7 +249,7 @@ TEST_F(EditorInterface, PuzzlesHaveWhatIsLeftOfTheirStock)
     EXPECT_TRUE(IsShown("ButtonInventoryBlocks"));
     EXPECT_FALSE(IsShown("ButtonInventoryTerraform"));
     EXPECT_FALSE(GetInventory().ChangeStock(counted.Get(), true));
-    counted->NbAvailableCurrent = 2; // three of these blocks are on the map
+    counted->NbAvailableCurrent = 2; // as if three of the five blocks were on the map
     Edit->Suspend();
     Edit->Resume();
     EXPECT_EQ(counted->NbAvailableCurrent, 2u);

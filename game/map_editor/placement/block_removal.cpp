@@ -307,7 +307,9 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
         if (!isCut) continue;
         if (!change) change.emplace(editor);
         if (isOpen && lane.IsClosed() && parts.size() > 1 && parts[0]->GetPoint(0) == lane.GetPoint(0)) {
-            parts.back()->AppendSpline(*parts[0], false); // the end of a loop goes on where the loop began
+            // A closed lane was cut elsewhere, so its last part and its first one still meet where the lane begins.
+            // They become one.
+            parts.back()->AppendSpline(*parts[0], false);
             parts.erase(parts.begin());
         }
         if (parts.empty()) {

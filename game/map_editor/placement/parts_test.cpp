@@ -119,7 +119,7 @@ TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
     CGameCtnBlock* const high = Place(*Environment.House, { 9, 8, 9 });
     ASSERT_TRUE(house && high);
     EXPECT_EQ(PlaceAnchoredObject(*Edit, *flag, { .Coord = { 4, 2, 4 } }), nullptr);
-    const GmNat3 cells[] = { { 4, 2, 4 }, { 9, 8, 10 } }; // the second cell has a clip piece
+    const GmNat3 cells[] = { { 4, 2, 4 }, { 9, 8, 10 } }; // the second cell has only the clip of the house beside it
     ASSERT_TRUE(Grid().GetBlockAt(cells[1]) && Grid().GetBlockAt(cells[1])->IsClip());
     std::vector<GmVec3> points;
     for (const GmNat3& cell : cells) {
@@ -219,7 +219,8 @@ TEST_F(PlacedParts, MacroblocksTurnAsAWhole)
     EXPECT_FALSE(PlaceMacroblock(*Edit, *village, corner, kNorth));
 }
 
-// The author of a macroblock may have mixed blocks in one cell. Users who do not mix blocks can place it, too.
+// The author of a macroblock may have put several blocks into one cell. Users to whom the editor does not allow this
+// can still place the macroblock.
 TEST_F(PlacedParts, PartsOfMacroblocksMayShareACell)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> village = new CGameCtnMacroBlockInfo;

@@ -102,7 +102,7 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
 
 // Placing.
 
-// Returns a place in `cell` for which the variant and the look are chosen when a block is placed.
+// Returns a place in `cell` that leaves the variant and the look open: they are chosen when a block is placed there.
 CGameCtnBlock::SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
 // Fills a rectangle on the level of the second corner: middle, edges and corners are pieces of their own. Returns false
 // if the rectangle is thinner than two cells or leaves the map.

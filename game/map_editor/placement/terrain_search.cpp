@@ -372,7 +372,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
             return targets;
         }
         if (const u32 former = std::exchange(previous, length);
-            length < former) { // the column for which no ground was found is tried earlier
+            length < former) { // no ground was found for column `former`, so it gets its turn earlier
             std::swap(m_Order[length], m_Order[former]);
             if (length > 0 && !areNeighbours(m_Order[length], m_Order[length - 1])) continue;
         }

@@ -21,7 +21,7 @@
 
 #include <algorithm>
 
-static constexpr float kOffsetUnit = 50; // by how much PluginOffset differs if a window has moved by 1
+static constexpr float kOffsetUnit = 50; // the difference in PluginOffset when the window of a plug-in moves by 1
 
 // Returns a copy to walk through, because any plug-in may end others.
 static auto CopyOf(const CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>>& plugins) { return plugins; }

@@ -16,7 +16,7 @@ public:
 
     void Start(); // runs the scripts in each frame until End
     void End();
-    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // tells all scripts in their next run
+    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // all scripts get the event when they run next
 
     void Reload(); // reads all files again, and opens the plug-ins that were open before if the user allows it
     void UnloadAll();

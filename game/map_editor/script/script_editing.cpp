@@ -33,7 +33,8 @@ CMwRoutine EditPlugin(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = new CGameCtnEditorPluginScriptHandler;
     const CMwNodRef<CPlugFileTextScript> script = editor.Plugins->BeginEdit();
     if (script) co_await EditScript(*editor.App, { .Script = script, .Params = plugin->GetCompileSettings() });
-    const bool isNew = script && script->Fid && script->Fid != editor.PluginToEdit.Get(); // saved under another name
+    // True if the user has saved the script under another name.
+    const bool isNew = script && script->Fid && script->Fid != editor.PluginToEdit.Get();
     isNew ? OpenNewPlugin(editor, script->Fid->FileName) : editor.Plugins->EndEdit();
 }
 

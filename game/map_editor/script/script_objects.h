@@ -21,7 +21,7 @@ class CGameCtnEditorScriptAnchoredObject : public CMwNod {
 
 private:
     GmVec3 GetPosition() const;
-    void UseDefaultAnchor(); // the anchor of its model
+    void UseDefaultAnchor(); // gives the object the anchor of its model again
     void UseCustomAnchor();  // gives the object an anchor of its own, which can be changed
 
     const CMwNodRef<CGameCtnAnchoredObject> m_Item;

@@ -125,7 +125,8 @@ TEST_F(MapSelection, CopiesWhatItHas)
     EXPECT_EQ(Edit->GetModes().Edit, EEditMode::SelectionAdd);
 }
 
-// Blocks that share a cell are copied together. The copy can also be placed by users who do not mix blocks.
+// Blocks that share a cell are copied together. The copy can be placed even while HackMixMapping, which lets the user
+// put blocks into one cell, is off.
 TEST_F(MapSelection, BlocksThatShareACellAreCopiedTogether)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");

@@ -532,7 +532,7 @@ TEST_F(MapUndo, SweptDecalsComeBack)
 {
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
     Edit->AutoSave();
-    Map->DecalsData.assign(200, 7); // these decals were painted after the step
+    Map->DecalsData.assign(200, 7); // painted after the last undo step
     Click("SweepBlocksAndSave");
     EXPECT_TRUE(Map->DecalsData.empty());
     Edit->UndoRedo(true);

@@ -152,7 +152,7 @@ TEST_F(EditorBody, WaysFollowTheSpotsOfItemsThatStay)
     Editor->CGameCtnEditorCommon::UndoRedo(true);
     Click(spots[7].Position);
     EXPECT_EQ(Tool->GetStartSpot(), 1);
-    Editor->CGameCtnEditorCommon::UndoRedo(true); // removes the item of this spot
+    Editor->CGameCtnEditorCommon::UndoRedo(true); // takes away the item to which the start spot belongs
     EXPECT_EQ(Tool->GetStartSpot(), -1);
     Click(spots[7].Position);
     EXPECT_EQ(Tool->GetStartSpot(), -1) << "nothing is there";

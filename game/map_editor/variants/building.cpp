@@ -208,7 +208,8 @@ void CEditRequest::Delete()
 
 bool CEditRequest::DeleteItem()
 {
-    if (!m_Modes.IsPicking()) return false; // the user would not see which item is removed
+    // Only a picked item is removed, otherwise the user would not see which one it is.
+    if (!m_Modes.IsPicking()) return false;
     const CMwNodRef<CGameCtnAnchoredObject> item = m_Editor.PickedItem.Get();
     m_Editor.PickedItem = nullptr;
     return item && RemoveAnchoredObject(m_Editor, item.Get(), true);

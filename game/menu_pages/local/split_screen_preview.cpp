@@ -106,7 +106,8 @@ void CSplitScreenPages::SplitScreen_Layout()
     SetControlVisible(FindControlByName(frame, "FrameSettingsButtons"), hasDevices);
     SetControlVisible(FindControlByName(frame, "FrameGridProfiles"), hasSeats);
     SetControlVisible(FindControlByName(frame, "FrameOrientation"), m_Screens.Count == 2);
-    const bool isMiddleTaken = m_Screens.Count == 2 && m_Screens.AreStacked; // both screens reach across the middle
+    // Both screens reach across the middle, so no score fits there.
+    const bool isMiddleTaken = m_Screens.Count == 2 && m_Screens.AreStacked;
     if (isMiddleTaken && m_ScorePosition == EScorePosition::Middle) m_ScorePosition = EScorePosition::Left;
     for (CGameControlGridCard* const grid : FindGrids()) SetControlVisible(grid, false);
     SetControlVisible(FindControlByName(frame, "LabelKeyboardWarning"),

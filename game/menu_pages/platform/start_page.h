@@ -19,7 +19,7 @@ class CStartPage : public CGameMenusPart, private SGameMenuInput {
     // The scene can only exist while the menus run.
     void EnterMenus();
     void LeaveMenus();
-    void Update(); // each frame
+    void Update(); // called in each frame
     CPlatformScene* GetScene() const { return m_Scene.get(); }
 
 private:

@@ -163,7 +163,7 @@ TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
         GetScene().View.FocusGroup(GetScene().GetStations(), station);
         Press(SInputKey("DELETE"));
     };
-    clear(0); // the platform's own station
+    clear(0); // station 0 belongs to the platform itself, and cannot be emptied
     EXPECT_EQ(Answer("ButtonOk"), "FrameMessage");
     clear(1);
     EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
@@ -251,7 +251,7 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
 {
     CGameMenuFrame* const page = Menus->FindPage("FrameEditors");
     Menus->ShowPageFrame(page), Play();
-    Routine = {}; // the page stays, although the menus do not run any more
+    Routine = {}; // ends the menus; the page that they have shown stays
     const auto scene = CPlatformScene::Create(*Menus);
     EXPECT_EQ(page->Scene, scene->View.GetScene());
     EXPECT_EQ(scene->View.GetCurrentGroup()->Card, page);

@@ -314,7 +314,8 @@ void CCampaignPage::PlacePage(s32 from)
     if (!first || !next || !grid->GetChildRelativeLocation(&firstPlace, *first) ||
         !grid->GetChildRelativeLocation(&nextPlace, *next))
         return;
-    const GmVec3 step = firstPlace.Transl - nextPlace.Transl; // the way by which the next page comes into view
+    // The movement that brings the next page to where the first one is.
+    const GmVec3 step = firstPlace.Transl - nextPlace.Transl;
     const float place = float(s32(window.GetSeenThird()) + from);
     slide->OffsetChildren(place * step.x, place * step.y);
     if (from != 0) slide->StartScroll(float(-from) * step.x, float(-from) * step.y, kSlideTime);

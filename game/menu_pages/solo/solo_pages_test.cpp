@@ -311,7 +311,8 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
         PressOnCard(players, 0);
 
         FramesUntil([&] { return achievements.GetNodToDisplay(0); });
-        WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false); // as in the files of real screens
+        // Cards in the files of real screens have this off, too.
+        WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false);
         achievements.GetCard(0)->SetSelectionEnabled(true);
         PressOnCard(achievements, 0);
         ASSERT_EQ(Menus->MenuResult, EMenuResult::PlayMap);

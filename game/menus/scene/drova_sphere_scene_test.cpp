@@ -85,7 +85,8 @@ TEST_F(CSphereScene, EachNotchOfTheWheelCounts)
     EXPECT_EQ(log, "1:2 1:3 2:3 ");
 }
 
-// A question that opens meanwhile keeps the key's release for itself.
+// Editing ends when the player releases the key. The scene must notice this even if a question has opened meanwhile,
+// which gets the event instead.
 TEST_F(CSphereScene, EditingEndsWithTheKeyWhoeverHearsOfIt)
 {
     View.SetCurrentGroup(AddGroup(CGameCoverFlowDesc::Grid, { { 0, 0 } }), 0);

@@ -35,7 +35,7 @@ class CGameAdvertising : public CGameNod {
         CFastString Host = {}, Login = {}, Suffix = {};
     };
     void SetZone(const SPlace& place);
-    void RegisterTree(CPlugTree& root); // `root` belongs to an object that comes into the scene
+    void RegisterTree(CPlugTree& root); // called when an object comes into the scene; `root` is its tree
     void RegisterDynamicAdvertLabels(CControlContainer& frame);
     void UpdatePacks();
     void Flush(); // reports all that was seen

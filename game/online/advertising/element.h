@@ -11,7 +11,7 @@
 struct SImpressionLimits {
     u32 Time = 1500;      // ms without a break
     float Size = 0.01f;   // the surface's share of the screen
-    float Cosine = 0.45f; // of the angle between the line of sight and the surface's normal
+    float Cosine = 0.45f; // the cosine of the angle between the line of sight and the surface's normal
 };
 
 // Counts how long a surface is seen, and turns that into impressions. The surface may stand in several places of a

@@ -213,7 +213,8 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     IsOnlineAccount = !GetLogin().empty();
 }
 
-// Reads the keys with which the master server signs what players show each other. Their time begins now.
+// Reads the keys with which the master server signs what players show each other. Each is valid for some time from now
+// on.
 void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
 {
     constexpr u32 kMaxKeys = 16, kSmallest = 128, kLargest = 256; // sizes in bytes

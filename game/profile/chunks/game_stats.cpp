@@ -65,7 +65,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameStats) = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
             DoFields(archive, it.TotalTimeInEditReplay, it.TotalTimeInEditSkin, it.TotalTimeInDrovaLink,
                      it.TotalNbChallenges);
-            if (it.IsOnline()) return; // the rest concerns this machine alone
+            if (it.IsOnline()) return; // the copy for the master server ends here: the rest concerns this machine alone
             archive.DoCount(&it.m_Pending, kSmallestRecord);
             for (SGamePlayerMapStats& each : it.m_Pending) each.Archive(archive, false);
         })},

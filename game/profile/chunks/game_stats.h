@@ -41,7 +41,7 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
     using SRecord = SGamePlayerMapStats;
     void OnArchiveRead() override { ++ReadCount; }
     void MarkSent(); // called if the records were uploaded as they are now
-    // called if the records have changed since `former` was uploaded
+    // marks only what `former` holds as sent, because the records have changed since it was uploaded
     void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former);
     std::vector<SRecord> Records;
     u32 ReadCount = 0;

@@ -95,7 +95,8 @@ private:
     const CMwNodRef<CGameCtnChallenge> m_Map;
     std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
-    s64 m_PartsLeft = 500'000; // how many more may be shown; 2,000 large items have some 50,000
+    // How many more parts of blocks and items may be shown; 2,000 large items have some 50,000.
+    s64 m_PartsLeft = 500'000;
     bool m_IsFull = false;
     std::unordered_map<const CPlugAnimFile*, STakenAnimations> m_Animations; // the files whose clips the scene has
     bool m_HasNewSurfaces = false, m_HaveColoursChanged = false, m_HasColours = false;

@@ -149,7 +149,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         if (!IsOnlineCopyWanted(*chunk, info)) continue;
         EFetched fetched = EFetched::GivenUp;
         if (isGivenUp)
-            chunk->IsSynchronizedFromMS = false; // the online copy is downloaded next time
+            chunk->IsSynchronizedFromMS = false; // not fetched now, so the online copy is downloaded next time
         else
             fetched = co_await DownloadProfileChunk(profile, chunk, info, isCancelled);
         isGivenUp |= fetched == EFetched::GivenUp;

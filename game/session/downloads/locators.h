@@ -6,8 +6,8 @@
 // Locators are web addresses from which content came: there may be a newer version now. A list of locators is fetched,
 // too.
 
-// Fetches the list if there is a newer one. `wait` is the caller's wait message, if any: if the player cancels it, the
-// check ends.
+// Fetches the list of locators if there is a newer one. `wait` is the caller's wait message, if any: if the player
+// cancels it, the check ends.
 CMwRoutine CheckLocatorDatabase(CMwNodRef<CGameDownloads> downloads, CGameDialogs::CAnswer wait = {});
 // Looks for newer versions of content, asks which of them the player wants, and downloads these.
 CMwRoutine AutoUpdatePackDescFromLocator(CMwNodRef<CGameDownloads> downloads);

@@ -59,7 +59,8 @@ public:
     void ShowFile(const CFastStringInt& name, u32 done, u32 total)
     {
         const auto getRatio = [](u64 part, u64 whole) { return whole == 0 ? 0 : float(double(part) / double(whole)); };
-        m_Page->SetOverall(getRatio(m_Done + done, std::max(m_Size, m_Done + total)), // files of titles have no size
+        // m_Size does not count the files of titles.
+        m_Page->SetOverall(getRatio(m_Done + done, std::max(m_Size, m_Done + total)),
                            TranslateMessage(u"File %1 of %2 : %3... ", { Widen(std::to_string(m_FilesDone + 1)),
                                                                          Widen(std::to_string(m_FileCount)), name }));
         const SDataSize received = FormatDataSize(done, true), expected = FormatDataSize(total, true);

@@ -40,7 +40,8 @@ struct SUpdateSizes {
     bool AreAllOptional = true;
 };
 
-// Returns whether the program may go on without the update. Versions are compared as text, as far as `allowed` goes.
+// Returns whether the program may go on without the update. Versions are compared as text, but only as many characters
+// as `allowed` has.
 bool IsVersionAllowed(const CFastString& version, const CFastString& allowed)
 {
     return !allowed.empty() && version.size() >= allowed.size() &&

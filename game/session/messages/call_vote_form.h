@@ -26,7 +26,8 @@ class CGameNetFormCallVote : public CGameNetForm {
 
     struct SMap {
         CFastStringInt Name;
-        CFastString Uid = "Unassigned", Collection = Uid, Author = Uid; // texts, because ids would stay for good
+        // Texts, because an id would stay in memory for good.
+        CFastString Uid = "Unassigned", Collection = Uid, Author = Uid;
     };
     std::vector<SMap> MapList;
     CScriptSettings ScriptSettings;

@@ -59,6 +59,6 @@ void CGameNetPayloadCheck::FileRef()
 {
     constexpr u8 kVersion = 3;
     Check(Nat8() == kVersion);
-    Skip(32); // checksum
+    Skip(32); // skips the checksum of the file
     Texts(2, 512);
 }

@@ -8,7 +8,7 @@ class CGameNetFormPlaygroundSync : public CNetNod {
 
     // kRecordHeader: the player and the time, which stand before each record
     static constexpr u32 kMaxSize = 1369, kRecordHeader = 3;
-    static inline u32 s_RecordSize = 0; // the size of a record in the game that is played
+    static inline u32 s_RecordSize = 0; // the size of one record, which depends on the game that is played
 
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return false; }

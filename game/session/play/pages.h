@@ -42,7 +42,7 @@ public:
     std::shared_ptr<const CXmlTree> Document;
     const TiXmlElement* Element = nullptr; // the part of `Document` that holds this page
     CMwNodRef<CGameDrovalinkPage> Shown;   // the page that was made from `Element`; null until it is made
-    CMwNodRef<CGameDrovalinkPage> Former;  // stays on the screen until the new one is shown
+    CMwNodRef<CGameDrovalinkPage> Former;  // the page before `Shown`, which stays on the screen until that one is shown
 };
 
 class CGameShownPages {

@@ -502,7 +502,7 @@ void CGameMapContent::UpdateDownloads()
     m_UpdateTime = now;
     const FNeeds former = std::exchange(m_Needs, FindNeeds());
     CGameNetFileTransfer& transfer = *m_Session.FileTransfer;
-    // Allows the priority of a running download to fall, unless something on stage misses the file, too.
+    // Lets a running download become less urgent, unless other code waits for the same file.
     const auto release = [&](const CSystemPackDesc& pack) {
         CNetFileTransferDownload* const running = transfer.FindDownload(pack);
         if (running && !m_Session.PackManager->HasPendingRequest(pack)) running->PriorityFlags = 0;

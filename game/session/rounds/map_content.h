@@ -42,7 +42,7 @@ public:
     CMwRoutineOf<bool> FetchItems(); // false if the player does not want to wait
     void ReleaseItems() { m_Told.reset(); }
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetTold() const { return m_Told ? &*m_Told : nullptr; }
-    SGameMapFile ReadMap(std::vector<u8> bytes) const; // the files that the map names are those of the host
+    SGameMapFile ReadMap(std::vector<u8> bytes) const; // the names of files in the map stand for files of the host
 
     // Returns how urgent content is that other machines ask for: 0 if the current map needs it, 1 if the next one does,
     // else 2.

@@ -273,7 +273,7 @@ TEST_F(NetRounds, DamagedMapsAreLeftOut)
         return count;
     };
     Host.StartHosting({ bad("A"), bad("B"), bad("C") });
-    std::vector<int> attempts; // the number of attempts, noted after each frame that had one
+    std::vector<int> attempts; // how often a map was tried so far, noted after each frame with a new attempt
     for (int i = 0; i < 1000 && Host.IsPlaying; ++i) {
         const int before = countAttempts();
         Host.Step();

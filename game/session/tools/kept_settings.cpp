@@ -156,7 +156,7 @@ constexpr struct {
 SServerOptions CollectOptions(const CGameCtnNetwork& session)
 {
     SServerOptions options = FillServerOptions(session);
-    // The owner's choice counts, also while a full disk has ended all transfers.
+    // The owner's choice is saved, even if a full disk has ended all transfers for now.
     options.IsP2PUpload = session.Settings.AllowsUpload;
     options.IsP2PDownload = session.Settings.AllowsDownload;
     return options;
@@ -204,7 +204,8 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     // Sets the mode here, because ApplyNextLadderMode does nothing offline.
     server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next);
-    // 0 places are for guests alone. They are refused while the guest list is empty, but it may be loaded later.
+    // With 0 places, only guests can play. Apply would refuse this while the guest list is empty, but the list may be
+    // loaded later.
     const bool isForGuests = method == "SetMaxPlayers" && all.MaxPlayers.Next == 0;
     if (isForGuests) server.NextMaxPlayerCount = 0;
     return isForGuests ? CFastString() : option->Apply(session, all);

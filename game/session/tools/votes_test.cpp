@@ -93,7 +93,7 @@ TEST_F(GameVotes, AreDecidedByTheirRatio)
             players.push_back(&AddPlayer("player" + std::to_string(id), id));
         }
         for (int i = 0; i < int(players.size()); ++i)
-            players[size_t(i)]->IsReferee = i >= voters; // referees do not vote
+            players[size_t(i)]->IsReferee = i >= voters; // the others become referees, who do not vote
         ASSERT_TRUE(Has(CallVoteEx(Echo, ratio, 1000), kAnswersTrue));
         TakeHeard();
         for (int i = 0; i < yes + no; ++i) Vote(*players[size_t(i)], i < yes);

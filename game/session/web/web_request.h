@@ -30,7 +30,7 @@ public:
     const bool IsPageOnly;
     SWebLimits Limits;                     // limits for the next address, which depend on who has named it
     const CMwNodRef<CGameDialogs> Dialogs; // null: the player sees nothing of the request
-    const u32 Start;                       // ms
+    const u32 Start;                       // when the request began, in ms
     std::optional<CFastString> Post;
 
 private:
@@ -47,7 +47,7 @@ private:
 // comes from.
 SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
-u32 GetExpiryTime(u32 seconds);           // in ms: when something expires that is valid for so long from now on
+u32 GetExpiryTime(u32 seconds);           // returns the time that is `seconds` after now, in ms
 bool IsWebAddress(std::string_view text); // true for http, https and files of this computer
 constexpr s32 kNoPage = -100000;          // the error of a document that is no page for the game
 

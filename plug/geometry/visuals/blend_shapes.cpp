@@ -143,7 +143,8 @@ void CPlugBlendShapes::NegNormals()
 void CPlugBlendShapes::RemapVertices(std::span<const u32> sources)
 {
     const CFastArray<SRestVertex> old = RestVertices;
-    if (!sources.empty() && *std::ranges::max_element(sources) >= old.size()) return; // the shapes lack these vertices
+    // Some vertices in `sources` are unknown to the shapes.
+    if (!sources.empty() && *std::ranges::max_element(sources) >= old.size()) return;
     RestVertices.clear();
     for (u32 source : sources) RestVertices.push_back(old[source]);
     for (SShape& shape : Shapes) {

@@ -34,7 +34,7 @@ constexpr EPlugVertexUsage TexCoordUsage(u32 layer)
 u32 VertexFormatBit(EPlugVertexUsage usage);
 u32 VertexElementSize(u32 format, EPlugVertexUsage usage); // in bytes; 0 when the format lacks it
 u32 VertexSize(u32 format);
-u32 GetTexCoordCode(u32 format, u32 layer); // the layer's two bits
+u32 GetTexCoordCode(u32 format, u32 layer); // returns the two bits that `format` has for the layer
 u32 WithTexCoordCode(u32 format, u32 layer, u32 code);
 
 // Colours in one word, blue in the lowest byte.

@@ -76,7 +76,7 @@ class CPlugVisual : public CPlug {
 
     void Archive(CClassicArchive& archive) override;
 
-    // The code by which a renderer chooses how to draw.
+    // A renderer chooses by this number how to draw the visual.
     virtual u32 GetPrimitiveKind() const { return 12; }
     virtual CPlugVisual* NewInstance() const = 0; // a copy with vertices, skin and shapes of its own
     virtual void SetShaderHint(CPlugShader*) {}

@@ -79,7 +79,8 @@ SHolders FindWidestPair(const CPlanes& planes)
     for (u32 i = 0; i < planes.size(); ++i) angles.emplace_back(AcosClamped(Dot(mean, planes[i].Normal)), i);
     std::ranges::sort(angles, std::greater());
 
-    // In a tube, the outermost plane has an opposite one, which the search below would find last.
+    // If the planes face all directions, as in a tube, one of them is opposite to the outermost one. It is looked for
+    // first, because the search below would find it last.
     const u32 outermost = angles[0].second;
     for (u32 i = 0; i < planes.size(); ++i)
         if (const float cosine = Dot(planes[outermost].Normal, planes[i].Normal); cosine <= kOpposite)

@@ -69,7 +69,8 @@ TEST(MeshCleaning, WeldsVerticesThatLieTogether)
         std::vector<GmVec3> Points, Left;
     } cases[] = {
         { { { 0, 0, 0 }, { 0.5e-5f, 0.002f, 0 } }, { { 0.25e-5f, 0.001f, 0 } } },
-        { { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } }, { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } } }, // unchanged
+        // Too far apart to be welded.
+        { { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } }, { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } } },
         { { { 1, 0, 0 }, { 0, 0, 0 }, { 0, 0.001f, 0 }, { 0, 0.002f, 0 } }, { { 0, 0.001f, 0 }, { 1, 0, 0 } } },
     };
     for (const auto& [points, left] : cases) {
@@ -93,7 +94,7 @@ TEST(MeshCleaning, WeldsLikeAPlainSweep)
             };
             std::vector<GmVec3> points(1500);
             for (GmVec3& point : points) point = { pick(size.x), pick(size.y), pick(size.z) };
-            // each of the other points forms a triangle with these two
+            // the last two points lie far from all others, and each other point forms a triangle with them
             points.insert(points.end(), { { 900, 0, 0 }, { 900, 9, 0 } });
             const auto mesh = MakePoints(points);
             mesh->AddPolygons(3, u32(points.size()) - 2);
@@ -132,7 +133,7 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
         { 0, 1, 0 },    // a corner twice
         { 0, 1, 2 },    // on a line
         { 0, 1, 4 },    // a sliver
-        { 0, 1, 2, 3 }, // begins on a line, but has an area
+        { 0, 1, 2, 3 }, // its first three corners lie on a line, but it has an area
     };
     for (const auto& polygon : polygons)
         std::ranges::copy(polygon, mesh->GetPoly(mesh->AddPolygon(u32(polygon.size()))).GetVertices().begin());

@@ -10,7 +10,8 @@
 class CPlugFilePsh : public CPlugFileGPUP {
     MW_CLASS(CPlugFilePsh, CPlugFileGPUP)
 
-    // Logs bad lines. Without a renderer they are no failure: otherwise a pass would refuse the program, and lose it.
+    // Logs lines with errors. Without a renderer, it returns true all the same: a pass of a shader would otherwise
+    // refuse the program, and lose it.
     bool Compile() override;
 
 private:

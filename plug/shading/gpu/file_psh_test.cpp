@@ -97,7 +97,8 @@ TEST(PixelAssembly, ConditionsChooseTheDirectives)
         { "#IFDEF DOn,A,#else,B,#endif", "A" },
         { "#ifndef DOff,A,#endif", "A" },
         { "#if defined(DOff),A,#elif defined(DOn),B,#elif defined(DOn),C,#else,D,#endif", "B" },
-        { "#ifdef DOff,A,#ifdef DOn,B,#endif,C,#endif", "B" }, // the inner condition does not look at the outer one
+        // The inner condition counts by itself, although the outer one fails.
+        { "#ifdef DOff,A,#ifdef DOn,B,#endif,C,#endif", "B" },
     };
     for (const auto& [lines, expected] : cases) {
         std::string text, declared;

@@ -37,7 +37,7 @@ private:
     GmTransQuat& m_Root;
 };
 
-// Applies one grid to a pose.
+// Applies one SPlugAnimPoseGrid, a grid of poses to blend between, to the pose of a character.
 class CPoseGridSampler {
 public:
     CPoseGridSampler(const SAnimStepContext& step, const SPlugAnimPoseGrid& grid, const SAnimLevelBinding& level,

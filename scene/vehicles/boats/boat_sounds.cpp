@@ -67,8 +67,8 @@ void CBoatSounds::UpdateManoeuvre(const CBoatManoeuvres& manoeuvres, const CBoat
         Play(sound, { .IsOn = manoeuvre && ((manoeuvre->Sound1Id == name && progress > manoeuvre->Sound1Time) ||
                                             (manoeuvre->Sound2Id == name && progress > manoeuvre->Sound2Time)) });
     }
-    if (mainSail && mainSail->SheetSound) // while the sheet does not move, its sound dies away by itself
-        Play(SheetIn, { .IsOn = mainSail->SheetSound == CBoatSailState::SheetsIn });
+    // While the rope of the sail does not move (Silent), its last sound dies away by itself.
+    if (mainSail && mainSail->SheetSound) Play(SheetIn, { .IsOn = mainSail->SheetSound == CBoatSailState::SheetsIn });
 }
 
 void CBoatSounds::PlayCollision(bool isWithBoat, ESurfaceId surface)

@@ -24,8 +24,8 @@ class CSceneToyStem : public CSceneToy {
 private:
     // The spray on one side of the stem. It flies until it falls back into the water.
     struct SSpray {
-        // Position leads from the ribbon to the spray: along the axes of SPoint::Location, but once landed along those
-        // of the world.
+        // Position: the way from the ribbon to the spray, along the axes of SPoint::Location, or along those of the
+        // world once the spray has landed.
         GmVec3 Position, Velocity;
         bool HasLanded = false;
     };
@@ -58,7 +58,7 @@ private:
     bool IsActive = false;
     bool UseWaveProjection = true; // the wave has spray, too
     bool UseSeaElevation = true;
-    bool OnlyUnderSea = false; // no wave while the stem is in the air
+    bool OnlyUnderSea = false; // true: there is no wave while the stem is in the air
     float SeaLevel = 0;        // the height of the water where no sea is used
     CMwNodRef<CSceneToySea> Sea;
     u32 NbPointZ = 80;

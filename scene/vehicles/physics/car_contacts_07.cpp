@@ -63,7 +63,7 @@ struct SContact07 {
     CSceneVehicleCarPhy& Car;
     const s64 Now;
     SHmsCollContactInfo& Contact;
-    SCarPhyWheel* const Wheel; // null if the body has touched something
+    SCarPhyWheel* const Wheel; // the wheel that touches something; null if it is the body
     const CPlugVehicleCarPhyTuning& Tuning = *Car.Tuning;
     EClass Class = Classify();
 

@@ -39,7 +39,7 @@ protected:
     void TiltInAir();
     void KeepTurningInAir(GmVec3* friction, bool skipsFriction);
 
-    // On the ground: classic_car_ground.cpp.
+    // What happens on the ground. Defined in classic_car_ground.cpp.
     struct SSideSlip {
         GmVec3 Dir;
         float Force;

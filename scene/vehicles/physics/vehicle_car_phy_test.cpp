@@ -238,7 +238,7 @@ TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
     SCarWorld world;
     CSceneVehicleCarPhy& car = world.AddCar(*model, { {}, { 0, 5, 0 } });
     constexpr s64 kNow = 7'000'000'000;
-    for (const s64 ms : { 200, 400, 500, 500 }) { // the last two are AntiWallHitDurationMax
+    for (const s64 ms : { 200, 400, 500, 500 }) { // each hit adds 200 ms, up to AntiWallHitDurationMax
         SHmsCollContactInfo wall = { .Normal = { 1, 0, 0 },
                                      .PointB = { -1, 0.5f, 0 },
                                      .RelativeVelocity = { -10, 0, 0 } };

@@ -120,7 +120,8 @@ GmIso4 CVehicleRig::GetPanePlace(u32 pane, const SVehicleVisState& state) const
     const auto owner = std::ranges::find(m_Parts, joints.Owner);
     if (joints.Owner == kNoJoint || owner == m_Parts.end()) return rest;
     const GmIso4 place = GetPartPlace(u32(owner - m_Parts.begin()), state);
-    const GmIso4& ofOwner = m_Skel->RefGlobalJoints[joints.Owner]; // the pane's joint may lie elsewhere
+    // The place of the part when the vehicle is at rest; the pane may lie elsewhere on the part, and moves with it.
+    const GmIso4& ofOwner = m_Skel->RefGlobalJoints[joints.Owner];
     return rest.IsNearlyEqual(ofOwner) ? place : GmIso4(rest).MultLeftInverse(ofOwner).MultLeft(place);
 }
 

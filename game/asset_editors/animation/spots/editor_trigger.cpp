@@ -25,7 +25,7 @@ static float& Radius(SPlugAnimPhasedClipRef& trigger) { return trigger.Value1; }
 static float& Length(SPlugAnimPhasedClipRef& trigger) { return trigger.Value2; }
 
 struct CGameEditorTrigger::SAction {
-    const char *Name, *Condition; // as the help shows them
+    const char *Name, *Condition; // what the help shows: the action, and the keys that run it
     void (CGameEditorTrigger::*Run)();
     u32 Text; // the value of "_TextChar" for the key that runs the action; 0: no key does
     bool WithControl = false;
