@@ -149,7 +149,7 @@ class CControlBase : public CSceneToy {
 
     bool IsReadOnly = false;     // takes no focus and no action
     bool AddFocusArea = true;    // draws the style's highlight behind the control
-    bool DrawBackground = false; // draws the style's background behind the control, with or without AddFocusArea
+    bool DrawBackground = false; // draws the style's background behind the control, whatever AddFocusArea says
     // True: a loaded control is bound to the member StackText of its owner. Old files may change this flag.
     bool IsStackNeeded = true;
     bool IsClipped = true;       // containers with ClipChildren clip it

@@ -53,7 +53,7 @@ public:
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    // Returns the last words that were kept since the last call, but not more than the newest 100.
+    // Returns what was kept of contexts that ended since the last call, but only of the newest 100.
     std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); }
 
 private:

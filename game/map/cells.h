@@ -130,7 +130,7 @@ struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;
     s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // where block ends meet the ground: if EdgeRow is 0, and if it is 4
-    u32 EdgeRow = 5;                             // PatternRow (see patterns.h) of the side in question; 5: none
+    u32 EdgeRow = 5; // which row of its pattern the ground shows at the tested side (see patterns.h); 5: none
 };
 enum class EHeightRelation : u32 { Below, OnGround, Above, Inside, NoGround };
 EHeightRelation HeightRelation(const SGameCtnTerrainColumn& column, s32 y);

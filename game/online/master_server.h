@@ -54,7 +54,8 @@ class CGameMasterServer : public CNetMasterServer {
 
     // Returns false, and sets LastError, if nothing is sent. Routines that wait for the answer use AskMasterServer.
     bool SendRequest(CGameMasterServerRequest& request) { return Send(request, false); }
-    bool CheckRequest(CGameMasterServerRequest& request); // only asks whether the player may do it, and what it costs
+    // Only asks the master server whether the player may send the request, and what it would cost.
+    bool CheckRequest(CGameMasterServerRequest& request);
     CFastStringInt GetErrorText(s32 code) const override;
     // Lets another server answer these requests. It learns who the player is, but not the player's session.
     void SetCustomServer(std::string_view requestName, std::string_view url);

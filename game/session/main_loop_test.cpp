@@ -138,7 +138,7 @@ TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
     }
 }
 
-// The server waits for a black list that never arrives.
+// The web server that has the black list never answers. After half a minute, the game's server starts without the list.
 TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
 {
     CNetTcpUnconnectedServerSocket silent;

@@ -54,7 +54,7 @@ bool IsWatching(const CGameNetPlayerInfo& player); // by choice, or because the 
 // Makes a player watch, or ends that. No effect on players at other machines, which decide for themselves.
 void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced);
 
-// Referees
+// Makes a player a referee, or ends that.
 void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
 // These functions remove players from a server. The texts tell the players why.

@@ -97,7 +97,7 @@ public:
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
     // Effects hand the following values on to each other and to the renderer.
-    bool IsDrawing = true;              // false: effects only create what they need later
+    bool IsDrawing = true;              // false: effects draw nothing, and only create what they will need
     CPlugBitmap* Destination = nullptr; // what the current effect draws into
     EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops

@@ -251,7 +251,7 @@ void CNetFileTransferUpload::WaitInQueue(u32 duration)
 void CNetFileTransferUpload::StopTransfer()
 {
     ReleaseChannels();
-    if (UploadState == EState::Transfer) { // the player is told to wait again
+    if (UploadState == EState::Transfer) { // the player who downloads is told to wait again
         UploadState = EState::WaitingConnection;
         TimeOut = MsgAttempt = 0;
         MustSendReqAck = true;

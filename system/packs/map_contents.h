@@ -7,9 +7,9 @@
 class CClassicArchive;
 
 // Notes what a file was made with. Maps name blocks and items without checksums, and their files have no place for
-// these. So the note is stored when a file with the map is written, under the checksum of that file. Then the file
-// keeps its note when it is copied, when the map gets a new id, and when the user visits the map's host again. While
-// this object lives, a file is written.
+// these. So the note is stored under the checksum of the written file. Then the file keeps its note when it is copied,
+// when the map gets a new id, and when the user visits the map's host again. An object of this class has to live while
+// the file is written.
 class CMadeWith {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;

@@ -452,7 +452,8 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
     SaveAs(u"a:b");
     EXPECT_EQ(GetMessage(), u"Invalid file name");
     EXPECT_TRUE(Painted->IsModified());
-    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk"); // the player can go on in the same dialog
+    // Closes the message; the dialog that asks for the name is still open.
+    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk");
     SaveAs(u"Blue.ZIP", true);
     EXPECT_EQ(GetMessage(), u"");
     EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.ZIP");

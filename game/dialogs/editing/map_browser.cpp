@@ -401,7 +401,7 @@ void CMapBrowser::ShowMapCard(CControlBase* screen)
     ShowLeague(Menus.Part<CCardLeagues>().Index);
 }
 
-// Shows the records of a league. The card offers this league and those behind it in the cycle.
+// Shows the records of a league on the map's card. The card also offers the next leagues of the cycle.
 void CMapBrowser::ShowLeague(u32 index)
 {
     auto& leagues = Menus.Part<CCardLeagues>();

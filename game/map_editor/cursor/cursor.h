@@ -104,5 +104,6 @@ private:
     std::optional<SGameCtnSubCell> m_DrawnAt; // empty if the cursor was hidden
     bool m_IsBlockDirty = true, m_IsHelperDirty = true, m_IsBoxDirty = true, m_IsShadowDirty = true;
     bool m_IsShown = true;
-    PartFlags m_ShownParts = { true, true, true, true, true, true, true, true }; // as before the cursor was hidden
+    // Which parts were visible before the cursor was hidden.
+    PartFlags m_ShownParts = { true, true, true, true, true, true, true, true };
 };

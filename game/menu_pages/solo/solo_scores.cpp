@@ -197,7 +197,8 @@ SSkillLadder BuildSkillLadder(std::span<const CMwNodRef<CGameHighScore>> best, c
     for (const auto& score : best.first(std::min(best.size(), room)))
         ShowSkillRow(*rows.emplace_back(new CControlListItem), *score, score->GetName(), score->Login);
     const auto* const account = GetOwnAccount();
-    if (!own || own->Time == kNoScore || !account || room == 0) return ladder; // the ladder gets no row for the player
+    // No row is added for the player's own score.
+    if (!own || own->Time == kNoScore || !account || room == 0) return ladder;
     const auto isOwn = [&](const CMwNodRef<CControlListItem>& row) { return row->Str1 == account->OnlineLogin; };
     auto found = std::ranges::find_if(rows, isOwn);
     if (found == rows.end()) {

@@ -65,7 +65,7 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
     };
     SGameDownloadEnd first, second;
 
-    // Another task pauses the download.
+    // A download ends when another task pauses it.
     CMwRoutine one = begin(fetch(true), &first);
     ASSERT_TRUE(one.Resume());
     Downloads->PauseByTag(1000, 2000);

@@ -113,7 +113,7 @@ static void EndCallVote(CGameNetwork& session, bool hasPassed)
     SendGameFormToAll(session, form);
 }
 
-// Returns whether the player only watches until the round starts, as all its players have to.
+// Returns whether the player has a seat, and only has to watch until the round starts.
 static bool WaitsForStart(const CGameNetPlayerInfo& player)
 {
     return player.ForcedSpectator && player.HasSeat && !player.WishSpectator;
