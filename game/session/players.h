@@ -30,9 +30,9 @@ SGameNetMember& MemberOf(CGameNetwork& session, const CGameNetPlayerInfo& player
 CGameNetPlayerInfo* FindPlayerInfoById(const CGameNetwork& session, u8 id);
 CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFastString& login);
 
-// Players at this machine. Each game begins with EnterSession, also for a player who is still there from the last one.
-// The player gets the looks of the profile. In a network game, the player takes part when the map has been loaded; else
-// at once.
+// Lets a player at this machine take part in a game. Each game begins with this call, also for a player who was in the
+// last one. The player gets the looks of the profile. In a network game, the player takes part when the map has been
+// loaded; otherwise at once.
 void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile);
 void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local player stays known, and can come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);

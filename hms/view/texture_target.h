@@ -89,7 +89,8 @@ public:
     CHmsCamera* Camera = nullptr;
 
     // Given by a renderer.
-    bool UsesFirstSceneColor = true; // the scene is drawn into the first of the viewport's SceneColors, not the second
+    // Whether the scene is drawn into the first or the second one of the viewport's SceneColors.
+    bool UsesFirstSceneColor = true;
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
     bool HasMotion = true; // false: this picture gets no motion blur

@@ -267,7 +267,7 @@ private:
     std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // the label that the current statement comes from
-    u32 m_StatementCount = 0;        // how many statements the uses of labels have inserted
+    u32 m_StatementCount = 0;        // how many statements were inserted at places where scripts use labels
     u32 m_FunctionLooks = 0;         // how many functions were compared with calls
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;

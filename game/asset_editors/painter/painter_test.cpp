@@ -615,7 +615,7 @@ TEST_F(Painter, APaintingOutlastsTheFileOfItsSkin)
             SCOPED_TRACE(name + ", saved as " + other);
             const std::string own = name + (other.empty() ? "" : "Again");
             CSystemPackDesc& skin = WriteSkin(own + ".zip", Skin(0xFFFF0000));
-            SetUpResources(); // the painter loads its materials anew each time
+            SetUpResources(); // loads the materials anew, as happens each time the painter opens
             ASSERT_TRUE(Open(skin));
             Call("OnButtonCustomColor1Clicked");
             change(skin, "user/Skins/Vehicles/Car/" + own + ".zip");

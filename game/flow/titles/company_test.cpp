@@ -256,7 +256,7 @@ struct SCompany : STitleGame {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
             map->MapName = name;
             map->ChallengeParameters->MapType = type;
-            map->ChallengeParameters->AuthorTime = 5000; // so that the map counts as finished
+            map->ChallengeParameters->AuthorTime = 5000; // without an author's time, the map would count as unfinished
             map->ChallengeParameters->IsValidatedForScriptModes = true;
             map->CreateUid();
             CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
@@ -811,7 +811,8 @@ void JoinListeners(u16 port, int host, bool isCid)
     game.QuitServer();
 }
 
-// One of the programs stands still for long, the other one does not. Still both are in the next race.
+// One of the two programs stands still for a long time, while the other one goes on. Both still take part in the next
+// race.
 struct SStall {
     const char* Where;
     bool IsHost;

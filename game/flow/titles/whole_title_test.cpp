@@ -203,7 +203,8 @@ TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
     }
 }
 
-// The player was asked for a name, and went on without an answer.
+// At the next start, the program still knows the player and the scores, although the player gave no name when asked for
+// it.
 TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
 {
     PlayerName.clear();

@@ -212,7 +212,7 @@ TEST_F(StartPage, TitlesLeadBackToIt)
         Menus->Part<CMainPage>().ShowMainPage(), Play();
         SGameMenus::Press(Menus->Menus, "CardBack"), Play();
     };
-    Platform.IsForOneTitle = true; // the program offers nothing else
+    Platform.IsForOneTitle = true; // the program runs no other title, so going back means quitting
     goBack();
     EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
     EXPECT_EQ(Result, EMenuResult::None);
