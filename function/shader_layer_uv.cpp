@@ -133,7 +133,7 @@ namespace {
 struct SLayerState : CFuncState {
     SLayerState(u32 layer, const CFastString& name) : Layer(layer), Name(name) {}
     u32 Layer;
-    CFastString Name; // the name by which the layer was found
+    CFastString Name; // the name of the layer when it was found
 };
 
 } // namespace

@@ -149,7 +149,8 @@ class CGameMasterServer : public CNetMasterServer {
 
     u32 WaitingTime = 0; // seconds in the queue
     CFastStringInt QueueMessage, RefusalMessage, ParamsMessage, ConnectionMessage, SecondMessage;
-    CFastString ReturnedIP, ReturnedText; // this computer's address as the server sees it; a text for the settings
+    // This computer's address as the server sees it; a name for the setting ProfileNames.
+    CFastString ReturnedIP, ReturnedText;
     bool UsesLocalAddress() const { return ReturnedIP.empty(); }
     CFastString CertificateSignature; // so that others believe the player's LoginSignature
     u8 CertificateKeyId = 1;

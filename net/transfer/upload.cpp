@@ -308,7 +308,7 @@ void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CN
     }
     if (form.Reason == CNetFileTransferForm::NotNow) {
         if (NbChannelsUsed == 0) return;
-        constexpr u32 kPauseOfPlayer = 3000; // ms: the player's line may be free again at any moment
+        constexpr u32 kPauseOfPlayer = 3000; // ms; short, because the player may take the file again at any moment
         ReleaseChannels();
         return WaitInQueue(Peer->IsStranger ? NetTransferParams.PausedTimeout : kPauseOfPlayer);
     }

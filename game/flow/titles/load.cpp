@@ -342,7 +342,8 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
         bool IsLoaded = false;
     } end{ app };
     CWaitMessage wait(app);
-    co_await TearDown(app, false, wait); // the media are looked through once, with the new title
+    // False: the user's media are looked through later, when the new title is there.
+    co_await TearDown(app, false, wait);
     if (const FTitle renewed = hasNewPack ? app.FindTitle(title->Id) : nullptr) title = renewed;
     co_await SetupDrovaTitle(app, title, [&wait] { return wait.IsCancelled(); });
     wait.Hide();

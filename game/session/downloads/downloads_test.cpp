@@ -193,7 +193,7 @@ TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
     EXPECT_EQ(update(), "rock");
 }
 
-// The player's clock does not matter.
+// A downloaded file gets the date that its web server tells, whatever the player's clock says.
 TEST_F(GameDownloads, HaveTheDateOfTheirServer)
 {
     Server.Files["/rock"] = "rock"; // last changed in 2012
