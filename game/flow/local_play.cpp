@@ -58,7 +58,7 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
         switcher->SwitchModule(Playground);
     }
     if (!App.CurrentPlayground) co_return true;
-    PlayChallengeMusic(App, CGameMenuSounds::Race, true); // also in games with a mode script
+    PlayChallengeMusic(App, CGameMenuSounds::Race, true); // true: this music also plays in games with a mode script
     co_return false;
 }
 

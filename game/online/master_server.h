@@ -142,7 +142,7 @@ class CGameMasterServer : public CNetMasterServer {
     bool IsEnabled = false;   // a master server has told what it offers
     bool IsConnected = false; // a server knows the player
     bool IsClosing = false;
-    bool CheckEnded = false; // the search for a server has ended, because the game knows none
+    bool CheckEnded = false; // the search for a master server has ended, because the game knows none
     bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;
     bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
     bool IsLadderEnabled = false, HasLadderSupport = false;

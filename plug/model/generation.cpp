@@ -74,7 +74,8 @@ CPlugGeneration::CPlugGeneration()
 
 CPlugGeneration::~CPlugGeneration() { --s_Depth; }
 
-// A generator that runs within another one was counted with that one.
+// Runs `generator` if the budget allows it. A generator that runs within another one takes nothing from the budget,
+// because it was counted with that one.
 void CPlugGeneration::Run(CPlugTreeGenerator& generator, CPlugTree& tree)
 {
     const struct SRun {

@@ -221,7 +221,7 @@ TEST_F(CardKinds, ReadAsNothingWithoutAnObject)
     EXPECT_EQ(Member<CFastString>(*news, "StrRepliesTotalCount"), "(0)");
 }
 
-// The sizes of new cards in files, and the bytes at their ends.
+// How many bytes new cards take in files, and what the last of these bytes are.
 TEST(CardKindFiles, KeepTheirSettings)
 {
     const struct {

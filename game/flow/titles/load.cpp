@@ -80,7 +80,7 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
     return first;
 }
 
-// Makes the maps of a former campaign again what their files say, unless another campaign has them, too.
+// Lets the maps of a former campaign be again what their files say, unless another campaign has these maps, too.
 static void ReleaseMaps(const CGameDrovaSphere& app, const CGameCtnCampaign& campaign)
 {
     for (const auto& group : campaign.ChallengeGroups)

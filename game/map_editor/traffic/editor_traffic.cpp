@@ -116,7 +116,7 @@ void CGameCtnEditorTraffic::SelectLastLanes()
 
 void CGameCtnEditorTraffic::SetCursorNumberOfLanes(u32 count)
 {
-    constexpr u32 kMost = 256; // no road is wider
+    constexpr u32 kMost = 256; // more lanes than any road has
     if (count == CursorNumberOfLanes) return;
     CursorNumberOfLanes = std::clamp(count, 1u, kMost);
     SelectLastLanes();
