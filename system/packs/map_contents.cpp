@@ -118,7 +118,8 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
         CSystemPackDesc* const own = FindOwn(content->Name);
         const SNoted& noted = note.Contents.emplace_back(
             SNoted{ content->TakeChecksum(), content->Name, content->Url, own ? own->TakeChecksum() : SSha256() });
-        // The user may go on changing this file, so the cache gets a copy: the saved file must go on showing the same.
+        // The user may go on changing this file. So the cache gets a copy, with which the saved file goes on showing
+        // the same.
         if (noted.Own == noted.Checksum && content->GetFid() && !FindCacheFile(noted.Checksum, noted.Name))
             if (const std::unique_ptr<CClassicBuffer> bytes = content->GetFid()->OpenForReading())
                 WriteInCache(MakeCacheFileName(noted.Name, noted.Checksum), bytes->ReadRest());

@@ -1629,7 +1629,7 @@ struct SArtist : SMaker {
     void SeesAlone(const char16_t* map, u32 version) { SeesAlone(map, GetAll(version)); }
     void SeesAlone(const char16_t* map, const CFastString& all)
     {
-        Game->Menus->CurrentPage = EMenuPage::Main; // the player may come from an editor
+        Game->Menus->CurrentPage = EMenuPage::Main; // as if the player came from the main menu, and not from an editor
         PlayMap(MapInfoCache().FindByStrippedName(map));
         EXPECT_TRUE(RunUntil([&] { return See() == "Bob, " + all; })) << ToUtf8(map) << See() << GetState();
         Frames(20);
@@ -2357,7 +2357,7 @@ TEST(Company, IsNotLetIntoABrokenMode)
     game.ComeBack();
 }
 
-// A tool leads the server from another place, where nobody can press "OK".
+// A tool controls the server from another computer. So nobody can press "OK" when the server shows a message.
 TEST(Company, IsLedByToolsBehindAMessage)
 {
     SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);

@@ -646,7 +646,8 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
         const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
         map->ChallengeParameters->MapType = u"Race";
-        for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP); // these blocks do not stand on the ground
+        // Raises the cursor, because these blocks do not stand on the ground.
+        for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP);
         for (CGameCtnBlockInfo* const model : std::initializer_list<CGameCtnBlockInfo*>{
                  Environment.House.Get(), Environment.Road.Get(), Environment.Tower.Get() }) {
             editor.SelectBlockModel(model);

@@ -47,7 +47,7 @@ struct SGameUpdate {
     bool IsOfProgram = false;
 };
 struct SGameUpdateEnd {
-    bool CanContinue = false; // the game can go on
+    bool CanContinue = false; // whether the game can go on after the update
     bool IsHandled = false;   // no other list has to be tried
 };
 CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);
