@@ -56,7 +56,8 @@ TEST(PlayerIds, BelongToOnePlayerAtATime)
         if (!players.empty() && random() % 2) {
             const auto leaving = players.begin() + random() % players.size();
             gone.push_back((*leaving)->GetPlayerId());
-            if (random() % 2) PlayerIds.ReleaseId(gone.back()); // the connection ends before the record is destroyed
+            // The end of a connection releases the id before the player's record does.
+            if (random() % 2) PlayerIds.ReleaseId(gone.back());
             players.erase(leaving);
         }
         if (!gone.empty()) PlayerIds.ReleaseId(gone[random() % gone.size()]);

@@ -21,7 +21,7 @@ struct SSceneRecording {
         u8 Player;
         SGhostRecord Record;
     };
-    // each player's ghost gets its own of these records
+    // records that belong to one player each, and that only this player's ghost gets
     std::vector<SPlayerRecord> AuxRecords, AuxTextRecords, ExtraBlocks;
 };
 

@@ -125,7 +125,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlayerBanned(CGameNetPlayerInfo&) {}
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos&) {}
     virtual void UpdatePlayingPlayers(CGameNetPlayerInfo& player);
-    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the server can now show the player something
+    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the server can now send pages to the player's screen
     virtual void OnScreenRemoved(CGameNetPlayerInfo&) {}
 
     // Servers

@@ -14,7 +14,8 @@ struct SHmsCopyParams {
     static constexpr u32 kFlipped = 1, kClears = 0x1C;
     static constexpr u32 kWritesRed = 0x08000000, kWritesGreen = 0x10000000, kWritesBlue = 0x20000000,
                          kWritesAlpha = 0x40000000, kWritesAll = 0x78000000;
-    static constexpr u32 kOfSample = 0x02000000; // one of several samples that make up a picture
+    // This picture is one of several samples that together make up the shown one.
+    static constexpr u32 kOfSample = 0x02000000;
     static constexpr u32 kWithMotion = 0x01000000, kWithoutShadows = 0x80;
 
     u32 Flags = kWritesAll | 0x5E; // the other bits belong to the renderer

@@ -12,7 +12,7 @@ struct SGameCtnCursorFeedback {
     bool Neutral = false; // nothing is placed
     bool Pick = false;
     bool Erase = false;
-    bool Multi = false; // a block's model is edited
+    bool Multi = false; // the user edits the model of a block
     bool CopyPaste = false;
     bool Shown = false; // the model is still in stock
     bool CanPlace = false;

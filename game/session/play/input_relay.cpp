@@ -304,6 +304,7 @@ void CGameInputRelay::ApplyPendingRecords(u32 now)
             player->LastApplied = record.Time;
             ReplayRecord(*source, record.Time, record.Bytes);
         }
-        player->Trim(now, now + kMostAhead, m_Session.IsServer); // the server still has to pass on the latest ones
+        // The server keeps the latest records, because it still has to pass them on.
+        player->Trim(now, now + kMostAhead, m_Session.IsServer);
     }
 }
