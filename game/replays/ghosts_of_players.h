@@ -21,7 +21,7 @@ struct SSceneRecording {
         u8 Player;
         SGhostRecord Record;
     };
-    // records that belong to one player each, and that only this player's ghost gets
+    // Each of these records belongs to one player, and only goes to the ghost of this player.
     std::vector<SPlayerRecord> AuxRecords, AuxTextRecords, ExtraBlocks;
 };
 

@@ -76,7 +76,7 @@ class CGameNetwork : public CMwNod {
     // first ends the round and the game.
     CMwRoutine MainLoop();
 
-    // The steps of the main loop
+    // The steps of the main loop, and what they return:
     enum class EMenuAction : u32 { Host, Join, Quit };
     struct SMenuChoice {
         EMenuAction Action = EMenuAction::Quit;

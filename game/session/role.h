@@ -14,7 +14,7 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual)
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);
-void OfferPlayerIds(const CGameNetwork& session); // offers as many ids as the server has places by now
+void OfferPlayerIds(const CGameNetwork& session); // makes more ids available if the server has more places by now
 void LeaveServer(CGameNetwork& session);
 void ResetLocalPlayer(CGameNetwork& session); // prepares the player for another game
 void ApplyNetRates(CGameNetwork& session);

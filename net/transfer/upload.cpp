@@ -148,7 +148,8 @@ void CNetFileTransferUpload::StepWaitingConnection()
         if (UploadState != EState::WaitingConnection) return;
     }
     if (IsWaiting()) return;
-    if (!Connection && Peer->ConnectionFrom) UseConnection(Incoming); // the player may be behind a router
+    // Uses the connection that the player has opened, because a router may refuse others.
+    if (!Connection && Peer->ConnectionFrom) UseConnection(Incoming);
     if (IsConnecting) {
         const CMwNodRef<CNetConnection> connection = Connection;
         OnFailure();

@@ -501,7 +501,7 @@ void CSystemConfig::ApplyNetworkSpeed(u32 speed)
 void CSystemConfig::OnArchiveRead()
 {
     NeedsSave = false;
-    ReadLanguage(); // the program's language may have changed since these settings were saved
+    ReadLanguage(); // the user may have chosen another language since these settings were saved
     if (NetworkSpeed >= kUnknownSpeed) {
         const auto distance = [this](const u32(&speed)[2]) {
             const double rate = Applied(speed[0]), own = NetworkDownloadRate;

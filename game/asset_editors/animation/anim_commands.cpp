@@ -36,7 +36,7 @@ struct SCommand {
     u32 Shown;     // the button is hidden unless all these conditions hold
     u32 Available; // the command cannot be used unless these hold, too
     void (*Run)(Editor&);
-    u32 Text = 0; // the character that runs the command when it is typed, as a value of _TextChar; 0: none
+    u32 Text = 0; // the key or character that runs the command, as a value of _TextChar; 0: none
 };
 consteval u32 Key(SInputKey key) { return key << 16; }
 

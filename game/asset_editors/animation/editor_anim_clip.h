@@ -94,7 +94,7 @@ class CGameEditorAnimClip : public CMwNod {
     void MakeMissingTracks();
 
     // Undo.
-    void TakeUndoState(); // before a change
+    void TakeUndoState(); // to be called before a change
     void DropUndoState(); // removes the state of TakeUndoState, if the change did not happen
     void ArchiveState(CClassicArchive& archive);
 
