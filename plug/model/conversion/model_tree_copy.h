@@ -13,7 +13,7 @@ CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree
 
 // Does the same for the tree of a model. With IsModelUsedUp, the model's own tree loses its meshes, because the
 // conversion only changes meshes in place that nobody else holds.
-CMwNodRef<CPlugModelTree> TakeModelTree(const CPlugModel& model, const SPlugModelConvertParams& params);
+CMwNodRef<CPlugModelTree> CloneModelTreeToConvert(const CPlugModel& model, const SPlugModelConvertParams& params);
 
 // Returns the meshes of the finest levels of detail, with their locations in the space around the root.
 std::vector<SPlugPlaced<CPlugModelMesh>> CollectModelTreeMeshes(CPlugModelTree& root);
