@@ -111,8 +111,8 @@ CMwNodRef<CAudioSound> CAudioPort::MakeSound(CPlugSound& resource)
     return new CAudioSound(resource, *this);
 }
 
-// Returns false for music without a file, or whose file could not be decoded. A CPlugFileSndGen takes the place of such
-// a file and has its Fid, unlike sounds that were made in memory.
+// Returns false if the music has no file, or if its file could not be decoded. In place of such a file, `PlugFile` is a
+// silent CPlugFileSndGen with the Fid of the file. Sounds that were made in memory have no Fid.
 static bool HasMusic(const CPlugSound& music)
 {
     const CPlugFileSnd* const file = music.PlugFile.Get();

@@ -280,7 +280,7 @@ bool CControlBase::UpdateVisibility(bool force)
         if (!isHidden && EffectState && EffectState->IsHiding()) EffectState->PostEvent(kEffectShowing);
         return false;
     }
-    // The control hides when its hiding effect has ended.
+    // If there is an effect for hiding, the control hides only when this effect has ended.
     if (isHidden && !force && EffectState && (EffectState->IsHiding() || EffectState->PostEvent(kEffectHiding, false)))
         return false;
     const CMwNodRef<CControlBase> held = Hold(this);

@@ -69,7 +69,7 @@ bool CControlBase::WriteBoundValue(const void* value)
 
 namespace {
 
-// The range of a bound number.
+// The range of the number to which a control is bound.
 struct SRange {
     double Min = 0, Max = 1;
     bool IsLogarithmic = false;

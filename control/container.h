@@ -42,7 +42,8 @@ class CControlContainer : public CControlBase {
     // Creates a control, but does not add it. Null if the type is unknown and nothing fits the member.
     CMwNodRef<CControlBase> CreateChild(const SNewControl& values);
     CMwNodRef<CControlBase> CreateControlByTypeName(std::string_view typeName);
-    virtual CMwNodRef<CControlBase> CreateControlOfClass(u32 classId); // for containers with kinds of their own
+    // A container may override this, to have controls of its own kinds.
+    virtual CMwNodRef<CControlBase> CreateControlOfClass(u32 classId);
 
     // The location of a child within the container. `box` is the child's box, if the caller knows it.
     virtual GmIso4 ComputeChildRelativeLocation(u32 /*index*/, const GmBoxAligned* /*box*/ = nullptr) { return {}; }

@@ -19,7 +19,7 @@ class CControlQuad : public CControlBase {
     std::vector<CPlugTree*> GetVisualTrees() const override { return { m_Fill.Get(), m_Outline.Get() }; }
 
     EGradientDir GradientDir = EGradientDir::TopToBottom;
-    bool IsLines = false, IsFill = false; // draws the outline and the fill, where the style allows them
+    bool IsLines = false, IsFill = false; // whether the outline and the fill are drawn; the style can forbid both
     bool IsGrayed = false;
     CMwId IconId;
     GmVec4 IconVertexColors{ 1, 1, 1, 1 };

@@ -242,7 +242,7 @@ bool CPfmMesh::IsVisible(const FRoute::value_type& from, const GmVec3& to) const
     const GmVec3& normal = m_Planes[from.second].Normal;
     u32 at = from.second;
     for (size_t steps = 0; steps < m_Planes.size(); ++steps) {
-        // The tolerance is needed because the corners of a way lie on edges.
+        // Walk needs a tolerance, because the corners of a way lie on the edges of triangles.
         const SStep step = Walk(m_Planes[at], FromAbove(from.first), FromAbove(to), 1e-4f);
         if (step.End != SStep::Crossed || step.Neighbour == kNone) return step.End == SStep::Inside;
         at = step.Neighbour;

@@ -41,7 +41,7 @@ class CFuncShaderLayerUV : public CFuncShader {
     void OnShaderLoaded(CPlugShader& shader) override; // called for a shader that has this function
     const CFastString* GetLayerName() const override { return &LayerName; }
 
-    void SetSignalType(ESignalType type); // a change of the type resets its values to their defaults
+    void SetSignalType(ESignalType type); // if the type changes, the values that belong to it get their defaults
 
     CFastString LayerName = "EnvMap"; // a shader without this layer uses its last one
     s32 LayerIndex = -1;              // only from old files: replaces LayerName once the shader is loaded

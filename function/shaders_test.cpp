@@ -176,7 +176,8 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
     EXPECT_TRUE(blend.IsWanted && blend.A.X0 == 8 && blend.A.Y0 == 4 && blend.B.X0 == 0 && blend.B.Y0 == 0);
     EXPECT_NEAR(blend.WeightOfA, 0.5f, 1e-3f);
 
-    shader->BitmapApply[0]->Bitmap = pictures; // a bitmap is not copied into itself
+    // Now the shader shows the source bitmap itself, which is not copied into itself.
+    shader->BitmapApply[0]->Bitmap = pictures;
     func->ApplyAt(0.6f, *shader, cache);
     EXPECT_EQ(pictures->Image->Layout().Width, 16u);
 }

@@ -21,7 +21,7 @@ TEST(FrameRateWatch, TripsWhenMostFramesAreSlow)
         const auto run = [&](u32 ms, u32 duration) {
             for (u32 time = 0; time < duration; time += ms) core->Timer.AdvanceBy(ms), watch.Tick();
         };
-        run(125, 125); // one slow frame begins the record
+        run(125, 125); // the watch counts frames only from the first slow one on
         run(firstMs, firstSeconds * 1000);
         EXPECT_FALSE(watch.HasTripped());
         run(frameMs, 10000);

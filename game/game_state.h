@@ -38,7 +38,7 @@ enum EGameState : u32 {
 
 // Which states count as "in a round" depends on the question. Each mask contains the one before.
 constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying |
-                           // the player has come to play, and may vote unless as a spectator
+                           // in these states, players are here to play, and all but spectators may vote
                            kNetTitleRoundEnd;
 constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // states of a server whose players may join the round
 constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // states in which a player counts as playing, if not watching

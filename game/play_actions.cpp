@@ -4,7 +4,8 @@
 #include "input/device.h"
 #include "input/keys.h"
 
-// Builds the actions at their first use, because other sources may ask for one while the program starts.
+// Builds the actions at their first use, because static variables of other sources may ask for an action before those
+// of this source exist.
 static std::span<const SInputDesc> GetActions()
 {
     static const std::vector<SInputDesc> s_Actions = [] {

@@ -30,7 +30,7 @@ private:
     };
     struct SState {
         std::vector<u8> Start;
-        std::shared_ptr<const SEnd> End; // null for a small state
+        std::shared_ptr<const SEnd> End; // null for a small state, which `Start` holds as a whole
     };
     SState Pack(std::vector<u8> bytes);
     static std::vector<u8> Unpack(const SState& state);

@@ -13,7 +13,8 @@ struct SNetUpdateRateSet {
 
     std::array<float, kBandCount> DistSq = {}; // the squared distance at which each band ends; the last band has no end
     std::array<u32, kBandCount> Period = { 50, 100, 200, 500 }; // in milliseconds
-    std::array<u32, kBandCount> Divisor = { 1, 2, 4, 10 };      // the urgency of sending the state is divided by it
+    // The urgency of sending a state of this band is divided by it.
+    std::array<u32, kBandCount> Divisor = { 1, 2, 4, 10 };
 };
 
 // The update rates that the settings of a session give.

@@ -31,7 +31,8 @@ class GxLightFrustum : public GxLightBall {
     SFrustumFlags FrustumFlags;
     float RatioFadeZ = 0.5f;
     GmVec3 ProjectorExtra; // set in copies of the light, from their CPlugLight
-    GmFrustum View;        // the view through the face PosZ of a cube; those of its neighbours follow from it
+    // The frustum that is lit through the face +z; the frustums of the neighbouring faces follow from it.
+    GmFrustum View;
 
 private:
     bool IsOrtho() const { return View.IsOrtho; }

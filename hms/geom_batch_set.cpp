@@ -13,7 +13,8 @@ namespace {
 CPlugTree* NewTree()
 {
     auto* const tree = new CPlugTree;
-    tree->Flags.TestBBoxVisibility = false; // no code keeps the boxes up to date
+    // No code keeps the tree's box up to date, so visibility must not depend on it.
+    tree->Flags.TestBBoxVisibility = false;
     return tree;
 }
 

@@ -50,7 +50,7 @@ class CHmsZone : public CMwNod {
     void SetParticleNode(CHmsParticleNode* node); // does not take a node that belongs to another zone
     CHmsParticleNode* GetParticleNode() const;
 
-    // See SHmsGeomBatchSet. Each frame begins without instances.
+    // For models that are drawn many times, see SHmsGeomBatchSet. Their instances have to be added anew in each frame.
     CPlugTree& AddBatchModel(CPlugSolid2Model& model);
     void RemoveBatchModel(const CPlugSolid2Model& model);
     bool AppendBatchInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);

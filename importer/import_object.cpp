@@ -340,7 +340,7 @@ void CObjectImport::Run()
     NoteCollisionMeshes(*model->ModelTree);
     constexpr float kSwitchDistances[] = { 1 };
     if (!ProcessModelLods(*model->ModelTree, kSwitchDistances, &m_Message)) Fail();
-    CFastStringInt ofDamageParts; // a text that names damaged parts that do not fit the intact ones: both are shown
+    CFastStringInt ofDamageParts; // names the damaged parts that do not fit the intact ones: both kinds are shown then
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
     Warn(ofDamageParts);
     const CMwNodRef<CPlugAnimFile> animation = former ? nullptr : LoadAnimation();

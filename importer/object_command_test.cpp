@@ -365,7 +365,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         EXPECT_NE(artist.Errors.find(note), std::string::npos) << artist.Errors;
     }
 
-    std::vector<SFbxTestNode> levels; // the levels of two parts, which need no warning
+    std::vector<SFbxTestNode> levels; // two parts with two levels of detail each, as they should be
     for (const std::string name : { "A", "B" }) {
         levels.push_back({ .Name = name });
         for (const char* suffix : { "_LOD0", "_LOD1" }) {

@@ -15,8 +15,8 @@ bool CanTakeValue(const SInputDesc& input, EInputValueKind kind)
     return input.Kind == kind || (isAxis(input.Kind) && isAxis(kind));
 }
 
-// Adds a binding, and moves the first binding of each later device to the end of that device's list. Replays number the
-// inputs in the order of the bindings, and this order comes from the way in which bindings were once stored.
+// Adds a binding. In the list of each later device, the first binding moves to the end: replays number the inputs in
+// the order of the bindings, and expect the order that came from the way in which bindings were once stored.
 void SInputActionMap::Add(const SInputDesc* input, u32 device, u32 object)
 {
     if (device >= Bindings.size()) return;

@@ -417,7 +417,7 @@ void PerformWebTransfers(int waitMs)
     }
 }
 
-// The shared cookies can only be deleted through a request that shares them.
+// Deletes the cookies that requests share. Only a request that shares them can do this.
 void ForgetWebCookies()
 {
     const SCurl* const curl = GetCurl();

@@ -45,7 +45,9 @@ static void NoteHeld(const CMwNod* nod)
 // chunks of `nod` are still being read or written.
 static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
 {
-    constexpr u64 kCost = 64; // what each step takes from the budget, because a damaged file may lead round and round
+    // What each step of the search takes from the archive's budget, so that a damaged file cannot cause endless
+    // searches.
+    constexpr u64 kCost = 64;
     const auto looked = std::find(t_Open.rbegin(), t_Open.rend(), nullptr);
     if (!t_Held) return isOpen && std::find(t_Open.rbegin(), looked, nod) != looked;
     if (looked == t_Open.rbegin()) return false; // a CMwNodLink refers to `nod`, and does not hold it

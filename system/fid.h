@@ -71,7 +71,8 @@ class CSystemFid : public CMwNod {
     bool HasLoadedNod() const;    // whether this file id or an alias of it has an object
 
     // Notes that an object was loaded without all that the file holds, because a newer program wrote it or something is
-    // missing on this machine. Such an object never replaces the file, even if it belongs to another one by now.
+    // missing on this machine. Such an object never replaces the file, even if the object belongs to another file by
+    // now.
     void MarkIncomplete(CMwNod& nod);
     bool HoldsMoreThan(const CMwNod& nod) const;
     void ForgetIncomplete() { GetMaster().m_IncompleteNods.clear(); } // call this after the file got other content

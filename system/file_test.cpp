@@ -202,7 +202,7 @@ TEST(SystemFile, SavingKeepsWhatOthersShare)
         uid_t KeptOwner;
     } cases[] = {
         { 0777, 0664, kColleague }, // the file is replaced
-        { 0755, 0664, kOwner },     // the folder allows no new file beside the old one
+        { 0755, 0664, kOwner },     // the colleague may create no file in this folder, so the old file is written over
         { 01777, 0666, kOwner },
     };
     for (const auto& [folderMode, fileMode, keptOwner] : cases) {

@@ -106,7 +106,8 @@ static u64 GetMemoryOf(const CXmlScriptNode& node)
 
 bool CXmlScriptDocument::Parse(const CFastString& contents)
 {
-    constexpr u64 kWhileParsed = 64; // bytes for each byte of the text, because a short element takes as much
+    // Bytes of memory for each byte of the text while it is parsed: short elements take as much.
+    constexpr u64 kWhileParsed = 64;
     constexpr u64 kWorkForCharacter = 5, kWorkForNode = 100;
     CountScriptWork(kWorkForCharacter * contents.size());
     CScriptMemoryShare whileParsed;

@@ -10,7 +10,7 @@ struct SEngineLoopBuffer {
     const s16* Samples[2] = {}; // by layer: `Length` + 1 samples, of which the last equals the first
     u32 Length = 0;
     u32 Position = 0;     // in 1/256 samples
-    s32 Gain[2] = {};     // by layer, in 1/2048; it follows the volume
+    s32 Gain[2] = {};     // the present gain of each layer, in 1/2048; it moves towards the volume step by step
     float RateFactor = 0; // by how much the position grows with each sample of output, at pitch 1
 };
 

@@ -5,7 +5,8 @@
 
 #include <algorithm>
 
-// Lets sound designers hear other recordings in place of a sound's own: each is written over the sound's file.
+// Lets sound designers try other recordings for a sound: the recording that they choose is written over the sound's
+// file. The original is kept beside it.
 
 static std::vector<CSystemFid*> ListVariants(const CPlugFileSnd& file)
 {

@@ -217,7 +217,7 @@ TEST_F(TimeLine, EditsItsRangeWithAlt)
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 1.25f, 2.25f, 3.5f })) << "the range moves as one";
     Frame();
     Press(1.25f, kTrack);
-    Drag(3), Drag(2.375f), Release(); // 3 is too far: the next key, which moves along, would pass the last one
+    Drag(3), Drag(2.375f), Release(); // 3 is too far: the next key moves along, and would pass the last one
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 2.375f, 3.375f, 3.5f }));
     Frame();
     Press(2.375f, kTrack);

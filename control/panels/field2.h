@@ -52,7 +52,7 @@ private:
     template <auto Field> void SetAndRedraw(decltype(ValueOf(Field)) value)
     {
         this->*Field = value;
-        ReleaseTree(m_Arrows); // the next frame builds them with the new value
+        ReleaseTree(m_Arrows); // the next frame builds the arrows with the new value
     }
 
     EControlMode ControlMode = EControlMode::View;

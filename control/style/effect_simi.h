@@ -32,7 +32,7 @@ class CControlEffectSimi : public CControlEffect {
     bool MovesChildren() const override { return true; }
     GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
-    SValue Sample(float seconds, SKeySpan* span) const; // quick if `span` is that of the last call
+    SValue Sample(float seconds, SKeySpan* span) const; // quick if `span` still has its value from the last call
     void InsertKey();                                   // adds a key between the current one and the next
     void RemoveKey();                                   // removes the current key, unless only two keys are left
 

@@ -81,7 +81,8 @@ TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
     }
 }
 
-// A control may choose its own effect while nothing happens, also if the style has no sleeping effect.
+// A control may choose an effect of its own for the time when nothing happens, even if its style has no sleeping
+// effect.
 TEST_F(ControlEffects, OfAValueEndWithIt)
 {
     struct CState : CTestControl {

@@ -75,7 +75,8 @@ public:
     std::vector<GmOctreeCell*> GetAncestors(GmOctreeKey key) const; // the nearest first
     // Visits the cells of the grid depth first, children by z, y and x. The outside cell is no part of the grid.
     void Descend(const Visitor& visit) const;
-    void DescendFrom(GmOctreeKey key, const Visitor& visit) const; // begins with the place `key` itself
+    // Visits the place `key` itself, and then what lies below it.
+    void DescendFrom(GmOctreeKey key, const Visitor& visit) const;
 
     // Mark the cells that a change has touched, for the code that computes light.
     void MarkSubtreeVisible(GmOctreeKey key);

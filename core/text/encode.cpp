@@ -165,6 +165,6 @@ void UrlEncodeInPlace(CFastString& url)
 void UrlDecodeInPlace(CFastString& url)
 {
     url = DecodePercents(url);
-    std::erase(url, '\0'); // else RemoveControlChars would cut the text there
+    std::erase(url, '\0'); // otherwise, RemoveControlChars would cut the text at the first of these
     RemoveControlChars(url);
 }

@@ -71,7 +71,7 @@ TEST_P(Numbers, WholeNumbers)
     s32 integer = 5;
     EXPECT_TRUE(ParseNatural("4294967296", &natural));
     EXPECT_EQ(natural, 4294967295u);
-    EXPECT_TRUE(ParseNatural("-1", &natural)); // some files hold -1 here
+    EXPECT_TRUE(ParseNatural("-1", &natural)); // some files hold -1 where a natural number belongs
     EXPECT_EQ(natural, 4294967295u);
     EXPECT_TRUE(ParseNatural("0x1f", &natural, 16));
     EXPECT_EQ(natural, 31u);

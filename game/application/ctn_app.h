@@ -221,7 +221,7 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameSkinnedMobils> Mobils; // game/mobils/skinned_mobils.h
     CMwNodRef<CGameAdvertising> Advertising;
 
-    // A campaign whose file is gone leaves its place empty.
+    // If the file of a campaign is gone, there is null in the campaign's place.
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> BaseOfficialCampaigns, BaseDynamicCampaigns, OfficialCampaigns,
         DynamicCampaigns;
     // The campaign whose page the player opened, or whose map a link has started.

@@ -140,7 +140,7 @@ TEST_F(ProgramWithPages, IsNotHeldByThoseOfClips)
     }
 }
 
-// A page in the browser may open other pages by itself, but not after the player has left it.
+// Pages in the browser may open other pages by themselves, but no longer once the player has closed the browser.
 TEST_F(ProgramWithPages, LeavesThoseThatLeadOn)
 {
     for (const char* page : { "a", "b" })

@@ -25,7 +25,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     bool OnInputEvent(const SInputValue& event) override;
     virtual void OnPointerMove(const SInputValue& event); // starts scrolling at the border, outside of free look
 
-    void SetLimits(const SLimits& limits); // the first limits also place the camera
+    void SetLimits(const SLimits& limits); // the first call also places the camera
     const SLimits& GetLimits() const { return m_Limits; }
     void SetTopViewMode();
     void SetPerspectiveMode();

@@ -26,7 +26,8 @@ class CGamePlayerCameraSet : public CMwNod {
     // same frame.
     SGameCameraState ShowPlayer(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period);
     void Update(u32 timeMs, float period);
-    void GetCameraState(SGameCameraState* state); // replaces the master's view in `state` if `AlternateCam` takes over
+    // If `AlternateCam` takes over, puts its view into `state` in place of the master's.
+    void GetCameraState(SGameCameraState* state);
     bool OnInputEvent(const SInputValue& event) { return CamsMaster->OnInputEvent(event); }
 
     u32 GetCamCount() const { return u32(CamsMaster->ManagedCams.size()); }

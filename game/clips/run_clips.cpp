@@ -113,8 +113,8 @@ static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGame
     return numbers;
 }
 
-// Removes from a film of the map what the replay decides itself: which moment is seen, and which parts a video shows.
-// Marks the ghosts of the film, because they have not driven in the replay.
+// Removes the blocks of a map's film that choose the moment to be seen, and the parts that a video shows: the replay
+// decides both itself. Marks the ghosts of the film, because they have not driven in the replay.
 static void LeaveTheReplayItsOwn(CGameCtnMediaClip& film)
 {
     for (CGameCtnMediaBlockGhost* const ghost : film.CollectGhostBlocks()) ghost->IsOfMap = true;

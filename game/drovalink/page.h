@@ -81,7 +81,7 @@ class CGameDrovalinkPage : public CMwNod {
     bool HasRoomForPicture(CSystemData& data);
     void Await(CGameDrovalinkQuad& quad); // the quad looks for its pictures again in the next frame
 
-    // The script: game/drovalink/page_script.cpp
+    // Defined in game/drovalink/page_script.cpp:
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
     void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine

@@ -95,5 +95,5 @@ private:
     u64 m_LastLook = 0, m_Start = 0; // `m_Start`: when the present work began
     u32 m_Frame = 0, m_Depth = 0;
     EAuthor m_Latest = kTools;       // the author whose pages last had time
-    std::optional<u32> m_OthersWait; // the frame in which the author other than m_Latest had to wait
+    std::optional<u32> m_OthersWait; // the frame in which pages of the other author than m_Latest had to wait
 };

@@ -454,8 +454,8 @@ TEST_F(Pages, TakeThePlaceOfTheFormerOneOnceTheyAreWhole)
     }
 }
 
-// A copy of a card counts as many controls as are in it. The names that a page makes up leave those of style sheets
-// usable.
+// A page can only have a limited number of controls, and each copy of a card counts with all controls in it. However
+// many unknown styles a page names, those of its style sheet can still be used.
 TEST_F(Pages, CardsCountWithTheirControls)
 {
     const CMwNodRef<CGameControlCardGeneric> card = CreateControl<CGameControlCardGeneric>();

@@ -164,7 +164,8 @@ CNetScriptHttpManager* CGameDrovalinkScriptHandler::GetHttp() const { return Pag
 
 EMwParamResult CGameDrovalinkScriptHandler::OpenLink(const CFastString& url, ELink linkType)
 {
-    constexpr u32 kKinds = 3; // the other link types are the same again, with a key of the page's dictionary as `url`
+    // The first three link types take `url` as an address, the next three as a key of the page's dictionary.
+    constexpr u32 kKinds = 3;
     if (u32(linkType) >= 2 * kKinds) {
         MwMethodErrorText = "Invalid link type";
         return kParamFailed;

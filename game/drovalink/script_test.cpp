@@ -149,7 +149,7 @@ TEST_F(PageScripts, WorkWithTheirElements)
         const char *Text, *Says;
     } cases[] = {
         { "for (I, 1, 3) { declare Integer Index for A; Index += I; Say(\"\" ^ Index ^ \" \"); }", "1 3 6 " },
-        // What was found stays known after the next search.
+        // The controls that a search has found stay usable after the next search.
         { "declare CYvControl[] All; Page.GetClassChildren(\"x\", Page.MainFrame, True);"
           "foreach (X, Page.GetClassChildren_Result) All.add(X); Page.GetClassChildren(\"y\", Page.MainFrame, True);"
           "foreach (X, Page.GetClassChildren_Result) All.add(X); foreach (X, All) { X.Hide(); Say(X.ControlId); }",

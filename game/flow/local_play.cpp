@@ -58,7 +58,8 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
         switcher->SwitchModule(Playground);
     }
     if (!App.CurrentPlayground) co_return true;
-    PlayChallengeMusic(App, CGameMenuSounds::Race, true); // also in games with a mode script
+    // Begins the race music anew, also in games with a mode script.
+    PlayChallengeMusic(App, CGameMenuSounds::Race, true);
     co_return false;
 }
 

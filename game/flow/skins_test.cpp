@@ -95,7 +95,7 @@ TEST_F(Skins, AreChosenFromTheEditorsPage)
     ASSERT_TRUE(Pages.GetChooser() && Pages.GetChooser()->GetArticle());
     Pages.GetChooser()->SelectSkin(Cars.Skins[1].Get());
 
-    // Nothing can be painted without a device.
+    // Without a device for painting, the player only gets a message.
     EXPECT_TRUE(Pages.Press("CardPaint"));
     EXPECT_EQ(Pages.GetDialog(), "FrameMessage");
     EXPECT_TRUE(Pages.Answer("ButtonOk"));

@@ -190,7 +190,8 @@ void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
     const size_t first = isOnline ? m_Turn++ : 0, count = isOnline ? UI.size() - 1 : std::min<size_t>(UI.size() - 1, 1);
     CGameUIMessages messages;
     for (size_t i = first; i < first + count && UI.size() > 1; ++i) {
-        const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[1 + i % (UI.size() - 1)]); // the player may be removed meanwhile
+        // Kept alive, because the player may be removed during the call.
+        const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[1 + i % (UI.size() - 1)]);
         SyncPlayer(*ui, now, isOnline ? 300 : 100, messages);
     }
 }

@@ -11,7 +11,7 @@ const char* GetMedalIcon(EMedal medal);
 // The results that a map asks for its medals: ms in a race, else respawns or points.
 struct SMedalTimes {
     static constexpr u32 kNone = 0xFFFFFFFF;     // there is no such medal, or no result
-    static constexpr u32 kNoResult = 0xFFFFFFFE; // means the same as kNone for a result
+    static constexpr u32 kNoResult = 0xFFFFFFFE; // in the place of a result, this means the same as kNone
     static constexpr u32 kWorstRespawns = 999;
 
     u32 BronzeTime = 0, SilverTime = 0, GoldTime = 0, AuthorTime = 0;

@@ -97,4 +97,5 @@ EMapAction FindMapAction(const SInputDesc* input);  // Count if the input is non
 EMapAction FindMapAction(const SInputValue& event); // also finds Undo and Redo by Ctrl+Z and Ctrl+Y
 bool HasLetterKey(EMapAction action);
 
-SInputActionMap* CreateMapActionMap(CInputPort& port, bool isSimple); // with the usual keys
+// Binds the editor's actions to their default keys and buttons.
+SInputActionMap* CreateMapActionMap(CInputPort& port, bool isSimple);

@@ -27,7 +27,7 @@ public:
     bool IsLeftButtonDown = false, IsRightButtonDown = false;
 
 private:
-    enum class EOutcome { Ignored, Done, Over }; // Over: HandleEditEvent is not called
+    enum class EOutcome { Ignored, Done, Over }; // Over: done, and HandleEditEvent is not called either
     struct SCall {
         EMapAction Action;
         SInputValue Value;

@@ -223,7 +223,8 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
     EXPECT_FALSE(LoadClipFile(u"Clips\\", u"C.Clip.Kvz"));
 }
 
-// The author may change sounds and skins with other programs, so that the former content exists nowhere any more.
+// Clips have sounds and skins as they are now. Authors may change these with other programs, so that the former content
+// exists nowhere any more.
 TEST(ClipFiles, HaveSoundsAndSkinsAsTheyAreNow)
 {
     for (const bool isKilled : { false, true }) {

@@ -161,7 +161,7 @@ void DuplicateTrack(Editor& editor)
     if (track && std::ranges::all_of(track->Blocks, mayRepeat)) editor.AddTrack(CloneNodViaArchive(*track).Get());
 }
 
-// Changes the selected block, which stays selected, but without a key.
+// Changes the selected block. The block stays selected, but none of its keys does.
 template <class F> void ChangeBlock(Editor& editor, F change)
 {
     const auto [clip, track, block, key] = editor.GetSelection();

@@ -91,7 +91,8 @@ void CGameCtnZizuzUzeveda::Activate()
     if (EditedClipGroup && EditedClipGroup->Clips.empty()) {
         const bool wasModified = GetMap()->IsModified;
         RunCommand(kClipInsert);
-        GetMap()->IsModified = wasModified; // the user has done nothing yet
+        // The editor has added this clip by itself: the user has not changed the map.
+        GetMap()->IsModified = wasModified;
     }
     const auto [width, height] = ZizuzUzevedaContext->SafeFrame;
     if (width == -1 && height == -1) return;

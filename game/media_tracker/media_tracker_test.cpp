@@ -62,7 +62,7 @@ struct MediaTracker : testing::Test, SMediaTrackerStage {
         };
         const auto press = [&](bool isPressed) {
             const SInputValue event = { ::Input("_MouseButLeft"), isPressed };
-            Game->InputPort->EventStore.AddEvent(event, 0); // the event happens at time 0
+            Game->InputPort->EventStore.AddEvent(event, 0); // 0 is the time of the event
             line.OnInputEvent(event);
         };
         point(from);
@@ -744,7 +744,8 @@ TEST_F(MediaTracker, ScriptsAreEditedOnceTheirUserIsDone)
             if (*button)
                 FindControlByName(dialog, button)->OnAction();
             else
-                EditorRun = Editor->RunEditor(); // destroys the run that waits for the text
+                // The new run of the editor ends the old one, which still waits for the text.
+                EditorRun = Editor->RunEditor();
             Frames(3);
             if (button == std::string_view("ButtonCancel")) Answer("ButtonYes"); // agrees to lose the typed text
             EXPECT_FALSE(menus->SystemDialogs->IsDisplayed);

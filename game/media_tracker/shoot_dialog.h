@@ -37,7 +37,7 @@ private:
     EMediaSampleCount GetDofSampleCount() const { return ToIndex(m_Params->DofSampleCount); }
     void SetDofSampleCount(EMediaSampleCount index);
     CFastStringInt GetEstimatedTime() const;
-    // Get and Set are for values that need no conversion. SetCount turns 0 into 1.
+    // For members whose values need no conversion. SetCount also turns 0 into 1.
     template <auto Field> auto Get() const { return m_Params.Get()->*Field; }
     template <auto Field, class V> void Set(V value)
     {

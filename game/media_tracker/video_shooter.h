@@ -15,7 +15,7 @@ struct SMediaShot {
         float Start, End;
     };
     std::vector<SRange> Ranges = {}; // none: the whole clip
-    float StartOffset = 0;           // from the start of each range, in seconds
+    float StartOffset = 0;           // how many seconds after the start of each range the video begins
 };
 
 // Returns the parts of the clip that its shoot blocks mark for videos. Empty if it has no such blocks.

@@ -75,8 +75,8 @@ void CGameCtnMenusDrovaSphere::ShowNetPage(u32 context, const SPageAddress& addr
     if (page != std::end(kNetPages)) Part<CNetPages>().Follow(CNetPages::EPage(page - kNetPages), address);
 }
 
-// Loads `address` into `page`, and shows the page if the player has asked for it. A page that leads on by itself is
-// only loaded if it is open already, because the player may be elsewhere by now.
+// Loads `address` into `page`. If the player has asked for it, the page is also shown. If another page leads there by
+// itself, `address` is only loaded if `page` is open already, because the player may be elsewhere by now.
 void CNetPages::Follow(EPage page, const SPageAddress& address)
 {
     const auto shown = m_Pages[page];

@@ -40,7 +40,7 @@ private:
     void IgnoreBeam(CFuncFullColorGradient*) {} // tools cannot add a beam: its widths and periods would be missing
     void KeepBeam(u32) {}
 
-    // A copy of the gradient of the beam whose colour is computed. With ForceFirstColorWord it begins with the letter's
-    // colour.
+    // A copy of the gradient of the beam whose colour GetBeamColor computes. With ForceFirstColorWord, the copy begins
+    // with the colour of the letter.
     const CMwNodRef<CFuncFullColorGradient> m_Gradient;
 };

@@ -56,7 +56,7 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     // game/menu_pages/do_menus.cpp
     CMwRoutineOf<EMenuResult> DoMenus() override;
     bool ResumeMenus() override;
-    void ShowNetPage(u32 context, const SPageAddress& address) override; // game/menu_pages/net_pages.cpp
+    void ShowNetPage(u32 context, const SPageAddress& address) override; // defined in game/menu_pages/net_pages.cpp
     void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                          const CFastString& entry) override; // game/menu_pages/platform/start_page.cpp
 

@@ -30,7 +30,8 @@ SMenuPage GetMenuPage(EMenuPage page)
     case Inputs:                 return { .Show = "MenuConfigureInputs",
                                           .Leave = { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" },
                                           .Next = NoOther };
-    case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap }; // for maps of achievements
+    // Game: for maps of achievements.
+    case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap };
     case LocalGames:             return { .Show = "MenuMultiLocal" };
     case CoopCampaigns:          return { .Show = "MenuCoopCampaign", .Game = kLocalSplitScreen, .HasCampaign = true };
     case Home:                   return { .Show = "MenuHome", .Game = kLocalMap };

@@ -145,7 +145,8 @@ void CGameSystemOverlay::Shutdown()
         if (SGameOverlayPlugin* plugin = GetPlugin(i)) plugin->Unload();
     Plugins.clear();
     if (CControlBase* button = FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"))
-        button->GetCommandTarget()->ClearCommand(kCommandAction); // else it would call this object later
+        // Otherwise, the button would call this object when it is gone.
+        button->GetCommandTarget()->ClearCommand(kCommandAction);
     if (CHmsViewport* viewport = m_Host->GetViewport(); viewport && Overlay)
         viewport->RemoveOverlayZone(*Overlay->GetZone());
     m_Root = nullptr;

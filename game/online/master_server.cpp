@@ -55,7 +55,7 @@ CGameMasterServer::CGameMasterServer()
 {
     constexpr u32 kHttps = 443;
     ServerSecurePort = kHttps;
-    // Sent in place of the player's session, so the first request may go unencrypted.
+    // The first request sends "1" in place of the player's session, so it may go unencrypted.
     Routes[0].Session = "1";
     CurrentGame().MasterServer = this;
     CurrentGame().Zones = LeaguesManager.Get();

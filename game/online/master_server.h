@@ -54,7 +54,8 @@ class CGameMasterServer : public CNetMasterServer {
 
     // Returns false, and sets LastError, if nothing is sent. Routines that wait for the answer use AskMasterServer.
     bool SendRequest(CGameMasterServerRequest& request) { return Send(request, false); }
-    bool CheckRequest(CGameMasterServerRequest& request); // only asks whether the player may do it, and what it costs
+    // Only asks the master server whether the player may send the request, and what it would cost.
+    bool CheckRequest(CGameMasterServerRequest& request);
     CFastStringInt GetErrorText(s32 code) const override;
     // Lets another server answer these requests. It learns who the player is, but not the player's session.
     void SetCustomServer(std::string_view requestName, std::string_view url);
@@ -146,14 +147,15 @@ class CGameMasterServer : public CNetMasterServer {
     bool IsEnabled = false;   // a master server has told what it offers
     bool IsConnected = false; // a server knows the player
     bool IsClosing = false;
-    bool CheckEnded = false; // the search for a server has ended, because the game knows none
+    bool CheckEnded = false; // the search for a master server has ended, because the game knows none
     bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;
     bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
     bool IsLadderEnabled = false, HasLadderSupport = false;
 
     u32 WaitingTime = 0; // seconds in the queue
     CFastStringInt QueueMessage, RefusalMessage, ParamsMessage, ConnectionMessage, SecondMessage;
-    CFastString ReturnedIP, ReturnedText; // this computer's address as the server sees it; a text for the settings
+    // This computer's address as the server sees it; a name for the setting ProfileNames.
+    CFastString ReturnedIP, ReturnedText;
     bool UsesLocalAddress() const { return ReturnedIP.empty(); }
     CFastString CertificateSignature; // so that others believe the player's LoginSignature
     u8 CertificateKeyId = 1;

@@ -584,7 +584,7 @@ TEST_F(GameMasterServer, MayBeLeftAtAnyMoment)
             }
             if (isClientLeaving) {
                 Client = nullptr;
-                if (!isOver) continue; // here, the routine is destroyed after the client
+                if (!isOver) continue; // the routine is destroyed when its client is gone already
             }
             routine = {};
             Frame();

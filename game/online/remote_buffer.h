@@ -64,7 +64,7 @@ class CGameRemoteBuffer : public CMwNod {
 
     static constexpr u32 kUnknown = 0xFFFFFFFF, kMaxPerPage = 10000;
 
-    CMwNodRef<CMwNod> LocalData; // the player's own place in the list
+    CMwNodRef<CMwNod> LocalData; // the player's own entry in the list
     SPackedDateTime LastServerUpdate;
     EMode Mode = EMode::GetSet;
     u32 TotalCount = kUnknown, SpecificCount = kUnknown;

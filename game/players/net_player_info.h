@@ -44,7 +44,7 @@ class CGameNetPlayerInfo : public CMwNod {
     CFastString ClubLink, Language;
     CMwNodRef<CGameAvatar> Avatar;
     SSockAddr Address = { .Ip = 0x7F000001 };
-    u16 TransferPort = 0; // the port for exchanging files, and the key for that
+    u16 TransferPort = 0; // the port and the key for exchanging files with this player
     u32 TransferKey = 0;
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
     u32 MachineWord = 0, CpuVendorCode, OsVersionCode;

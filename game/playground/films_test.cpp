@@ -227,7 +227,7 @@ TEST_F(Films, LookTheSameWhereverTheyAreShown)
     }
 }
 
-// Behind the menus, the camera follows the driver of the film as it does in the editor.
+// If a film plays behind the menus, its camera follows the driver in the same way as in the editor.
 TEST_F(Films, FollowWhomTheyShowBehindTheMenus)
 {
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);

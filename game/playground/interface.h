@@ -46,7 +46,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     CGamePlaygroundUIConfig* GetUIConfig(size_t seat = 0) const; // one for each player at this machine, in their order
     CGamePodium* GetPodium() const;                              // null while it is not shown
 
-    // A click on a player in a page opens the player's profile. The other button watches the player.
+    // On pages, a click on a player opens the player's profile. A click with the right mouse button watches the player.
     void OnPlayerSelected(CGamePlayerInfo& player) override;
     void OnPlayerCommand(CGamePlayerInfo& player) override { Watch(player); }
 

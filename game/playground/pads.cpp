@@ -45,7 +45,8 @@ void ShakePads(const CGamePlayground& playground)
 {
     constexpr u32 kLastsMs = 200;
     const CInputPort* const port = playground.App ? playground.App->InputPort.Get() : nullptr;
-    const bool isAlone = playground.GameTerminals.size() == 1; // false: several players share the controllers
+    // If several players share the controllers, none of these shakes.
+    const bool isAlone = playground.GameTerminals.size() == 1;
     if (!port || !isAlone || playground.IsPaused()) return;
     const SVehicleVis* const vehicle = FindDrivenVehicle(*playground.GameTerminals[0]);
     if (!vehicle) return;

@@ -20,7 +20,8 @@ void CPlayerPages::Show(FLayers layers, const SShown& shown, const CGameShownPag
     ShowLayers(layers, shown);
     if (!m_Frame) return;
     SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
-    if (m_Frame->GetSector()) m_Params.Share->Spend([this] { m_Frame->UpdateDirtyLayout(); }); // draws what is new
+    // Draws what has changed on the pages.
+    if (m_Frame->GetSector()) m_Params.Share->Spend([this] { m_Frame->UpdateDirtyLayout(); });
 }
 
 void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)

@@ -142,7 +142,8 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
         return behind;
     };
     const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson;
-    constexpr GmVec3 kRoof{ 0, 2, 0 }; // for a split screen: the car is drawn there, and would hide the view
+    // For a split screen: there, the player's own car is drawn, and would hide the view from its seat.
+    constexpr GmVec3 kRoof{ 0, 2, 0 };
     eyes->RelativeFollowedPos = GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat;
     eyes->Id = kCameraFirstPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;

@@ -494,7 +494,8 @@ TEST_F(Playground, GhostsHaveNames)
             Press(SDL_SCANCODE_GRAVE);
             EXPECT_EQ(count(), shown);
         }
-        // A player without a name has a picture, as long as the user wants to see pictures of players.
+        // The marker over a player without a name shows only a picture of the player. It disappears when the user turns
+        // such pictures off.
         const CFastStringInt name = std::exchange(ghost.Driver.Nickname, u"");
         for (const bool isPictured : { false, true, false, true }) {
             Profile->GetGameSettings().EnableAvatars = isPictured;

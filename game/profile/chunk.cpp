@@ -73,7 +73,8 @@ bool CGamePlayerProfileChunk::HasSent(std::string_view checksum) const
 
 bool CGamePlayerProfileChunk::ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm)
 {
-    constexpr u32 kOldest = 0, kFirstWithChunks = 2, kCurrent = 2; // the same for all kinds of chunks
+    // Versions of the stored form, which all kinds of chunks share.
+    constexpr u32 kOldest = 0, kFirstWithChunks = 2, kCurrent = 2;
     u32 version = inOldForm ? kOldest : kCurrent, neededReader = kCurrent;
     archive.DoNat32(&version);
     if (version > kOldest) archive.DoNat32(&neededReader);

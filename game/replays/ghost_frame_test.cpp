@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr u32 kNever = 0xFFFFFFFF, kNotice = 4; // an event that has only its time
+constexpr u32 kNever = 0xFFFFFFFF, kNotice = 4; // kNotice: a kind of event that has nothing but its time
 const CMwId kTypes[] = { CMwId("A"), CMwId("B") };
 constexpr u32 IdOf(u32 player) { return player << 20 | 0x105; }
 

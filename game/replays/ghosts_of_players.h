@@ -21,7 +21,7 @@ struct SSceneRecording {
         u8 Player;
         SGhostRecord Record;
     };
-    // each player's ghost gets its own of these records
+    // Each of these records belongs to one player, and only goes to the ghost of this player.
     std::vector<SPlayerRecord> AuxRecords, AuxTextRecords, ExtraBlocks;
 };
 

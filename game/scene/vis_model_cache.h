@@ -40,7 +40,7 @@ public:
 private:
     struct SEntry {
         SGameVisModelKey Key;
-        std::vector<SSha256> Checksums; // those of the skins: a newer file may have replaced a skin
+        std::vector<SSha256> Checksums; // of the skins' files, because a newer file may have replaced a skin
         CMwNodRef<CSceneObjectVisModelHandle> Handle;
         u32 UseCount = 0;
     };

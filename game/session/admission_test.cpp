@@ -170,7 +170,8 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
     EXPECT_EQ(host.Machine->PlayerInfos[1], known) << "with all that the mode knows of him";
 
-    constexpr u32 kHour = 3600 * 1000; // a player may get another address each night
+    // A login is free again after half a day without its player, because players may get another address each night.
+    constexpr u32 kHour = 3600 * 1000;
     const auto sleep = [&](u32 hours) {
         run(60);
         host.Frame(hours * kHour);

@@ -16,7 +16,7 @@ public:
     explicit CKnownLogins(const CGameNetwork& session) : m_Session(session) {}
 
     bool BelongsTo(const CFastString& login, const SSockAddr& address) const; // true also for a login that nobody owns
-    // Whether the player may use the login now. The transfer key stands in the player's record.
+    // Returns whether the player may use its login now. `transferKey` stands in the record that the player has sent.
     bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const;
     u8 TakeId(const CFastString& login, const SSockAddr& address) const; // the former id if it is free, else another
     // Call it when the player's record has come. A mere request reserves no login.

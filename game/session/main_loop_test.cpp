@@ -138,7 +138,7 @@ TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
     }
 }
 
-// The server waits for a black list that never arrives.
+// The web server that has the black list never answers. After half a minute, the game's server starts without the list.
 TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
 {
     CNetTcpUnconnectedServerSocket silent;
@@ -263,7 +263,8 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     ASSERT_TRUE(game.StepUntil(hasHeard));
     EXPECT_FALSE(own.CallVoteEnabled);
     const auto getTime = [&] { return game.Guest.Do([] { return CMwCmdBufferCore::s_Instance->GetGameTime(); }); };
-    // In this test, both machines use one clock. So the test sets it, as the clock of another server would be set.
+    // A player's clock follows that of the server. Both machines of this test use one clock, so the test itself sets it
+    // to the time of another server.
     game.Guest.Do([&] { CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); });
     game.Guest->Chat.Draft = u"What I wanted to s";
 

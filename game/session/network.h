@@ -76,7 +76,7 @@ class CGameNetwork : public CMwNod {
     // first ends the round and the game.
     CMwRoutine MainLoop();
 
-    // The steps of the main loop
+    // The steps of the main loop, and what they return:
     enum class EMenuAction : u32 { Host, Join, Quit };
     struct SMenuChoice {
         EMenuAction Action = EMenuAction::Quit;
@@ -125,7 +125,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlayerBanned(CGameNetPlayerInfo&) {}
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos&) {}
     virtual void UpdatePlayingPlayers(CGameNetPlayerInfo& player);
-    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the server can now show the player something
+    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the server can now send pages to the player's screen
     virtual void OnScreenRemoved(CGameNetPlayerInfo&) {}
 
     // Servers

@@ -30,9 +30,9 @@ SGameNetMember& MemberOf(CGameNetwork& session, const CGameNetPlayerInfo& player
 CGameNetPlayerInfo* FindPlayerInfoById(const CGameNetwork& session, u8 id);
 CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFastString& login);
 
-// Players at this machine. Each game begins with EnterSession, also for a player who is still there from the last one.
-// The player gets the looks of the profile. In a network game, the player takes part when the map has been loaded; else
-// at once.
+// Lets a player at this machine take part in a game. Each game begins with this call, also for a player who was in the
+// last one. The player gets the looks of the profile. In a network game, the player takes part when the map has been
+// loaded; otherwise at once.
 void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile);
 void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local player stays known, and can come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
@@ -54,7 +54,7 @@ bool IsWatching(const CGameNetPlayerInfo& player); // by choice, or because the 
 // Makes a player watch, or ends that. No effect on players at other machines, which decide for themselves.
 void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced);
 
-// Referees
+// Makes a player a referee, or ends that.
 void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
 // These functions remove players from a server. The texts tell the players why.

@@ -99,7 +99,8 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
 {
     if (on == bool(session.Client)) {
         const bool isDone = !on || OpenPorts(session, ports);
-        if (!isDone) OpenPorts(session, EPorts::Any); // takes other ports, because downloads work with any
+        // If the wanted ports are in use, downloads still work with any other ones.
+        if (!isDone) OpenPorts(session, EPorts::Any);
         return isDone;
     }
     ClearChatHistory(session);
@@ -334,7 +335,8 @@ void PublishServerAddress(CGameNetwork& session)
     Publish(session);
 }
 
-// Returns false if the settings name an address, or if the present one is still right.
+// Gives the server another address of this computer if the computer no longer has the present one. Returns false if it
+// still has it, or if the settings name an address.
 static bool TakeNewAddress(CGameNetwork& session)
 {
     CNetServerInfo& info = *session.Server->Info;

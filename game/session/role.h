@@ -35,7 +35,7 @@ bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is
 CFastString GetCurrentTitleId();
 bool IsLanMode(const CGameNetwork& session);
 bool IsServerPrivate(const CGameNetwork& session); // the server is in the local network, and may name addresses there
-bool IsPlayingOnInternet(const CGameNetwork& session); // where players prove that their logins are theirs
+bool IsPlayingOnInternet(const CGameNetwork& session); // on the internet, players prove that their logins are theirs
 bool IsRelayReady(const CGameNetwork& session);
 
 // Whether the program was busy for so long that its messages would set the clocks of others wrong.

@@ -10,7 +10,8 @@ class CGameStation : public CGameNod {
 
     void InitFromDesc(std::shared_ptr<SGameStationDesc> desc);
     bool HasTitle() const { return Desc && Desc->TitleId.IsAssigned(); }
-    bool IsOwnedByPlatform() const { return Desc && Desc->State == 1; } // if so, the user cannot unload its title
+    // The user cannot unload the title of such a station.
+    bool IsOwnedByPlatform() const { return Desc && Desc->State == 1; }
     CFastStringInt GetTitleDisplayText(CGameDrovaTitle::List titles) const;
 
     std::shared_ptr<SGameStationDesc> Desc;

@@ -40,7 +40,8 @@ TEST_F(CTitles, StoresItsChunks)
     EXPECT_EQ(loaded.MenuBgFolder, title.MenuBgFolder);
     EXPECT_EQ(ToHex(Save(loaded)), ToHex(file));
 
-    // An old menu: background, a dropped file, music, a dropped object and a dropped folder.
+    // An old menu: the background, a file that is no longer used, the music, and an object and a folder that are no
+    // longer used.
     const std::vector<u8> old = Hex("01 10 00 03 03 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF  FF FF FF FF"
                                     "00 00 00 00  07 10 00 03 00 00 00 00 01 00 00 00 78  01 DE CA FA");
     ASSERT_TRUE(Load(title, old));

@@ -82,7 +82,7 @@ TEST_F(LightMapLayout, AnAbandonedLayoutChangesNobody)
     for (u32 i = 0; i < 3; ++i) NewSolid(Square(4));
     PlaceAll();
     bool result = false;
-    Map->YieldOnTimeOut.RenderErrorCount = 1; // makes the routine wait wherever it can
+    Map->YieldOnTimeOut.RenderErrorCount = 1; // as after an error of the renderer: the routine waits wherever it can
     for (u32 steps = 1;; ++steps) {
         CMwRoutine routine = Map->UpdateMapping(nullptr, 256, nullptr, &result);
         u32 i = 0;

@@ -41,7 +41,7 @@ class CHmsLightMapParam : public CMwNod {
     u32 ShWindowKind = 1;         // the window over the spherical harmonics of a light's colour; 0: none
     u32 ComputeTimeSeconds = 250; // the time at which the scene's clock stands during a computation
 
-    // The passes.
+    // The passes of the computation.
     bool AmbientDomePassFlag = false, DirectPassFlag = true;
     bool RenderSolidFlag = false; // no code here uses it
     bool PeelContextFlag = true, IndirectPeelFlag = false, PeelPrePassFlag = true;

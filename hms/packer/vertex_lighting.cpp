@@ -149,7 +149,7 @@ CMwNodRef<CPlugVisual> CHmsVPackerVertexLighting::GetVertexLitCopy(CPlugVisual& 
     return instance;
 }
 
-// Baked light takes the place of the first colour, which may be kept as the second one.
+// Makes vertices for baked light. The light takes the place of their first colour, which may be kept as the second one.
 CMwNodRef<CPlugVertexStream> CHmsVPackerVertexLighting::DeriveStream(const CPlugVisual& visual,
                                                                      const CPlugShader& shader,
                                                                      const SShaderCacheEntry* entry) const

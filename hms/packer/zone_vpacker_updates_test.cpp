@@ -98,7 +98,7 @@ TEST_F(PackedUpdates, AShaderIsLoadedOnceForAllThatReadProbesByIt)
     EXPECT_NE(variant, shader);
     EXPECT_EQ(&Packer().GetObjects(*Items[0]->FindCorpus(&Zone))[0].Batch->GetShader(), variant.Get());
     variant->Fid->Parameters.SetParam(CSystemFidParameters::SParam_Id(order, 1));
-    variant->Fid->UnlinkNod(); // if the shader were loaded again, it would now be another object
+    variant->Fid->UnlinkNod(); // the file forgets this shader, so that loading it again would give another object
     Packer().SetProbeShOrder(true);
     for (const auto& item : Items) ASSERT_EQ(item->GetTree()->Shader, variant);
     Items.clear();

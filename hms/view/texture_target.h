@@ -14,7 +14,8 @@ struct SHmsCopyParams {
     static constexpr u32 kFlipped = 1, kClears = 0x1C;
     static constexpr u32 kWritesRed = 0x08000000, kWritesGreen = 0x10000000, kWritesBlue = 0x20000000,
                          kWritesAlpha = 0x40000000, kWritesAll = 0x78000000;
-    static constexpr u32 kOfSample = 0x02000000; // one of several samples that make up a picture
+    // This picture is one of several samples that together make up the shown one.
+    static constexpr u32 kOfSample = 0x02000000;
     static constexpr u32 kWithMotion = 0x01000000, kWithoutShadows = 0x80;
 
     u32 Flags = kWritesAll | 0x5E; // the other bits belong to the renderer
@@ -89,7 +90,8 @@ public:
     CHmsCamera* Camera = nullptr;
 
     // Given by a renderer.
-    bool UsesFirstSceneColor = true; // the scene is drawn into the first of the viewport's SceneColors, not the second
+    // Whether the scene is drawn into the first or the second one of the viewport's SceneColors.
+    bool UsesFirstSceneColor = true;
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
     bool HasMotion = true; // false: this picture gets no motion blur
@@ -97,7 +99,7 @@ public:
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
     // Effects hand the following values on to each other and to the renderer.
-    bool IsDrawing = true;              // false: effects only create what they need later
+    bool IsDrawing = true;              // false: effects draw nothing, and only create what they will need
     CPlugBitmap* Destination = nullptr; // what the current effect draws into
     EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops

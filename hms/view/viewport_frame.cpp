@@ -195,7 +195,7 @@ void CHmsViewport::ApplyStereoEye(CHmsCamera& camera)
     camera.Projection = eye.Frustum;
 }
 
-// If a picture stands for the zone, the view is the one that it was taken with.
+// Takes the view from the camera, or from `picture` if a precalculated picture is shown in place of the zone.
 void CHmsViewport::SetUpView(CHmsCamera& camera, const CHmsPrecalcRender* picture)
 {
     if (picture) {

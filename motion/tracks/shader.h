@@ -12,7 +12,7 @@ class CMotionShader : public CMotionTrack {
     ~CMotionShader() override { SetMaterial(nullptr); }
 
     void SetMaterial(CPlugMaterial* material);
-    void SetShader(CPlugShader* shader); // for a shader without a material
+    void SetShader(CPlugShader* shader); // for a shader that belongs to no material
     void SetFunction(CFuncShader* function);
     CPlugShader* GetShader() const;
 

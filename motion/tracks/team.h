@@ -18,7 +18,7 @@ inline constexpr float kMotionTeamPeriod = 10;
 class CMotionTeamActionInfo : public CMotionTrack {
     MW_CLASS(CMotionTeamActionInfo, CMotionTrack)
 
-    enum EPlace : u32 { kNowhere = 0xFFFFFFFF }; // index in a list of names
+    enum EPlace : u32 { kNowhere = 0xFFFFFFFF }; // the index of a name in a list, see SChoice
     // One of a list of names. Files hold the name itself, tools see its index in the list.
     struct SChoice {
         EPlace Place = {};

@@ -172,7 +172,8 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
     EXPECT_EQ(static_cast<CNetFormConnectionAdmin&>(*read).Payload, form.Payload);
 }
 
-// A message is not unpacked if no peer would send it packed, because a few bytes may unpack to a great many.
+// Messages of a kind that no program sends packed are not unpacked: a few bytes from a stranger could unpack to a great
+// many.
 TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
 {
     CNetFormConnectionAdmin form(ENetAdmin::ValueAndPayload);

@@ -24,7 +24,7 @@ class CNetUPnP : public CMwNod {
     // Does the same as SetPortMapping, but does not remove the port's earlier mapping.
     bool AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
     bool RemovePortMapping(u32 protocol, u16 port);
-    bool WaitUntilDone(u32 ms) const; // returns false if that takes longer than `ms`
+    bool WaitUntilDone(u32 ms) const; // waits for the router's answers; returns false if they take longer than `ms`
 
 private:
     class CWorker;

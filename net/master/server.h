@@ -141,7 +141,7 @@ class CNetMasterServer : public CMwNod {
     s32 LastError = 0;
     CFastString Login, Pass, Session, Title, Network, TitleNetwork;
     CFastString AccountTextCiphered, LoginSignature;
-    CRsaKey AccountKey;                          // the player's own
+    CRsaKey AccountKey;                          // the key of the player's account
     std::unique_ptr<CBlowfishKey> RequestCipher; // signs requests if their SNetMasterServerRoute asks for it
     std::vector<SNetMasterServerEntry> Servers;
     std::vector<SNetMasterServerRoute> Routes;

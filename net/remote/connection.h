@@ -38,7 +38,8 @@ public:
         u32 Handle;
         CFastString Text;
     };
-    std::deque<SCall> Calls; // calls of the tool that have not run yet: the first one must wait, and the others for it
+    // Calls of the tool that wait: the first one cannot run yet, and the others have to run after it.
+    std::deque<SCall> Calls;
 
 private:
     std::deque<CFastString> m_Queue; // messages to the tool, of which the first one is being sent

@@ -136,7 +136,7 @@ void CNetEndpoint::ReceiveUdp(const std::function<void(std::vector<u8>&, const S
         for (u32 i = 0; i < g_NetSettings.MaxUdpPacketsPerPoll && Udp.ReceiveFrom(&datagram, &sender); ++i)
             take(datagram, sender);
     } catch (const CNetSystemError&) {
-        return; // what is left is read next time
+        return; // the next call reads the remaining datagrams
     }
 }
 

@@ -34,7 +34,8 @@ void CNetFileTransfer::SetSendBandwidthLimit(u32 limit)
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxUploadRateLeft);
     u32 excess = Send.Grant(limit, params.SendChannelTolerance, params.SendShortageGrace);
     if (excess == 0) return;
-    for (size_t i = Uploads.size(); i-- != 0 && excess != 0;) { // begins with the upload whose turn comes last
+    // Takes channels from the upload whose turn comes last, then from the one before it.
+    for (size_t i = Uploads.size(); i-- != 0 && excess != 0;) {
         const u32 taken = std::min(Uploads[i]->NbChannelsUsed, excess);
         if (taken == 0) continue;
         if (taken < Uploads[i]->NbChannelsUsed)

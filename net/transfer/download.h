@@ -51,7 +51,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     SWebLimits GetUrlLimits(bool isOwn) const; // `isOwn`: for the content's own address, not one that peers tell
     void GetProgress(u32* done, u32* total) const;
 
-    // Functions for the sources.
+    // Functions that the sources call:
     bool CanStartUrlSource() const;
     bool MayUsePeers() const;
     bool ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const;

@@ -189,7 +189,8 @@ CNetIPSource* CNetFileTransfer::FindPeer(const SPeer& info) const
 CNetIPSource* CNetFileTransfer::AddPeer(const SSockAddr& address, u32 key)
 {
     constexpr size_t kMaxPeers = 1000;
-    if (IPSources.size() >= kMaxPeers) { // players of this session stay, strangers go first, then the longest silent
+    // A stranger is removed first, or else the peer that was silent for longest; players of this session stay.
+    if (IPSources.size() >= kMaxPeers) {
         const auto oldest = std::ranges::min_element(IPSources, {}, [](const auto& each) {
             return std::tuple(each->PlayerUId != CNetFileTransferForm::kNoPlayer, !each->IsStranger,
                               each->LastContactTime);

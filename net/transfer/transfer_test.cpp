@@ -692,7 +692,8 @@ TEST_F(FileTransfer, AnAddressIsAskedAgainWhileItsPackIsNeeded)
     EXPECT_EQ(requests, 2);
 }
 
-// The address gives another file than the wanted one. Otherwise that file would be fetched whole each time.
+// The web address of a wanted file gives another file. It is asked only once, because each time it would send that
+// whole file.
 TEST_F(FileTransfer, AnAddressThatGivesAnotherFileIsLeftAlone)
 {
     CScriptedWebServer web([&](const std::string&) { return WebAnswer("200 OK", "another"); });

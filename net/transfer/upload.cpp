@@ -148,7 +148,8 @@ void CNetFileTransferUpload::StepWaitingConnection()
         if (UploadState != EState::WaitingConnection) return;
     }
     if (IsWaiting()) return;
-    if (!Connection && Peer->ConnectionFrom) UseConnection(Incoming); // the player may be behind a router
+    // Uses the connection that the player has opened, because a router may refuse others.
+    if (!Connection && Peer->ConnectionFrom) UseConnection(Incoming);
     if (IsConnecting) {
         const CMwNodRef<CNetConnection> connection = Connection;
         OnFailure();
@@ -251,7 +252,7 @@ void CNetFileTransferUpload::WaitInQueue(u32 duration)
 void CNetFileTransferUpload::StopTransfer()
 {
     ReleaseChannels();
-    if (UploadState == EState::Transfer) { // the player is told to wait again
+    if (UploadState == EState::Transfer) { // the player who downloads is told to wait again
         UploadState = EState::WaitingConnection;
         TimeOut = MsgAttempt = 0;
         MustSendReqAck = true;
@@ -308,7 +309,7 @@ void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CN
     }
     if (form.Reason == CNetFileTransferForm::NotNow) {
         if (NbChannelsUsed == 0) return;
-        constexpr u32 kPauseOfPlayer = 3000; // ms: the player's line may be free again at any moment
+        constexpr u32 kPauseOfPlayer = 3000; // ms; short, because the player may take the file again at any moment
         ReleaseChannels();
         return WaitInQueue(Peer->IsStranger ? g_NetTransferParams.PausedTimeout : kPauseOfPlayer);
     }

@@ -13,7 +13,7 @@ class CPlugCharPhyMaterial : public CMwNod {
     void SetWalkMaxSlopeAngleDeg(float degrees);
     void SetSlideMaxSlopeAngleDeg(float degrees);
 
-    u8 MaterialId = 0;                       // the surface id of the ground for which these values are
+    u8 MaterialId = 0;                       // these values hold on ground with this surface id
     float WalkMaxSlopeCos, SlideMaxSlopeCos; // ground is flat enough if the y of its normal is at least this
     float MoveSpeedCoef = 1;
     float FrictionMax = -1, AccelMax = -1;

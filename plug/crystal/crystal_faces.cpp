@@ -79,7 +79,8 @@ SCrystalUvLayer JoinUvs(const STrianglePair& pair, u32 layer)
     auto& uv = joined.Uv;
     for (u32 slot = 0; slot < 3; ++slot) uv[slot] = pair.First->UvLayers[layer].Uv[(pair.FirstTip + slot) % 3];
     if (layer >= pair.Second->UvLayerCount) return joined;
-    // Triangles that were textured one by one may give the tip the coordinates of a shared corner.
+    // If the triangles were textured one by one, the tip of the second one may have the coordinates of a corner that
+    // both share. Then it gets the coordinates of the other shared corner.
     const GmVec2 tip = pair.Second->UvLayers[layer].Uv[pair.SecondTip];
     const auto isTip = [&](GmVec2 at) { return RealsAreNearlyEqual(at.x, tip.x) && RealsAreNearlyEqual(at.y, tip.y); };
     uv[3] = isTip(uv[1]) ? uv[2] : isTip(uv[2]) ? uv[1] : tip;

@@ -124,7 +124,8 @@ TEST(CrystalStored, AnEditedMeshSurvivesAFile)
     saved.SetCrystal(std::make_unique<CCrystal>());
     CCrystal& crystal = *saved.GetCrystal();
     BuildTorus(crystal);
-    crystal.QuadsToTriangles(FacesById(crystal, { 3, 4 })); // the lists of vertices, edges and faces all get gaps
+    // This edit and the next one leave gaps in the lists of vertices, edges and faces.
+    crystal.QuadsToTriangles(FacesById(crystal, { 3, 4 }));
     crystal.MergeVertices(crystal.Vertices.GetById(9), crystal.Vertices.GetById(4));
     crystal.MakeFacesCurved(FacesById(crystal, { 0, 1, 15, 16, 20 }));
     crystal.SetPlaneGroup(FacesById(crystal, { 11 }));

@@ -5,7 +5,8 @@
 
 #include <algorithm>
 
-// Chains of guides are limited, because Evaluate walks up to the last guide each time.
+// An edge may be guided by another edge, which may have a guide, too. Such chains are limited, because Evaluate follows
+// them to their end each time.
 constexpr u32 kMaxGuideDepth = 256;
 
 namespace {

@@ -26,7 +26,7 @@ MW_CLASS_TABLE(CPlugModel) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& model, CClassicArchive& archive) { DoModelTree(model, archive); }},
         {0x001, kSaved, [](Self& model, CClassicArchive& archive) {
-            // The source file is only saved instead of the tree if it can load the tree again.
+            // Saves the source file in place of the tree if that file can load the tree again.
             CMwNodRef<CPlugFileModel> file = model.SourceFile;
             if (file && !file->CanLoadModel()) file = nullptr;
             archive.DoNodRef(&file);

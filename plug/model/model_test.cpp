@@ -66,7 +66,7 @@ TEST(Model, ReplacesWhatItGenerated)
     const CMwNodRef<CPlugModel> model(new CPlugModel);
     const CMwNodRef<CPlugTree> tree(new CPlugTree);
     model->Generate(*tree);
-    EXPECT_TRUE(tree->GetChilds().empty()); // nothing to show yet
+    EXPECT_TRUE(tree->GetChilds().empty()); // the model has no ModelTree yet
     model->ModelTree = new CPlugModelTree;
     for (int i = 0; i < 2; ++i) {
         model->Generate(*tree);

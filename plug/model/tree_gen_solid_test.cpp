@@ -248,7 +248,7 @@ TEST_F(TreeGenSolid, SolidsWithinSolidsDoNotMultiplyWithoutEnd)
         for (u32 level = 0; level < levels; ++level) {
             const CMwNodRef<CPlugSolid> pair = new CPlugSolid;
             pair->SetTree(new CPlugTree);
-            // With `withModels`, this model shows the generator twice, in place of the two children below.
+            // This model shows the generator twice. Without `withModels`, the two children below do so instead.
             const CMwNodRef<CPlugModel> model = new CPlugModel;
             model->ModelTree = new CPlugModelTree;
             model->ModelTree->ChildGens.assign(2, { generator.Get(), {}, {} });

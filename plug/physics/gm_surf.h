@@ -144,7 +144,7 @@ public:
 
     GmVec3 Start, Direction{ 0, 1, 0 };
     float Length = 1;
-    float Radius = 1; // files do not hold it
+    float Radius = 1; // not saved in files
 };
 
 class GmSurfSphereLocated : public GmSurfPrimitive {

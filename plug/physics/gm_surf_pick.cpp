@@ -12,7 +12,7 @@ static GmVec3 GetPointTowards(const GmVec3& center, GmVec3 dir, float radius)
     return center + dir * radius;
 }
 
-// `time` is when the ray is nearest to the center.
+// `time` tells where on the ray the point lies that is nearest to the center.
 static SGmSurfPickResult PickSphere(const GmLine& ray, float time, const GmVec3& center, float radius)
 {
     const GmVec3 aside = ray.Point + ray.Dir * time - center;

@@ -32,8 +32,9 @@ struct SGmSurfHitSet {
     void Add(const SGmSurfHit& hit);
     void AddPenetration(const GmVec3& pushOut);
 
-    static constexpr float kBeyond = 1.00001f; // so that a hit at the very end of the motion counts
-    bool KeepsNearest = true;                  // otherwise all hits are kept
+    // The time of a miss: a little more than 1, so that a hit at the very end of the motion counts.
+    static constexpr float kBeyond = 1.00001f;
+    bool KeepsNearest = true; // otherwise all hits are kept
     CFastBuffer<SGmSurfHit> Hits;
     bool IsPenetrating = false; // whether surfaces overlap at the start; spheres are not tested for it
     GmVec3 PushOut;             // the motion that ends all overlaps at the start

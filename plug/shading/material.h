@@ -22,7 +22,7 @@ class CPlugMaterial : public CPlug {
     };
     struct SEntry {
         SPlugDeviceLevel Level; // the lowest device level that the entry is for
-        SVariant Day, Night;    // a shader that is stored in the material stands in Day and serves both
+        SVariant Day, Night; // a shader that is stored in the material itself stands in Day, and is also used at night
     };
 
     const std::vector<SEntry>& GetEntries() const { return m_Entries; }

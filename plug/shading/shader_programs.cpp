@@ -96,8 +96,8 @@ u32 CPlugShader::GetVertexRequirements() const
     return format;
 }
 
-// Moves the samplers of the last texture layer in use, and of layers that the programs lack, to the programs' last
-// layer.
+// If a sampler uses the last texture layer that is in use, or a layer that the programs lack, it gets the programs'
+// last layer.
 void CPlugShader::FitSamplersToPrograms()
 {
     const SProgramNeeds needs = GetProgramNeeds(*this);

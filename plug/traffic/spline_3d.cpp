@@ -137,8 +137,8 @@ void CPlugSpline3D::UpdateSamples()
     if (IsClosed()) TrimClosingSamples();
 }
 
-// Removes those of a loop's last samples that have passed its start or come too near it. The first sample is that
-// start, so the search begins after it.
+// Removes the last samples of a loop that have passed its start or come too near it. The first sample is the start
+// itself, so the search begins after it.
 void CPlugSpline3D::TrimClosingSamples()
 {
     constexpr size_t kSearchedCount = 30;

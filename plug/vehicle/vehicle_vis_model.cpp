@@ -289,7 +289,7 @@ void CPlugVehicleVisModel::CopyDefaultBody(EVehicleQuality quality, SPlugVehicle
 {
     SPlugVehicleVisQuality& cached = m_QualityCache[quality];
     if (!cached.Solid) {
-        const CSystemFidParameters::CPush withoutSkin; // the body is kept for all cars, whatever their skin
+        const CSystemFidParameters::CPush withoutSkin; // all cars share this body, whatever their skin
         CFastString messages;
         if (const CPlugSolid* solid = DefaultVisGeomSolids[quality].GetOrLoad())
             Convert(*solid, quality, false, cached, messages);

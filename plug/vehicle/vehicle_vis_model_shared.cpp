@@ -86,8 +86,8 @@ void ReadExtraNodsAndIndices(CShared& model, CClassicArchive& archive)
     for (size_t variant = 0; variant < model.SharedEntries.size(); ++variant) archive.DoArray(&unused);
 }
 
-// Reads the groups of old files, in which they were not objects yet. They are limited to the number of objects that a
-// file can have.
+// Reads the material groups of old files, which hold them as plain lists and not yet as objects. There may be at most
+// as many groups as a file can have objects.
 void ReadPlainMaterialGroups(CShared& model, CClassicArchive& archive)
 {
     u32 count = ReadField<u32>(archive);

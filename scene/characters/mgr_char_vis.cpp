@@ -171,7 +171,8 @@ void CSceneMgrCharVis::ReleaseModelEntry(const CSceneCharVisModelHandle& handle)
 void CSceneMgrCharVis::SetCinematicLibrary(CPlugAnimFile* library)
 {
     CinematicLibrary = library;
-    // Sets null first, because GetSkelBinding returns a binding that is still held, without the new clips.
+    // Binds null first: GetSkelBinding returns the former binding while that is still held, and this one lacks the new
+    // clips.
     for (CPlugAnimFile* bound : { static_cast<CPlugAnimFile*>(nullptr), library }) {
         for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(bound);
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)

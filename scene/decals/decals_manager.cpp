@@ -201,7 +201,7 @@ CMwRoutine CSceneDecalsManager::DrawGroup(SDecalLayer::EGroup group)
     if (group == SDecalLayer::Static && m_Lightmap == Valid && Generator && m_Zone)
         co_await CreateBitmapsDecalsLayer(m_Zone.Get(), Generator, BlockSize, generated);
     if (m_Lightmap != Valid) generated = {};   // the light may have become invalid meanwhile
-    if (Decal3dMobil) Build(group, generated); // null if the manager has ended meanwhile
+    if (Decal3dMobil) Build(group, generated); // Decal3dMobil is null if the manager has ended meanwhile
 }
 
 void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecals& generated)

@@ -72,7 +72,7 @@ GmVec3 CSceneToyFilaments::GetGradient(const GmVec3& point) const
     constexpr GmVec3 kAttractors[] = { { 6, 0, -2 }, { -6, 0, -2 }, { 0, 4, 8 } };
     GmVec3 sum;
     for (const GmVec3& attractor : kAttractors)
-        for (u32 axis : { 0, 1, 2 }) { // the field has a well at each attractor, and a wall far out
+        for (u32 axis : { 0, 1, 2 }) { // the field is low at each attractor, and rises steeply far away from it
             const float x = point[axis] - attractor[axis];
             sum[axis] += 2 * x * (Alpha * std::exp(-Alpha * x * x) + k1 * k2 * std::exp(k2 * x * x));
         }

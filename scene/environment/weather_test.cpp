@@ -202,7 +202,7 @@ TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
         seen[now] = flashesAt(now);
         ASSERT_EQ(std::ranges::count_if(Mobil->GetFlashes(), [](const auto& flash) { return bool(flash); }), 2);
     }
-    EXPECT_EQ(Scene->Sounds.size(), 0u); // there is no camera yet
+    EXPECT_EQ(Scene->Sounds.size(), 0u); // without a camera, nobody could hear thunder
     for (u32 now = 600'000; now > 0; now -= 50) ASSERT_EQ(flashesAt(now), seen[now]) << now;
 
     const CMwNodRef<CSceneCamera> camera = new CSceneCamera;

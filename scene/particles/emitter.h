@@ -10,7 +10,7 @@ struct SSceneParticleEmitter;
 // What the owner of an emitter tells it in every frame.
 struct SSceneParticleEmitterState : SMotionEmission {
     float Hue = 0;              // from 0 to 1
-    GmVec2 GivenPair{ -1, -1 }; // passed on to each particle
+    GmVec2 GivenPair{ -1, -1 }; // two values that each particle takes over
 
     // For particles that the graphics processor moves: see SHmsParticleSpawn.
     GmColor GivenColor{ -1, -1, -1 };

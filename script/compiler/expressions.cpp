@@ -243,7 +243,8 @@ CScriptCompiler::SValue CScriptCompiler::Vector(const SNode* node, u32 into)
     return vector;
 }
 
-// Items run from the last to the first, but messages follow the order of the text.
+// The compiled code computes the items of an array from the last to the first. Errors are still reported in the order
+// of the text.
 CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
 {
     struct SItem {

@@ -16,7 +16,7 @@
 namespace {
 
 constexpr u32 kNotInTexts = 0x002F80;
-constexpr u32 kUnknownSpeed = 6; // replaced after reading by the network speed that fits the rates
+constexpr u32 kUnknownSpeed = 6; // a NetworkSpeed that is still unknown: after reading, it is worked out from the rates
 
 // Older programs kept the display's values here. Each layout is named after what it stores differently from the one
 // before.
@@ -501,7 +501,7 @@ void CSystemConfig::ApplyNetworkSpeed(u32 speed)
 void CSystemConfig::OnArchiveRead()
 {
     NeedsSave = false;
-    ReadLanguage(); // the language may have changed since
+    ReadLanguage(); // the user may have chosen another language since these settings were saved
     if (NetworkSpeed >= kUnknownSpeed) {
         const auto distance = [this](const u32(&speed)[2]) {
             const double rate = Applied(speed[0]), own = NetworkDownloadRate;

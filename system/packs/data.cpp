@@ -20,7 +20,7 @@ void CSystemData::SetUrl(const CFastString& url, std::string_view extension)
     Data = nullptr;
     CSystemPackManager* const manager = CSystemPackManager::s_Instance;
     PackDesc = manager ? manager->GetPackDescForUrl(Url, extension) : nullptr;
-    // OnContentMissing is not needed, because this class asks for the download itself.
+    // Switches off the call of OnContentMissing, because this class asks for the download itself.
     if (PackDesc && !PackDesc->Url.empty()) PackDesc->Option2 = false;
 }
 

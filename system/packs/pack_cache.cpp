@@ -254,7 +254,7 @@ void CSystemPackManager::SaveCache()
             text += "</url>\n";
             if (desc->MayUrlBePrivate && !IsInCacheFolder(*desc)) text += "\t\t<neighbour/>\n";
         }
-        constexpr u64 kFirstDate = 0x01C3000100000000; // in 2003; nothing was used before
+        constexpr u64 kFirstDate = 0x01C3000100000000; // in 2003; an earlier date means that the file was never used
         if (u64 time = 0; PackedTimeToFileTime(desc->LastUse, &time) && time >= kFirstDate)
             text += "\t\t<lastuse>" + FormatPackedTimeDmyHm(desc->LastUse) + "</lastuse>\n";
         text += "\t</packdesc>\n";

@@ -109,7 +109,7 @@ void CSystemPackDesc::RecomputeChecksum()
     if (checksum == SSha256()) return; // unreadable, perhaps only for now
     m_FileTime = GetFileChangeTime(m_Fid->GetFullFileName());
     const bool isNew = Checksum != kInContainer && Checksum != checksum;
-    if (isNew && (m_Container || IsMedium(*m_Fid))) { // the objects in memory have the old content
+    if (isNew && (m_Container || IsMedium(*m_Fid))) { // the objects that were loaded from the file have its old content
         m_Container = nullptr;
         m_Fid->UnlinkNod();
     }

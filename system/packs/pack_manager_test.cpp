@@ -360,7 +360,8 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
     for (const char16_t* const name : { u"orphan2.tga", u"new.tga" })
         SetFileLastWriteTime(Files.Disk.Path + u"user\\Cache\\" + name, ahead);
     EXPECT_LT(Describe(u":user:\\Cache\\new.tga").LastUse.Year, 2200u);
-    SetFileLastWriteTime(Files.Disk.Path + u"user\\Cache\\x.png", 1); // a young file with an old date from its server
+    // The server has given this young file an old date.
+    SetFileLastWriteTime(Files.Disk.Path + u"user\\Cache\\x.png", 1);
     Describe(u":user:\\Cache\\new.tga").LastUse = { .Year = 2012, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\a.tga").LastUse = { .Year = 2011, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\sub\\old.tga").LastUse = { .Year = 2010, .Month = 1, .Day = 1 };

@@ -120,7 +120,7 @@ void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map)
     map.MapName = Translated(u"|Map|Unnamed");
     map.TitleId = app.GetCurrentTitleId();
     map.SetAuthorInfo(GetAuthorIdentity(app));
-    map.HashedPassword = {}; // the player may not know the password
+    map.HashedPassword = {}; // the map now belongs to this player, who may not know its old password
     if (!map.ChallengeParameters) map.ChallengeParameters = app.NewChallengeParameters();
     ClearValidation(map);
 }

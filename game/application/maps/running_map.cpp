@@ -55,7 +55,8 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited
 // Leaves the map as its file would hold it, so that it can be started again.
 CRunningMap::~CRunningMap()
 {
-    if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release(); // the viewer plays in this scene
+    // The viewer of clips plays in the scene that is destroyed next.
+    if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release();
     if (m_App.GameScene) m_App.DestroyChallengeScene();
     ReleaseVariables();
     m_App.Game.Map = {};

@@ -64,7 +64,7 @@ FSet GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name)
     return profile->GetInputBindings(name, true);
 }
 
-// Adds default bindings for new devices to the current profile, and tells the game that is being played.
+// Adds default bindings for new devices to the current profile. A game that is being played is told of the change.
 void BindNewInputDevices(const CGameCtnApp& app)
 {
     if (app.Game.Profile) EnsureProfileInputBindings(app, *app.Game.Profile);

@@ -36,7 +36,7 @@ struct SCommand {
     u32 Shown;     // the button is hidden unless all these conditions hold
     u32 Available; // the command can only be used while these conditions hold, too
     void (*Run)(Editor&);
-    u32 Text = 0; // the key that runs it, as a value of _TextChar; 0: none
+    u32 Text = 0; // the key or character that runs the command, as a value of _TextChar; 0: none
 };
 consteval u32 Key(SInputKey key) { return key << 16; }
 

@@ -172,7 +172,8 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
     for (const CPackContents* const contents : { &m_Contents.OfTitle, &m_Contents.Extra, &m_Needed })
         for (const CPackContents::SEntry& entry : contents->Get()) {
             if (contents != &m_Contents.OfTitle && m_Contents.OfTitle.Holds(*entry.File)) continue;
-            if (!entry.File->Exists()) continue; // the card lists it as missing
+            // Missing files are left out; the user sees on the card that they are missing.
+            if (!entry.File->Exists()) continue;
             CFastStringInt name = entry.File->FileName;
             if (!place.IsForOneFolder) entry.File->GetRelativePath(*entry.Folder, &name);
             if (!files->Add(*entry.File, name, place.IsForOneFolder)) return false;
@@ -218,7 +219,8 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_await ShowMessage(m_Dialogs, Translated(fault));
         co_return;
     }
-    // Asks again if needed, because a registration that was cancelled may have reached the master server.
+    // Asks the master server which packs exist, if that is not known: a registration that was cancelled may have got
+    // there all the same.
     if (!m_AreExistingKnown && !co_await AskForExistingPacks()) co_return;
     const SExistingPack published = FindPublished();
     const SPlace place = FindPlace();

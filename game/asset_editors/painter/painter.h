@@ -104,7 +104,7 @@ private:
     void WantHelpDialog();
     void OnOkInHelpFrame();
 
-    // Saving: saving.cpp
+    // Defined in saving.cpp:
     void SaveSkin();
     void SaveSkinAs();
     void SaveSkinAs_OnOk();

@@ -452,7 +452,8 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
     SaveAs(u"a:b");
     EXPECT_EQ(GetMessage(), u"Invalid file name");
     EXPECT_TRUE(Painted->IsModified());
-    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk"); // the player can go on in the same dialog
+    // Closes the message; the dialog that asks for the name is still open.
+    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk");
     SaveAs(u"Blue.ZIP", true);
     EXPECT_EQ(GetMessage(), u"");
     EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.ZIP");
@@ -614,7 +615,7 @@ TEST_F(Painter, APaintingOutlastsTheFileOfItsSkin)
             SCOPED_TRACE(name + ", saved as " + other);
             const std::string own = name + (other.empty() ? "" : "Again");
             CSystemPackDesc& skin = WriteSkin(own + ".zip", Skin(0xFFFF0000));
-            SetUpResources(); // the painter loads its materials anew each time
+            SetUpResources(); // loads the materials anew, as happens each time the painter opens
             ASSERT_TRUE(Open(skin));
             Call("OnButtonCustomColor1Clicked");
             change(skin, "user/Skins/Vehicles/Car/" + own + ".zip");

@@ -21,7 +21,7 @@ struct SPaintToolValues {
 
     void SetIsText(bool isText); // whether the tool paints with a text, which has a size of its own
     bool IsText() const { return m_IsText; }
-    // Brushes keep their size on the model: the farther away it is, the smaller they are on the screen.
+    // Keeps the size of the brush on the model: the farther away the model is, the smaller the brush is on the screen.
     void FollowDistance(float factor);
     float GetBrushScale() const { return m_IsText ? m_TextBrushScale : m_BrushScale; }
 

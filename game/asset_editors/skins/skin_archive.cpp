@@ -101,7 +101,8 @@ static bool WriteArchive(std::span<const SExport> files, CSystemFid& target)
     std::set<std::u16string> names;
     for (const SExport& file : files) {
         if (!file.Result) return false;
-        if (!names.insert(FoldCase(file.Path)).second) continue; // the artist has also made a texture of this name
+        // A converted picture may get the name of a texture that is there already.
+        if (!names.insert(FoldCase(file.Path)).second) continue;
         if (!zip.AddPacked(ToZipName(file.Path), *file.Result)) return false;
     }
     std::vector<u8> archive;

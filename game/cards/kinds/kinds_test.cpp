@@ -221,7 +221,7 @@ TEST_F(CardKinds, ReadAsNothingWithoutAnObject)
     EXPECT_EQ(Member<CFastString>(*news, "StrRepliesTotalCount"), "(0)");
 }
 
-// The sizes of new cards in files, and the bytes at their ends.
+// How many bytes new cards take in files, and what the last of these bytes are.
 TEST(CardKindFiles, KeepTheirSettings)
 {
     const struct {
@@ -583,7 +583,7 @@ TEST_F(CardKinds, League)
     EXPECT_EQ(Member<CFastString>(*card, "StrOnlinePlayersCount"), "");
 }
 
-// A manager with a card of each kind is part of a screen's file.
+// The file of a screen also holds the card manager of a grid: here, one with a card of each kind.
 TEST_F(CardKinds, AreTheTemplatesOfAGrid)
 {
     struct CNamer : CMwNod {

@@ -65,7 +65,8 @@ TEST_F(MapCards, TellWhatWasReached)
 {
     const auto card = AddCard<CCard>({ "EntryName", "EntryPlayerRecord", "EntryNextMedalTime", "ButtonRemove",
                                        "FrameGold", "FrameNone", "EntryPlayerLeagueRanking" });
-    FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural; // screens may use this type
+    // Menus of titles may use an entry for numbers here.
+    FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural;
     const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
     card->SetDisplayedNod(replay.Get()); // ignored, because a replay is no map; the card does not know its controls yet
     EXPECT_FALSE(card->GetDisplayed());

@@ -37,7 +37,7 @@ CGameControlCardMessage::CGameControlCardMessage() : CGameCardOf(kChilds) {}
 
 CFastString CGameControlCardMessage::GetSendDate() const
 {
-    if (!GetDisplayed() || IsPackedTimeZero(GetDisplayed()->Date)) return {}; // the master server sets the date
+    if (!GetDisplayed() || IsPackedTimeZero(GetDisplayed()->Date)) return {}; // no date yet: the master server sets it
     SPackedDateTime date = GetDisplayed()->Date;
     u64 time = 0;
     if (PackedTimeToFileTime(date, &time)) PackedTimeFromFileTimeAsLocal(date, time);

@@ -75,7 +75,8 @@ TEST(MediaBlocks, MoveWithTheirMap)
     EXPECT_EQ(camera->Free.Key.Position.x, 510);
     const CMwNodRef<CGameCtnMediaBlockSound> sound = new CGameCtnMediaBlockSound;
     sound->Keys.Keys[0].Position = { 10, 5, 0 };
-    sound->Keys.Keys[1].Position = { 0.5f, 0, 0 }; // only a pan, which does not move with the clip
+    // A pan between the loudspeakers, which does not move with the map, because it is no place.
+    sound->Keys.Keys[1].Position = { 0.5f, 0, 0 };
     sound->TransformPositions(place);
     EXPECT_EQ(sound->Keys.Keys[0].Position.x, 510);
     EXPECT_EQ(sound->Keys.Keys[1].Position.x, 0.5f);

@@ -134,7 +134,7 @@ TEST(MediaMusic, IsFadedApartFromAllElse)
     clip.Add(*volumes);
     clip.Start(1);
     using enum EAudioBalanceGroup;
-    for (const u32 frameMs : { 50, 500 }) // videos may have only two pictures a second
+    for (const u32 frameMs : { 50, 500 }) // 500 ms, because videos may have only two pictures a second
         for (const bool isMusicHeard : { true, false })
             for (const EAudioBalanceGroup group : { Music, Menus, GameUI, Player, Ambiance }) {
                 for (SMediaVolumesKey& key : volumes->Keys.Keys)

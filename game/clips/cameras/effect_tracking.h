@@ -28,5 +28,5 @@ private:
     CTrackingState m_Tracking;
     SSpringState m_Zoom, m_Focus;
     float m_LastTime = kNever;
-    const CGameCtnMediaBlock* m_Camera = nullptr; // the block whose view was turned last
+    const CGameCtnMediaBlock* m_Camera = nullptr; // the camera block of the last step: another one means a cut
 };

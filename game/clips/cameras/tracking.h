@@ -13,7 +13,7 @@ struct SSpringParams {
 // A value that a spring pulls to a target. Steps must not be longer than 0.05 seconds.
 struct SSpringState {
     void Step(const SSpringParams& spring, float target, float seconds);
-    void StepAngle(const SSpringParams& spring, float target, float seconds); // the short way round
+    void StepAngle(const SSpringParams& spring, float target, float seconds); // for angles: goes the shorter way round
 
     float Value = 0, Velocity = 0;
 };

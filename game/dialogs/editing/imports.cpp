@@ -81,7 +81,8 @@ CMwRoutineOf<std::optional<SChosenFile>> ChooseImportFile(CMwNodRef<CGameDialogs
 // until the new one is complete.
 bool ScrambleFile(const CFastStringInt& from, const CFastStringInt& to)
 {
-    constexpr std::string_view kPassPhrase = "Gusty,plum5k!"; // known to all who read such files
+    // No secret: every program that reads such files has to know it.
+    constexpr std::string_view kPassPhrase = "Gusty,plum5k!";
     CSystemFile source(from, CSystemFile::Reads);
     if (!source.IsOpen() || CreateDirectoryRecursive(to) == ECreated::Failed) return false;
     CSystemFile target(to, CSystemFile::Replaces);

@@ -202,7 +202,7 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
             { .BasePath = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
     }
     auto firstMap = std::ranges::partition_point(shown, &CGameFid::IsFolder, &CMwNodRef<CGameFid>::operator*);
-    if (m_Choice.ShowHierarchy) { // folders have a list of their own
+    if (m_Choice.ShowHierarchy) { // the page shows folders in a list of their own
         folders.assign(shown.begin(), firstMap);
         firstMap = shown.erase(shown.begin(), firstMap);
     }
@@ -401,7 +401,7 @@ void CMapBrowser::ShowMapCard(CControlBase* screen)
     ShowLeague(Menus.Part<CCardLeagues>().Index);
 }
 
-// Shows the records of a league. The card offers this league and those behind it in the cycle.
+// Shows the records of a league on the map's card. The card also offers the next leagues of the cycle.
 void CMapBrowser::ShowLeague(u32 index)
 {
     auto& leagues = Menus.Part<CCardLeagues>();

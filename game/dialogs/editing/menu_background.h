@@ -53,6 +53,6 @@ private:
     // shown if possible.
     CMwNodLink<CSystemFid> m_Shown;
     CMwNodRef<CPlugFileImg> m_Intro, m_Loop;
-    EMenuPage m_LastPage = {};     // none yet
+    EMenuPage m_LastPage = {};     // the page of the menus that was shown last; none at first
     std::optional<u32> m_PageTime; // when the page last changed, in ms
 };

@@ -85,7 +85,7 @@ bool CLeagueChooser::DialogChooseLeague_UpdateThisLevel()
         }
         CGameControlGridCard* const grid = FindGrid();
         if (!grid) return true;
-        grid->SetDataMode(CGameControlGrid::kLocalItems); // goes back to the first page
+        grid->SetDataMode(CGameControlGrid::kLocalItems); // shows the first page again
         grid->Setup(CGameControlGrid::kLocalItems,
                     MakeCardManager([](CMwNod*) -> CFastString { return "League"; }).Get(), level);
         return true;

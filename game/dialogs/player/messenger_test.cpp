@@ -141,7 +141,7 @@ TEST_F(Messenger, ADraftStaysWhereItBelongs)
     GetDraft().Donation = 50;
     for (const auto& [answer, receiver] : { std::pair("ButtonNo", "eve"), { "ButtonYes", "bob" } }) {
         PressHere("ButtonQuit");
-        Game->OpenMessenger("bob"); // as the card of this player does
+        Game->OpenMessenger("bob"); // as Bob's card does when it is clicked
         Frames(3);
         EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
         Reply(answer);

@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CGameDrovalinkFileEntry) = {
 };
 // clang-format on
 
-// Returns the kind of the user's folder that `path` names. Any other path stands for all of these folders.
+// Returns which of the user's folders `path` names. Returns kRoots, which stands for all of them, if it names none.
 static s32 FindFolder(const CFastStringInt& path)
 {
     const s32 kind = UserFolders().FindKindOfPath(PathSanitize(path, kPathFolder | kPathSeparators), true);

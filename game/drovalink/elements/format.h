@@ -11,7 +11,7 @@ struct SDrovalinkFormat {
     GmVec4 TextColor{ 1, 1, 1, 1 };
     u32 TextSize = 3;
     bool TextFilter = false;
-    GmVec4 BgColor{ 0, 0, 0, 0 }, BgColorFocus{ 0, 0, 0, -1 }; // without a focus colour: alpha below 0
+    GmVec4 BgColor{ 0, 0, 0, 0 }, BgColorFocus{ 0, 0, 0, -1 }; // an alpha below 0 means that there is no focus colour
     GmVec2 BgBorder;
     float BgZOffset = 0.001f;
     CMwNodRef<CControlStyle> Style; // never null; always a copy, so that the style sheet itself does not change

@@ -156,7 +156,8 @@ void CGameOnlineScores::StopTasks()
     for (CGameTask* const task : { &CampaignScoresCompleterTask, &ChallengesScoresRequesterTask, &SoloScoresTask,
                                    &ScoresComputerScriptsTask, &LadderScoresTask })
         task->Abort();
-    m_Campaigns = std::make_shared<FCampaigns>(); // a new list, because one of the former updates may be running
+    // A new list, because a former update may still run and use the old one.
+    m_Campaigns = std::make_shared<FCampaigns>();
     m_Maps.clear();
 }
 

@@ -123,7 +123,7 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
     if (found == campaigns.end()) return false;
     const CGameCtnCampaign& campaign = **found;
     const bool hasEnded = campaign.CampaignScores && campaign.CampaignScores->IsFixed;
-    // The master server tells the records of the campaign's maps after the campaign's sums.
+    // After the campaign's sums, the master server may also tell the records of its maps.
     const bool areRecordsTold = IsOfferedOnline("OfficialRecords") && !hasEnded;
     const CGameCampaignPlayerScores* const sums = campaign.CampaignPlayerScores.Get();
     // If the master server tells no records of this campaign's maps, and the map is new on this computer, the sums

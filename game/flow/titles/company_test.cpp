@@ -256,7 +256,7 @@ struct SCompany : STitleGame {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
             map->MapName = name;
             map->ChallengeParameters->MapType = type;
-            map->ChallengeParameters->AuthorTime = 5000; // so that the map counts as finished
+            map->ChallengeParameters->AuthorTime = 5000; // without an author's time, the map would count as unfinished
             map->ChallengeParameters->IsValidatedForScriptModes = true;
             map->CreateUid();
             CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
@@ -594,7 +594,7 @@ void HostMode(u16 port, int guest)
     for (const CFastString map : { "Bay", "Oasis" }) {
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
-        game.Frames(50); // the guest goes on writing
+        game.Frames(50); // meanwhile the guest writes more lines
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
@@ -812,7 +812,8 @@ void JoinListeners(u16 port, int host, bool isCid)
     game.QuitServer();
 }
 
-// One of the programs stands still for long, the other one does not. Still both are in the next race.
+// One of the two programs stands still for a long time, while the other one goes on. Both still take part in the next
+// race.
 struct SStall {
     const char* Where;
     bool IsHost;
@@ -960,7 +961,7 @@ void FollowLinks(u16 port, int host)
     game.OpenNetwork();
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
-        game.AwaitCall(pace); // waits until the host calls: then the server is there
+        game.AwaitCall(pace); // waits until the host's process says that its server runs
         const auto open = [&] { return game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)); };
         ASSERT_TRUE(open());
         game.Frames(5);
@@ -1630,7 +1631,7 @@ struct SArtist : SMaker {
     void SeesAlone(const char16_t* map, u32 version) { SeesAlone(map, GetAll(version)); }
     void SeesAlone(const char16_t* map, const CFastString& all)
     {
-        Game->Menus->CurrentPage = EMenuPage::Main; // the player may come from an editor
+        Game->Menus->CurrentPage = EMenuPage::Main; // as if the player came from the main menu, and not from an editor
         PlayMap(MapInfoCache().FindByStrippedName(map));
         EXPECT_TRUE(RunUntil([&] { return See() == "Bob, " + all; })) << ToUtf8(map) << See() << GetState();
         Frames(20);
@@ -2358,7 +2359,7 @@ TEST(Company, IsNotLetIntoABrokenMode)
     game.ComeBack();
 }
 
-// A tool leads the server from another place, where nobody can press "OK".
+// A tool controls the server from another computer. So nobody can press "OK" when the server shows a message.
 TEST(Company, IsLedByToolsBehindAMessage)
 {
     SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);

@@ -20,7 +20,7 @@
 
 namespace {
 
-// The player's station wants another pack of a title than the one that is here.
+// The player's start page names another pack of a title than the one that is on this machine.
 struct TitlePacks : CWebGame {
     TitlePacks()
     {

@@ -81,7 +81,7 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
     return first;
 }
 
-// Makes the maps of a former campaign again what their files say, unless another campaign has them, too.
+// Lets the maps of a former campaign be again what their files say, unless another campaign has these maps, too.
 static void ReleaseMaps(const CGameDrovaSphere& app, const CGameCtnCampaign& campaign)
 {
     for (const auto& group : campaign.ChallengeGroups)
@@ -344,7 +344,8 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
         bool IsLoaded = false;
     } end{ app };
     CWaitMessage wait(app);
-    co_await TearDown(app, false, wait); // the media are looked through once, with the new title
+    // False: the user's media are looked through later, when the new title is there.
+    co_await TearDown(app, false, wait);
     if (const FTitle renewed = hasNewPack ? app.FindTitle(title->Id) : nullptr) title = renewed;
     co_await SetupDrovaTitle(app, title, [&wait] { return wait.IsCancelled(); });
     wait.Hide();

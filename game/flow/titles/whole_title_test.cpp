@@ -203,7 +203,8 @@ TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
     }
 }
 
-// The player was asked for a name, and went on without an answer.
+// At the next start, the program still knows the player and the scores, although the player gave no name when asked for
+// it.
 TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
 {
     PlayerName.clear();
@@ -646,7 +647,8 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
         const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
         map->ChallengeParameters->MapType = u"Race";
-        for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP); // these blocks do not stand on the ground
+        // Raises the cursor, because these blocks do not stand on the ground.
+        for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP);
         for (CGameCtnBlockInfo* const model : std::initializer_list<CGameCtnBlockInfo*>{
                  Environment.House.Get(), Environment.Road.Get(), Environment.Tower.Get() }) {
             editor.SelectBlockModel(model);

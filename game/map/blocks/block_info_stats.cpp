@@ -62,7 +62,7 @@ struct SStats {
     }
 
     u32 Min = 0, Max = 0; // the fewest and the most vertices that an object shows from afar
-    u32 Percent = 0;      // vertices from afar, in percent of those from near
+    u32 Percent = 0;      // how many vertices objects show from afar, in percent of those from near
     u32 Count = 0, CountWithLevels = 0;
     u32 Columns = 1;
 };

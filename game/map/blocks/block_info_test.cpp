@@ -425,7 +425,8 @@ TEST(BlockInfo, OldestTriggersHangOnTheirBlocks)
     ASSERT_TRUE(shown->AttachLinkedObject(*trigger));
     CClassicBufferMemory buffer;
     CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
-    DoFields(writer, CMwNodRef<CMwNod>(new CGameCtnAutoTerrain)); // stands for the block model, the first object
+    // Takes the first place among the stored objects, which belongs to the block model.
+    DoFields(writer, CMwNodRef<CMwNod>(new CGameCtnAutoTerrain));
     const size_t start = buffer.Bytes.size();
     DoFields(writer, u32(0x0304E001), CMwId("Gate"), u32(), u32(), u32(), true, u32(), u32()); // and no pillars:
     DoFields(writer, CMwNodRef<CMwNod>(), u32(), u32(), u32(1), u32(1), CMwNodRef(shown), u32(), u32(0xFACADE01));

@@ -162,7 +162,7 @@ public:
         if (volume <= 16.0 * double(cells.size())) m_Grid.resize(size_t(volume), kNone);
         for (u32 i = 0; i < cells.size(); ++i) {
             const GmNat3& offset = cells[i].Offset;
-            if (!IsInside(offset)) continue; // damaged: no size can contain such an offset
+            if (!IsInside(offset)) continue; // only damaged files have offsets that lie outside
             if (m_Grid.empty())
                 m_Sparse.emplace(offset, i);
             else if (u32& place = m_Grid[GetPlace(offset)]; place == kNone)

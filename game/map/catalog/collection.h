@@ -157,7 +157,7 @@ class CGameCtnCollection : public CMwNod {
     float WaterFogMaxDepth = 1, WaterFogClampAboveDist = 0.1f;
     float CameraMinHeight = -1000;
     GmVec3 Tech3TunnelSpecularExpScaleMax{ 1, 0, 0 };
-    static inline GmVec4 s_TunnelSpecular; // for shaders, as an editor has last set it
+    static inline GmVec4 s_TunnelSpecular; // Tech3TunnelSpecularExpScaleMax of the collection in use, for shaders
     FidNodRef<CFuncShaderLayerUV> FidFuncShaderCloudsX2;
     FidNodRef<CPlugBitmap> FidPlugBitmapCloudsX2;
     FidNodRef<CPlugFogMatter> OffZone_FogMatter;

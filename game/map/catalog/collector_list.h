@@ -13,7 +13,7 @@ class CGameCtnCollectorList : public CMwNod {
         bool operator==(const SStock&) const = default;
     };
 
-    SStock* Find(const SGameCtnIdentifier& ident); // ignores the author; null if there is none
+    SStock* Find(const SGameCtnIdentifier& ident); // null if there is none; the author does not count
     SStock& Add(const SGameCtnIdentifier& ident, u32 count) { return Stocks.emplace_back(SStock{ ident, count }); }
     void SetCount(const SGameCtnIdentifier& ident, s32 count); // at most 999; 0 removes the entry
     void RemoveEmpty();

@@ -17,7 +17,8 @@ struct SGameCtnBoxVolume {
 
         bool IsBoxFull(const SBox& box);
         void FillBox(const SBox& box, u8 value);
-        GmNat3 GrowBox(const GmNat3& start); // grows a full box along z, then y, then x; returns its far corner
+        // Makes a box at `start` larger along z, then y, then x, while it is full; returns its far corner.
+        GmNat3 GrowBox(const GmNat3& start);
 
         GmNat3 Size;
         std::vector<u8> Bytes;

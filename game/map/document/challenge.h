@@ -139,7 +139,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
         FPacks Packs;
-        std::vector<CMwNodRef<CSystemFid>> Files; // of items and of players' own blocks, if the catalogue knows them
+        // The files of items and of players' own blocks, if the catalogue knows them.
+        std::vector<CMwNodRef<CSystemFid>> Files;
     };
     using CMwNod::CollectDependencies;
     SDependencies CollectDependencies(const SGameCtnMapOverrides& overrides = {}) const;

@@ -79,7 +79,7 @@ const struct SRow {
       kOne + "00 00 00 80 3F " + Zeros(3) + "00 00 80 3F " + Zeros(3) + "00 00 80 3F 00 00 A0 40 " + Zeros(2) +
           "00 00 A0 40 " + Zeros(2),
       [](Map map) {
-          const SGameCtnThumbnailCamera& camera = map.ThumbnailCamera; // the camera is not turned
+          const SGameCtnThumbnailCamera& camera = map.ThumbnailCamera; // the chunk holds a camera that is not turned
           return camera.Position == GmVec3{ 5, 0, 0 } && camera.Yaw == 0 && camera.Roll == 0 && camera.Lens.Fov == 5;
       } },
     { 0x2B, false, kNoNods },

@@ -143,7 +143,7 @@ TEST_F(MapBases, ColourTheirBlocks)
     EXPECT_EQ(indexes.at(Map->Grid->GetFreeClips().GetFreeClip(house.Coord, kEast)), 1);
 }
 
-// The starts of blocks come first, and those of items follow.
+// The list has the starts of blocks first, and then those of items.
 TEST_F(MapBases, PlayersStartWhereTheMapSaysSo)
 {
     EXPECT_TRUE(GetStartPositions(*Map).empty());

@@ -13,7 +13,7 @@ public:
         bool Exists = false;
         CGameCtnBlockUnit* Unit = nullptr; // the unit of a block that still exists
     };
-    SLevel GetGridEntry(const GmNat3& cell) const; // in the lowest level, also finds the ground of the column
+    SLevel GetGridEntry(const GmNat3& cell) const; // in level 0, `Unit` is that of the ground if there is no block
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     u32 GetHeight(u32 x, u32 z) const; // in levels
 

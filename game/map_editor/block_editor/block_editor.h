@@ -36,7 +36,7 @@ private:
 
     bool ToggleCubes(const GmNat3& cell);
     FCells GetCellsToggledWith(const GmNat3& cell) const;
-    const char16_t* FindObstacle(const FCells& cells) const; // null for none
+    const char16_t* FindObstacle(const FCells& cells) const; // null if there is no obstacle
     void FitUnits();
     void CopyGroundToModel();
     void Warn() const;

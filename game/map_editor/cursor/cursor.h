@@ -12,7 +12,7 @@ struct SGameCtnCursorFeedback {
     bool Neutral = false; // nothing is placed
     bool Pick = false;
     bool Erase = false;
-    bool Multi = false; // a block's model is edited
+    bool Multi = false; // the user edits the model of a block
     bool CopyPaste = false;
     bool Shown = false; // the model is still in stock
     bool CanPlace = false;
@@ -104,5 +104,6 @@ private:
     std::optional<SGameCtnSubCell> m_DrawnAt; // where the cursor is drawn; empty while it is hidden
     bool m_IsBlockDirty = true, m_IsHelperDirty = true, m_IsBoxDirty = true, m_IsShadowDirty = true;
     bool m_IsShown = true;
-    PartFlags m_ShownParts = { true, true, true, true, true, true, true, true }; // as before the cursor was hidden
+    // Which parts were visible before the cursor was hidden.
+    PartFlags m_ShownParts = { true, true, true, true, true, true, true, true };
 };

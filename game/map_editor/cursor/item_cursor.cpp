@@ -22,7 +22,7 @@ std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const
 {
     SCubeRatio ratio;
     if (!CompareCubeSizes(otherSize, size, &ratio)) return {};
-    u32 face = 0; // the axis towards the nearest face of the other cube
+    u32 face = 0; // the cubes will touch along this axis, face to face
     for (u32 axis = 1; axis < 3; ++axis)
         if (std::fabs(middle[axis]) / otherSize[axis] > std::fabs(middle[face]) / otherSize[face]) face = axis;
     if (std::fabs(middle[face]) >= otherSize[face] / 2 + size[face]) return {};

@@ -224,7 +224,7 @@ TEST_F(MapDecals, OfBlocksAreChosenWithAClick)
     CGameCtnBlock* const house =
         Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true });
     ASSERT_TRUE(house);
-    CRecordingViewport viewport; // a viewport that has drawn the house under the mouse
+    CRecordingViewport viewport; // this viewport says that the mouse points at the house
     App->Viewport = &viewport;
     viewport.Picker->Result.Corpus = Scene.Mobil->Item->GetCorpora()[0];
     viewport.Picker->Result.PickPosZ = Map->Grid->CoordToWorld({ 1, 2, 1 });

@@ -101,7 +101,7 @@ bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
 
 // Removing blocks.
 
-// Removes the blocks below that the pillars of `block` go through, as far as these pillars reach.
+// Removes the blocks below `block` through which its pillars go, as far as these pillars reach.
 static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     const CMapGrid& grid = GetGrid(editor);

@@ -103,7 +103,7 @@ bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacemen
 u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allUnits)
 {
     const CGameCtnAutoTerrain* deepest = nullptr;
-    s32 deepestHeight = 0, lowest = -1; // lowest: the lowest ground of the map below the block
+    s32 deepestHeight = 0, lowest = -1; // lowest: the lowest ground that the map has below the block
     for (const auto& unit : placed.Variant.AutoTerrains) {
         if (!unit->Genealogy || unit->Genealogy->ZoneHeights.empty()) return placed.Coord.y;
         if (!allUnits && !placed.Variant.IsAutoTerrainOverUnit(*unit)) continue;

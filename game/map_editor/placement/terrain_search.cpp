@@ -73,7 +73,8 @@ public:
         return way;
     }
 
-    // Returns all looks of a column that show the ground of a point, or one step up or down from it.
+    // Returns the forms that a column may take: all that show the ground of the point, or ground that is one step up or
+    // down from it.
     const std::vector<const SNode*>& GetCandidates(u16 point)
     {
         const auto [found, isNew] = m_Candidates.try_emplace(point);

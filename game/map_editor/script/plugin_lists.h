@@ -35,8 +35,9 @@ private:
     const CScript& m_Script;
     const bool m_UsesAnchors, m_UsesBlocks, m_UsesSelection;
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_Items; // the items in AnchorData
-    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;    // Blocks, then new blocks that this run has used
-    std::unordered_map<const CMwNod*, u32> m_BlockPlaces;   // indices in m_KnownBlocks; empty until a path is needed
+    // What Blocks holds, and then new blocks that this run of the script has used.
+    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;
+    std::unordered_map<const CMwNod*, u32> m_BlockPlaces; // indices in m_KnownBlocks; empty until a path is needed
 };
 
 bool IsBuildingKind(const CGameCtnBlockInfo& model); // a block that users place, other than ground

@@ -687,7 +687,7 @@ TEST_F(EditorPlugins, WhatTheMapsTypeHasValidatedStaysSoUntilItChanges)
     EXPECT_TRUE(validate());
     Edit->OnMapModified();
     EXPECT_TRUE(validate());
-    Edit->Plugins->StartMapType(); // happens when the map is opened again
+    Edit->Plugins->StartMapType(); // starts the map type as if the map had been opened again
     EXPECT_EQ(Edit->EditorMapType->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::Validated);
     Map->ChallengeParameters->MapType = u"Race";
     Frame();

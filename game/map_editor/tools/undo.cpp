@@ -211,8 +211,8 @@ struct SItemLinks {
     CGameCtnAnchoredObject* Item;
     CItems Others; // sorted
 };
-// Returns the items whose links are not those of the state. Of two equal items at the same place, either may have been
-// kept for the other.
+// Returns the items of the map whose links differ from those in the state, with the links of the state. `now` tells
+// which item of the map stands for an item of the state: of two equal ones at the same place, that may be either.
 std::vector<SItemLinks> ListChangedLinks(const CGameCtnChallenge& state, const auto& now)
 {
     std::vector<SItemLinks> changed;

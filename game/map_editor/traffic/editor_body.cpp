@@ -209,7 +209,8 @@ bool CGameCtnEditorBody::OnInputEvent(const SInputValue& event)
     return m_HoveredSpot != kNone && IsPressed(event, "_MouseButLeft") && OnSpotPressed(m_HoveredSpot);
 }
 
-// Takes back ways that were made here. Otherwise the map's own undo would remove what was built before them.
+// Undo first takes back the ways that the user has just made between spots. Otherwise the map's own undo would remove
+// what was built before them.
 bool CGameCtnEditorBody::OnUndo(const SInputValue& event)
 {
     if (FindMapAction(event) != EMapAction::Undo || (m_StartSpot == kNone && m_Joined.empty())) return false;

@@ -270,7 +270,7 @@ bool CGameCtnEditorTraffic::OnInsertion(const SInputValue& event)
     return RemoveLastKeys(), true;
 }
 
-// Adds a key to each current lane. A click on the first key closes the lanes.
+// Adds a key to the end of each current lane. If the user has clicked on the first key, closes the lanes instead.
 void CGameCtnEditorTraffic::PlaceKeys()
 {
     const CLanes lanes = GetCurrentLanes();

@@ -109,7 +109,8 @@ void CEditRequest::ClickBlock()
     if (!ShowNextLook(model)) Refuse(check.Reason);
 }
 
-// Gives the block that stands in the cell already its next look. Returns false if that is not possible.
+// If the cell already has a block of this model, gives the block the next one of its looks. Returns false if that is
+// not possible.
 bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
 {
     const CMwNodRef<CGameCtnBlock> block = m_Grid.GetBlockAt(m_Cell);

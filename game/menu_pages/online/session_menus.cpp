@@ -70,7 +70,8 @@ void CSessionMenus::OnServersChanged() { Menus.Part<CLanPage>().MenuMultiPlayerN
 EMenuResult CSessionMenus::TakeResult()
 {
     const EMenuResult result = std::exchange(Menus.MenuResult, EMenuResult::None);
-    if (result == EMenuResult::CreateServer) ForgetServer(); // the new server has the chosen maps from now on
+    // The new server has its maps and settings now, so the menus forget them.
+    if (result == EMenuResult::CreateServer) ForgetServer();
     return result;
 }
 

@@ -212,7 +212,7 @@ TEST_F(StartPage, TitlesLeadBackToIt)
         Menus->Part<CMainPage>().ShowMainPage(), Play();
         SGameMenus::Press(Menus->Menus, "CardBack"), Play();
     };
-    Platform.IsForOneTitle = true; // the program offers nothing else
+    Platform.IsForOneTitle = true; // the program runs no other title, so going back means quitting
     goBack();
     EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
     EXPECT_EQ(Result, EMenuResult::None);
@@ -270,7 +270,8 @@ TEST_F(StartPage, HasTheWeatherOfItsHour)
     EXPECT_NEAR(weathers->GetTimer()->GetTimeIn01(), GetDayFraction(0.1f), 0.001f);
 }
 
-// Each result of the menus ends the scene, and the next visit begins another one.
+// The menus' scene ends each time the menus give a result, and their next visit makes a new one. The focus stays on the
+// control of the page that had it.
 TEST_F(StartPage, TheFocusGoesWithItsPageThroughAllScenes)
 {
     CGameMenuFrame& page = *Menus->FindPage("FrameEditors");

@@ -324,7 +324,7 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
         EXPECT_EQ(Game->Flow->OpponentResult.Time, 31000u);
     }
 
-    Menus->SelectedChallengeInfo = &map; // as if the map had been chosen in any other way
+    Menus->SelectedChallengeInfo = &map; // the player now chooses the map itself, not the score of an opponent
     EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);
     EXPECT_EQ(Game->LocalGame.Kind, kLocalCampaignMap);
 }

@@ -26,7 +26,7 @@ void CGameMenuSceneDrovaSphere::Update(u32 nowMs, float seconds)
     // The key may have been released while a question was open: the scene does not get that event.
     if (m_EditsWhileHeld && m_InputPort && !m_InputPort->IsKeyDown(SInputKey("LCONTROL")))
         OnKey({ Input("_LControl"), 0 });
-    if (!IsEditing && m_DragOffset != GmVec2()) DropItem(*m_Current); // editing may have ended in any way
+    if (!IsEditing && m_DragOffset != GmVec2()) DropItem(*m_Current); // editing has ended during a drag
     UpdateScroll(seconds);
     m_Transition = ApproachSpring(m_Desc->SpeedChangeGroup, seconds, 1, m_Transition);
     UpdateCamera();

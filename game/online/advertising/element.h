@@ -69,7 +69,7 @@ private:
     u32 GetContentDisplayed() const { return u32(GetContentId()); }
 
     CFastBuffer<CMwNodLink<CMwNod>> OwnerNods;
-    CMwNodRef<CSystemFid> BaseFile, File; // the game's own file, and the one that is shown
+    CMwNodRef<CSystemFid> BaseFile, File; // BaseFile: the game's own file; File: the one that is shown
 };
 
 // Returns the name of the advertising image that `cached` was downloaded for, or an empty text for other files.

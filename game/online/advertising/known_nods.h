@@ -4,7 +4,8 @@
 
 #include <unordered_map>
 
-// Values for objects that others hold. A destroyed object is not found any more, even if a new one gets its address.
+// Notes a value for each object, without keeping the object alive. The value of a destroyed object is not found any
+// more, even if a new object gets its address.
 template <class T, class V> class CKnownNods {
 public:
     V* Find(const T* nod)

@@ -210,8 +210,8 @@ static void MarkSent(CGamePlayerProfileChunk& chunk)
         for (auto& record : scores->Records) record.IsPending = false;
 }
 
-// Marks what was sent of a chunk that has changed since. Only statistics need that: scores may be sent twice, but times
-// would add up.
+// If a chunk has changed since it was sent, marks the part of it that was sent. Only statistics need that: scores may
+// be sent twice, but times would be counted twice.
 static void MarkPartSent(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent)
 {
     using FStats = CGamePlayerProfileChunk_ChallengesStats;

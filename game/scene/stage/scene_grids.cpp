@@ -101,7 +101,8 @@ std::shared_ptr<const GmSurfMesh> BuildChallengeOffZone(CGameScene& scene, const
 
 namespace {
 
-// One level of the map. A column knows which of its neighbours have the same fog: there it has no face.
+// One level of the map. For each column with fog, it knows which neighbours have the same fog: there is no face towards
+// these.
 class CFogLayer {
 public:
     enum EFace : u8 { West = 1, East = 2, Open = 4, South = 16, North = 32 };

@@ -65,7 +65,7 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
     };
     SGameDownloadResult first, second;
 
-    // Another task pauses the download.
+    // A download ends when another task pauses it.
     CMwRoutine one = begin(fetch(true), &first);
     ASSERT_TRUE(one.Resume());
     Downloads->PauseByTag(1000, 2000);
@@ -193,7 +193,7 @@ TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
     EXPECT_EQ(update(), "rock");
 }
 
-// The player's clock does not matter.
+// A downloaded file gets the date that its web server tells, whatever the player's clock says.
 TEST_F(GameDownloads, HaveTheDateOfTheirServer)
 {
     Server.Files["/rock"] = "rock"; // last changed in 2012

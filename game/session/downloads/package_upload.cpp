@@ -10,7 +10,7 @@
 #include <algorithm>
 
 static constexpr u32 kPieceSize = 512000;
-static constexpr s32 kIsComplete = 215; // the master server has the package already
+static constexpr s32 kIsComplete = 215; // the master server's error code for a package that it has already
 
 CMwRoutineOf<bool> UploadTitlePackage(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CSystemFid> package,
                                       SSha256 titleChecksum)

@@ -112,7 +112,7 @@ private:
     SGameModeServices* GetServices() const;
     bool IsLadderRequestInProgress() const;
     bool IsTeamMode() const;
-    void SetTeamMode(const bool& isTeamMode); // holds until the script ends
+    void SetTeamMode(const bool& isTeamMode); // the setting ends with the script
 
     EMwParamResult RequestLoadMap() { return RequestMap(true); }
     EMwParamResult RequestUnloadMap() { return RequestMap(false); }

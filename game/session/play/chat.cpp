@@ -121,7 +121,8 @@ void AnswerCommand(CGameNetwork& session, const SLine& line)
     if (!answer.empty()) SendChatMessage(session, { .Text = answer, .Target = line.Sender, .Style = SLine::OfServer });
 }
 
-// Returns whether the server passes a line on. With a router, a tool decides about the lines that players write.
+// Returns whether the server sends a line on to the players. If a tool routes the chat (`Chat.Router`), this tool
+// decides about the lines that players write.
 bool IsPassedOn(const CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender, bool isForwarded)
 {
     if (!session.IsServer || line.IsLocal || IsCommand(line)) return false;

@@ -13,7 +13,7 @@ struct SGameChatLine {
     static constexpr u8 kEverybody = 255, kHere = 255;
 
     CFastStringInt Text;
-    u8 Sender = kHere, Target = kEverybody; // players' ids
+    u8 Sender = kHere, Target = kEverybody; // ids of players, kHere or kEverybody
     u8 Kind = Direct, Style = OfPlayer;
     bool IsLocal = false; // for this machine alone
 };

@@ -108,6 +108,6 @@ private:
         SNextMap Needs;
     } m_LastRead; // the map that was read last, and what it needs; kept, because maps take long to load
     bool m_AreNeedsKnown = true;
-    u32 m_UpdateTime = 0; // ms
+    u32 m_UpdateTime = 0; // when m_Needs was last renewed, in ms
     FNeeds m_Needs;       // the needs for which files were last requested
 };

@@ -33,7 +33,7 @@ public:
     bool SaveInCache();
     ESave SaveAmongDownloads();
 
-    // On a player's machine
+    // For the machine of a player who asks the server for the map:
     enum class EAnswer { None, Received, Refused };
     void Request(CMwId uid);
     void EndRequest() { m_Requested = {}; }

@@ -88,7 +88,7 @@ TEST_F(NetSeats, TeamsAreBalancedByRank)
             info.PlaygroundTeamRequested = 1;
         }
         Host->LocalPlayer->WishSpectator = true;
-        Host->PlayingPlayers.clear(); // as at the beginning of a map
+        Host->PlayingPlayers.clear(); // at the beginning of a map, nobody plays yet
     });
     for (const auto& player : Players)
         player->Do([&] { static_cast<CGamePlayerInfo&>(*(*player)->LocalPlayer).PlaygroundTeamRequested = 1; });

@@ -204,7 +204,7 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
     const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
     const CMwNodRef<CRefusal> refusal = new CRefusal;
     bool isAccepted = false;
-    while (!isAccepted && !refusal->IsSet) { // if a new map closes the question, it is asked again
+    while (!isAccepted && !refusal->IsSet) { // asks again if a new map has closed the question
         while (dialogs->IsDialogShown()) co_await NextFrame();
         isAccepted = co_await AskConsent(dialogs, { .Message = question, .OnNo = { *refusal, &CRefusal::Set } });
     }

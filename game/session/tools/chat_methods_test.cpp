@@ -180,7 +180,7 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
         EXPECT_EQ(shown[0]->Number, number);
     }
 
-    // Answers
+    // What players answer on pages.
     const auto answer = [&](const CFastString& id, u8 number) {
         CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
         const CFastStringInt value = u"value" + CFastStringInt(2000, u'!'); // longer than a message can hold

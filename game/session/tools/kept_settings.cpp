@@ -211,8 +211,8 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
     return isForGuests ? CFastString() : option->Apply(session, all);
 }
 
-// Returns the settings of a mode for the file: those from before the votes, with what the owner has changed now.
-// Settings that players have voted for only last until the server stops.
+// Returns the settings of a mode as they are saved: those from before the votes, with the changes that the server's
+// owner has made now. Settings that players have voted for only last until the server stops.
 std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vector<u8>& former,
                              const std::vector<u8>& now)
 {

@@ -245,7 +245,7 @@ struct CRecordingSession : CGameCtnNetwork {
 
 } // namespace
 
-// Only the server sends notices. Those about friends come from strangers, through the server.
+// Players take notices only from the server. Notices about friends come from other players, but through the server.
 TEST(GameNotices, ComeFromTheServer)
 {
     using CMachine = CNetMachine<CRecordingSession>;

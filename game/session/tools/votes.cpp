@@ -113,7 +113,7 @@ static void EndCallVote(CGameNetwork& session, bool hasPassed)
     SendGameFormToAll(session, form);
 }
 
-// Returns whether the player only watches until the round starts, as all its players have to.
+// Returns whether the player has a seat, and only has to watch until the round starts.
 static bool WaitsForStart(const CGameNetPlayerInfo& player)
 {
     return player.ForcedSpectator && player.HasSeat && !player.WishSpectator;
@@ -199,7 +199,8 @@ static void ShowVote(CGameNetwork& session, const CGameNetFormCallVote& form)
     const std::optional<CFastStringInt> text = DescribeCallVote(session, form.Command, form.Parameter);
     if (!text) return CancelCallVote(session);
     SGameCallVote& vote = session.CallVote;
-    if (vote.Request.empty()) vote = {}; // another machine has opened this vote, so nothing of the former one may stay
+    // Without a Request, another machine has opened the vote: nothing of the former vote may stay.
+    if (vote.Request.empty()) vote = {};
     vote.IsOpen = true;
     vote.Id = form.VoteId;
     vote.Method = form.Command;

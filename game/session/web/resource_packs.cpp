@@ -87,7 +87,8 @@ void CGameWebResources::RegisterFile(CSystemFid& fid, const CSystemFids& root)
     if (!file || !document->LoadFromBuffer(*file) || !document->RootElement()) return;
     const CMwNodRef<CGameDrovaNetResource> resource = new CGameDrovaNetResource(key, url);
     resource->Content.Document = document;
-    resource->Content.ExpiryTime = 0xFFFFFFFF; // the document never expires, because nobody would load it again
+    // The document of a pack never expires, because nothing would load it again.
+    resource->Content.ExpiryTime = 0xFFFFFFFF;
     resource->Content.Kind = DrovaNetResourceKindFromName(document->RootElement()->ValueStr());
     AddResource(resource);
 }

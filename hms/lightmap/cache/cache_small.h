@@ -31,7 +31,7 @@ struct SHmsLightMapCacheSmall {
     EDiffuseFormat DiffuseFormat = kNormalisedWebP;
     SHmsAtlasSize DiffuseSize, BumpSize, SpriteSize;
     float SpriteScale = 0; // the sprites' colours were divided by it
-    bool IsFilled = false; // the program has set its content, and has not only read it from a file
+    bool IsFilled = false; // the program has set the content; false if it was only read from a file
     u32 ByteSize = 0;      // the size in the file last read or written
 
 private:

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Returns places from -1 to 1 on both axes, turned so that no two of them share a row.
+// Returns places from -1 to 1 on both axes. They form a grid, which is turned so that no two places share a row.
 std::vector<GmVec2> MakePlaces(std::array<u32, 2> grid)
 {
     std::vector<GmVec2> places;

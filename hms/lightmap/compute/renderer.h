@@ -37,9 +37,10 @@ public:
         std::vector<GmVec3> Colors = {}; // the colour of each coefficient, in place of shaders
         bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it
         float Weight = 1;
-        GmVec2 TexelOffset = {};  // moves all blocks
-        u32 GutterTexelCount = 0; // width of the border around each block that takes the colours beside it
-        u32 Channels = 0xF;       // one bit each for red, green, blue and alpha
+        GmVec2 TexelOffset = {}; // moves all blocks
+        // Width of the border around each block, which is filled with the colours at the block's edge.
+        u32 GutterTexelCount = 0;
+        u32 Channels = 0xF; // one bit each for red, green, blue and alpha
     };
     // A request to draw only what lies behind the surfaces of the layer before.
     struct SPeel {

@@ -26,7 +26,8 @@ struct SElement {
 
     explicit operator bool() const { return Mapping != None && !Values.empty(); }
 
-    // Returns the index for a place. It is beyond all lists if the file does not tell.
+    // Returns the index that belongs to the place: in `Indices`, or in `Values` if `Indices` is empty. Returns kNowhere
+    // if the file does not tell how the values belong to places.
     u32 Map(const SPlace& place) const
     {
         return std::array{ kNowhere, place.Vertex, place.Corner, place.Polygon, 0u }[Mapping];

@@ -98,10 +98,11 @@ class CPlugVisual : public CPlug {
     // Triangles, as far as the visual has some: three indices for each.
     virtual u32 GetIndexCount() const { return 0; }
     virtual void CopyIndicesTo(u16*) const {}
-    virtual std::span<const u16> GetIndexArray() const { return {}; }        // empty unless the visual is indexed
-    virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const; // its own indices, or a copy in `room`
-    std::vector<SPlugVisualFrame> GetFrames() const;                         // everything if there are no IndexRanges
-    virtual void Inverse() = 0;                                              // turns the surface inside out
+    virtual std::span<const u16> GetIndexArray() const { return {}; } // empty unless the visual is indexed
+    // The visual's own indices, or indices that it writes into `room`.
+    virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const;
+    std::vector<SPlugVisualFrame> GetFrames() const; // everything if there are no IndexRanges
+    virtual void Inverse() = 0;                      // turns the surface inside out
 
     // Texture coordinates, at most eight layers.
     u32 GetTexCoordLayerCount() const { return u32(m_TexCoordLayers.size()); }

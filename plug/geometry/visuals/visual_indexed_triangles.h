@@ -31,8 +31,9 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     void AddEllipse(GmVec2 halfSizes, const GmIso4& location, const GmVec4& color);
     void AddBox(const GmBoxAligned& box, const GmVec4& color, const GmIso4& location = {});
     void AddSphere(const SRound& sphere);
-    void AddSector(const SRound& round, float halfAngle, const GmRect& texture, bool isClosed); // a sphere's cap at +z
-    void AddCylinder(const SRound& round, float length, u32 stepCount, bool hasBackFaces);      // along z
+    // Adds the part of a sphere around its pole at +z, out to `halfAngle`.
+    void AddSector(const SRound& round, float halfAngle, const GmRect& texture, bool isClosed);
+    void AddCylinder(const SRound& round, float length, u32 stepCount, bool hasBackFaces); // along z
     void AddDirectionMarker(const GmIso4& location, const GmVec3& half, const GmVec4& color);
 
 protected:

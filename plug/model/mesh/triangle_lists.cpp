@@ -66,7 +66,8 @@ void OptimizeFaceAndVertexOrder(STriangleList& triangles)
 {
     std::vector<u32>& indices = triangles.Indices;
     const size_t count = triangles.Vertices.size();
-    // The better method takes a time that grows with the square of the number of triangles at one vertex.
+    // meshopt_optimizeVertexCache gives the better order, but its time grows with the square of the number of triangles
+    // at one vertex.
     constexpr u32 kManyTriangles = 5000, kCacheSize = 16;
     std::vector<u32> triangleCounts(count);
     for (const u32 index : indices) ++triangleCounts[index];

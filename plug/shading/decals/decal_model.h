@@ -12,7 +12,8 @@ class CPlugDecalModel : public CPlug {
         u32 Unused : 31 = 0;
     };
 
-    CMwNodRef<CPlugBitmap> DiffuseA, Specular, Normal; // share one atlas; with DiffuseA the decal is flat
+    // Their pictures lie in the same atlas; a decal with DiffuseA is flat.
+    CMwNodRef<CPlugBitmap> DiffuseA, Specular, Normal;
     float TexelByMeter = 256;
     float MaxAngleCos = 0.08715574f; // the cosine of the largest angle to the surface: 85 degrees
     bool FadeNormalAndZ = true;

@@ -11,7 +11,7 @@ void AnimReach(const SAnimStepContext& step, const SPlugSkelIkChain& chain, cons
 
 struct SAnimFootFlags {
     bool Casting = false;   // the feet stand on the ground below them, and come together where there is none
-    bool Centering = false; // without Casting, the feet come together where there is no ground
+    bool Centering = false; // the feet only come together where there is no ground; not needed with Casting
 };
 void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SAnimFootFlags flags,
                       SAnimCharDebug* debug, std::span<GmTransQuat> pose);

@@ -60,7 +60,7 @@ class CSceneMgrBody : public CSceneManager {
         CSceneBodyVisParams* VisParams = nullptr; // without them the bodies are neither visible nor solid
         CPlugBodyGraph* Graph = nullptr;
         CPlugAnimFile* AnimFile = nullptr;              // contains the clips of the spots
-        CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // the Key of a vertex is an index in this list
+        CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // in `Graph`, the Key of a vertex is an index in this list
     };
     ~CSceneMgrBody() override;
     void Init(const SInit& init);

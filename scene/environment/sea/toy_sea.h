@@ -60,8 +60,8 @@ private:
     FidNodRef<CSceneToySeaHouleTable> HouleTable3, HouleTable4, HouleTable5, HouleTable6, HouleTable7;
     float CoefMovTexture = 0; // how far the texture of the foam is shifted where there is no foam
     float MinTextureView = 1500, MaxTextureView = 3000; // the distances between which the foam fades
-    float CoefMinView = 0;                              // what is left of the foam beyond `MaxTextureView`
-    float Valtest1 = 0.6f, Valtest2 = 0.3f;             // how fast foam goes, and how fast it comes, in each frame
+    float CoefMinView = 0;                  // the part of the foam that is still seen beyond `MaxTextureView`
+    float Valtest1 = 0.6f, Valtest2 = 0.3f; // how fast foam goes, and how fast it comes, in each frame
     float UpdateGeomTimeMs = 0;
 
     CMwNodLink<CPlugShader> m_Shader;

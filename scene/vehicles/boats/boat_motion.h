@@ -44,7 +44,7 @@ public:
     void Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt);
     void Sail(const CBoatParam& param, const SBoatRig& rig, const SBoatHull& hull, GmIso4& boat, float dt);
 
-    bool IsValid(const GmIso4& boat) const; // whether all numbers are finite
+    bool IsValid(const GmIso4& boat) const; // false if any number of the boat's state is infinite or NaN
 
     // For contacts. What Push and MoveAway ask for moves the boat in its next step.
     GmVec3 GetVelocity(const GmIso4& boat) const { return boat.GetAxisZ() * Speed + m_Push; }

@@ -148,8 +148,8 @@ void CBoatParam::OnArchiveRead()
     ConvertOldTeam();
 }
 
-// Makes a curve of the old text file. Only the number of its keys was ever taken over, not their values: such a boat
-// stays upright.
+// Makes OldHeelCoefCurve from the old text file. The curve gets as many keys as the file has, but never got their
+// values: all are 0, so such a boat stays upright.
 void CBoatParam::ConvertOldHeelFile()
 {
     const CMwNodRef<CPlugFileText> file = std::exchange(m_OldHeelFile, nullptr);

@@ -115,7 +115,7 @@ void CSceneToyBoat::OnContact(const SBoatContact& contact)
         m_Sounds.PlayCollision(isBoat, contact.SurfaceId);
 }
 
-// Returns how far the frame is between m_Previous and m_Current.
+// Returns where the shown frame lies between m_Previous (0) and m_Current (1).
 float CSceneToyBoat::GetShownShare() const
 {
     constexpr u32 kSimulation = 132;

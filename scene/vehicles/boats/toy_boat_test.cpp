@@ -207,7 +207,7 @@ TEST_F(SailingBoat, SurvivesWildParameters)
         }
 }
 
-// The wind comes from ahead on one side, the stream from that side.
+// The wind comes from ahead and from one side. From the same side, the water streams against the boat.
 TEST_F(SailingBoat, FeelsTheWeatherButNotItsOwnShadow)
 {
     Params->WindShadow = new CMotionWindBlocker;

@@ -23,7 +23,7 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
 private:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
-    void CarDebugDataSaveAs0() {} // does nothing, because nothing writes recordings
+    void CarDebugDataSaveAs0() {} // nothing writes recordings, so there is none to save
     void CarDebugDataSaveAs1() {}
     void CarDebugDataLoad0() { LoadRecording(0); }
     void CarDebugDataLoad1() { LoadRecording(1); }

@@ -20,8 +20,8 @@ struct SEngine07 {
     float ClutchRpm = 0;
     s32 Gear = 0; // the gear that would fit
 
-    // How fast the engine's speed tends to change, and whether it stops at ClutchRpm, the speed that the wheels give
-    // it.
+    // How fast the engine's speed tends to change. With StopsAtClutch, the engine's speed does not go past ClutchRpm,
+    // the speed that the wheels give it.
     struct SChange {
         float Rate;
         bool StopsAtClutch;

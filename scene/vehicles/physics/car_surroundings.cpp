@@ -44,7 +44,7 @@ void CSceneVehicleCarPhy::TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kin
     }
     TurboKind = kind;
     const CPlugVehicleCarPhyTuning& tuning = *Tuning;
-    const float strength = wheel.SurfaceAxis.y; // full strength while the car stands flat on the pad
+    const float strength = wheel.SurfaceAxis.y; // 1 if the car stands flat on the pad, less if it leans
     const bool isRed = kind == ECarTurbo::Red;
     TurboAccel = (isRed ? tuning.TurboRedAccelCoef : tuning.TurboYellowAccelCoef) * strength;
     TurboAccelEnd = timeMs + (isRed ? tuning.TurboRedAccelCoefDuration : tuning.TurboYellowAccelCoefDuration);

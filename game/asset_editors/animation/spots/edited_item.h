@@ -16,7 +16,8 @@ CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item);
 // exist.
 void SetAnimations(CGameCtnObjectInfo& item, CPlugAnimFile& animations);
 
-// Returns the trigger that a spot has before the user moves it: a place where characters begin to use the spot.
+// Returns the trigger that a spot has at first. A trigger is a place where characters begin to use the spot. The user
+// can move it.
 SPlugAnimPhasedClipRef MakeTrigger(const CMwId& spot);
 std::vector<SPlugAnimPhasedClipRef> GetTriggersOf(const CPlugMapObjectPhyModel& model, const CMwId& spot);
 void SetTriggersOf(CPlugMapObjectPhyModel& model, const CMwId& spot, std::span<const SPlugAnimPhasedClipRef> triggers);
