@@ -226,7 +226,7 @@ private:
     CMwNodWatch<CMwNod> m_Owner;
     SMwMemberPath MemberPath;
     CFastString StackText;
-    std::optional<bool> m_IsStackArchived; // the value of IsStackNeeded before an old file has changed it
+    std::optional<bool> m_IsStackArchived; // the value that IsStackNeeded had before reading an old file changed it
     CMwNodRef<CMwCmd> m_SlotCommands[kCommandCount];
     CMwNodRef<CMwCmdFastCall> m_HoverCommand, m_ValueCommand;
 };

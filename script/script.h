@@ -63,7 +63,7 @@ public:
     CScriptSettings Settings;
     std::vector<SScriptTrait> Traits;
     struct SListLoop {
-        // The first operation of the loop, and the one at its end that checks that the list has kept its length.
+        // Where a loop over a list begins, and where its last operation checks that the list has kept its length.
         u32 Begin, End;
     };
     std::vector<SListLoop> ListLoops;

@@ -48,7 +48,7 @@ TEST_F(Pages, PlaceTheirElements)
 {
     const struct {
         const char *Version, *Attributes;
-        GmVec3 Position; // as scripts know it
+        GmVec3 Position; // in the coordinates that scripts use
         GmVec2 Size;
     } cases[] = {
         { "1", "posn='160 90'", { 160, 90, 0 }, { 1, 1 } },

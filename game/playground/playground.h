@@ -136,7 +136,7 @@ private:
     SStart m_Start; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
     std::unique_ptr<CNetPlayground> m_Online;     // exists from Begin to End
-    static inline bool s_IsAnalyzerShown = false; // also counts in the next game
+    static inline bool s_IsAnalyzerShown = false; // static, because the choice also holds in the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;
 };

@@ -439,7 +439,7 @@ bool CNetFileTransfer::PrioritizeDownload(const CSystemPackDesc& desc)
 {
     CNetFileTransferDownload* const download = FindDownload(desc);
     if (!download) return false;
-    WaitForDownload = false; // while this is true, no player would be asked for the file
+    WaitForDownload = false; // while this is true, other players are not asked for the file
     if (!std::exchange(download->IsAwaited, true)) {
         download->SkipServerSource = false;
         download->ActivationTime = 0;

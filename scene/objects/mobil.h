@@ -110,7 +110,8 @@ class CSceneMobil : public CSceneObject {
     const CMwNodRef<CHmsItem> Item;
 
 protected:
-    virtual void ArchiveItem(CClassicArchive& archive); // controls save their item only if `HasSolid` is set
+    // Controls override this, because they save their item only if `HasSolid` is set.
+    virtual void ArchiveItem(CClassicArchive& archive);
 
 private:
     friend class CScene;

@@ -57,7 +57,7 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     u32 Seed = 0;
     u32 KeepUntil = kNoTime; // when the last particle that follows the emitter dies
     bool IsPending = false;  // destroyed, but kept for the particles that follow it
-    // True if each single burst answers an event. A clock that is set back must then not repeat the burst.
+    // True if the emitter gives off one burst for each event. If the clock is set back, it must not repeat the burst.
     bool IsPulsed = false;
     std::vector<SSceneParticleLink*> Links;
 };

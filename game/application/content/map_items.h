@@ -40,7 +40,7 @@ private:
         CMwNodRef<CSystemPackDesc> Content;
         bool IsOfUser;     // the user has the same file at the same place
         bool IsForGaps;    // came with a macroblock: ignored if the user has a block or item of this name
-        bool IsPlacedHere; // false: another CMapItems has placed the file, for the map that is being played
+        bool IsPlacedHere; // false: the file was there already, placed by the CMapItems of the map that is being played
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;

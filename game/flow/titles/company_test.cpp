@@ -1544,7 +1544,9 @@ void HostVersion(u16 port, int guest, u32 version)
     game.QuitServer();
 }
 
-// Joins a host twice, and empties the cache in between. At home, the player's own maps show the player's own things.
+// Joins a server whose title may have another version than this player's. Things on the server must look as they do for
+// the host, but in the player's own maps as in the player's own version. The player joins twice, the second time with
+// an empty cache.
 void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
     SVersionOfTitle game(u"Bob", port, version);

@@ -188,7 +188,7 @@ static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
     const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end());
     app.Packs.CloseTitle();
     if (app.IsQuitting()) return;
-    WithdrawContent(app, back); // the lists may still describe the title's versions of these files
+    WithdrawContent(app, back); // the lists may still describe the versions of these files that the title had
     DropGoneContent(app);
     AddCollectors(app, back);
     if (scansMedia) ScanUserMedia(app); // the files that have come back may be skins

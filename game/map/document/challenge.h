@@ -94,8 +94,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // `text` stays as it is for None and Finished
 
     bool HasScene(const SGameCtnMapOverrides& overrides); // false: the map cannot be shown
-    // Gives the map its grid, which it has while it is played or edited. Baked blocks follow from the others, but files
-    // hold them too: `useBaked` takes them from there.
+    // Gives the map its grid, which it has while it is played or edited. Baked blocks can be computed from the other
+    // blocks, but files hold them too. With `useBaked`, those of the file are used.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
     void ClearBlocks(bool releaseBlocks); // also takes the grid away
     void RebuildBakedBlocks();

@@ -177,7 +177,8 @@ public:
     CReplacedBlocksRestorer(const CReplacedBlocksRestorer&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null within another CReplacedBlocksRestorer
+    // Null if another CReplacedBlocksRestorer is active, which then restores the blocks.
+    CGameCtnEditorCommon* const m_Editor;
     // Delays the removal of items and lanes, so that those on blocks that come back stay.
     std::optional<CCellRemovalBatch> m_Together;
 };

@@ -298,7 +298,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     CMapGrid::InitFormerState(*state, *Challenge);
     const CScopedValue isKnown(Placement->IsRecordingMapExtras, true); // keeps these changes out of the next undo step
     const bool wereToolsPaused = m_AreToolsPaused;
-    PauseTools(true); // tools know lanes and items by their places in the lists of the map
+    PauseTools(true); // tools know lanes and items by their places in the map's lists, which change here
     bool isOtherCourse = RestoreBlocks(*this, *state);
     isOtherCourse |= RestoreItems(*this, *state);
     isOtherCourse |= RestoreOffZone(*this, state->OutOfZoneVolume);

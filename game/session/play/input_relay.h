@@ -33,7 +33,7 @@ public:
     struct SEntry {
         u8 Player;
         u32 Priority; // players with the largest priority come first
-        u32 Band;     // how far away the player is: a band of `g_NetUpdateRates`
+        u32 Band;     // the distance to the player: one of the bands of `g_NetUpdateRates`
     };
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
 

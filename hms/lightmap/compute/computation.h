@@ -147,7 +147,7 @@ private:
 
     SHmsAtlasSize m_TileSize;
     std::vector<BitmapRef> m_Targets;
-    std::vector<ImageRef> m_TargetImages; // the sum of the light so far, while the targets hold a single bounce
+    std::vector<ImageRef> m_TargetImages; // the sum of the light so far, while `m_Targets` hold only the latest bounce
     ImageRef m_SpriteImage, m_ProbeImage, m_TiledImage, m_ShBaseImage;
     BitmapRef m_Auxiliary, m_Shadow, m_PeelDepth, m_PrePass, m_SpriteBounce, m_ProbeBounce;
     std::set<const CPlugBitmap*> m_Drawn; // the targets that were drawn into: the next drawing adds to them

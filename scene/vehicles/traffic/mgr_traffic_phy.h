@@ -47,7 +47,7 @@ private:
     void PhysicallizeAll();
     void UnPhysicallizeAll();
     void ResetTraffic();
-    void CheckPointWholeTrafficFlow(); // after the next reset, cars start where they are at this call
+    void CheckPointWholeTrafficFlow(); // remembers where the cars are now: the next reset puts them there again
 
     void AddItem(STrafficElem& elem);
     void RemoveItem(STrafficElem& elem);

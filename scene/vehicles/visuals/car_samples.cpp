@@ -270,7 +270,7 @@ Bytes EncodeFull(const SVehicleVisState& state, const SCarSampleEvents& events)
     data[14] = ToByte(state.Steer, -1, 1);
     const u8 load = ToByte(state.Throttle, 0, 1);
     if (state.IsBraking)
-        data[16] = std::max<u8>(load, 1); // at least 1, because this byte also tells that the car brakes
+        data[16] = std::max<u8>(load, 1); // at least 1, because a value above 0 also tells that the car brakes
     else
         data[15] = load;
     data[17] = events.Materials[0];

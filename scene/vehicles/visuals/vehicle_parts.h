@@ -23,7 +23,7 @@ public:
     }
 
     void Loosen(SVehicleVisState* state);
-    // Without zones, parts that come off stay where they are.
+    // The zones move the parts that come off. Without zones, these parts stay where they are.
     void Simulate(const SHmsDynaItem& car, const CVehicleRig* rig, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
                   float dt, SVehicleVisState* state);
     void RemoveBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone); // null for a zone that is gone
