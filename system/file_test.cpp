@@ -201,7 +201,7 @@ TEST(SystemFile, SavingKeepsWhatOthersShare)
         mode_t FolderMode, FileMode;
         uid_t KeptOwner;
     } cases[] = {
-        { 0777, 0664, kColleague }, // the file is replaced
+        { 0777, 0664, kColleague }, // a new file takes the place of the old one
         { 0755, 0664, kOwner },     // the folder allows no new file beside the old one
         { 01777, 0666, kOwner },
     };

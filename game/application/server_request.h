@@ -38,7 +38,8 @@ class SGameOnlineGame {
 public:
     virtual bool HasMaps() const = 0; // true: a server would have maps to play
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
-    virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0; // of the server that the player is on
+    // The settings of the server that the player is on.
+    virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0;
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: the player has none
     virtual bool IsRunning() const { return false; } // true from the first step of the game's set-up
     // The overrides of the server. Null if there are none.

@@ -479,7 +479,7 @@ TEST_F(Pages, CardsCountWithTheirControls)
     EXPECT_TRUE(Page->ReserveControls(100'000 - 1200 - 900));
 }
 
-// A page has room for eight pictures that unpack to far more than the size of their files.
+// A page has room for eight pictures of 2048 x 2048 pixels, however small their files are.
 TEST_F(Pages, PicturesShareWhatTheyUnpackTo)
 {
     CInstallation files;

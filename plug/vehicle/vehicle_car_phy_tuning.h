@@ -314,7 +314,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     // Gameplay model 05.
     u32 SteerInputNoSlip = 0;
     CCurveRef SlipAccelFromSpeed = MakeCurve({ { -100, 50 }, { 0, 50 }, { 100, 1 } });
-    float SlipAccelScale = 1; // not stored
+    float SlipAccelScale = 1; // not stored in files
     u32 SideFrictionDuration = 500;
     CCurveRef M5_Param05 = MakeCurve({ { 0, 1 } });
     CCurveRef M5_Param06 = MakeCurve({ { 0, 0 } });

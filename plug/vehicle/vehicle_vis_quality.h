@@ -22,7 +22,7 @@ struct SPlugVehicleVertex {
 };
 struct SPlugVehicleDamageVertex {
     GmVec3 Pos, DamageOffset;
-    float Weights[2]; // how much the damage of each of its two zones moves the vertex
+    float Weights[2]; // how much each of the two `Zones` moves the vertex when it is damaged
     u8 Entry, Zones[2], Unused;
     GmVec3 Normal, DamagedNormal;
     GmVec2 Uv;

@@ -18,6 +18,6 @@ private:
     CMwNodRef<CPlugShaderApply> m_Shader;
 };
 
-// Returns the colour matrix in the form that the program needs.
+// Returns the matrix by which a copy changes the colours, in the form that the GPU program needs.
 std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale);
 GmVec4 GetFxCopyWindow(const GmRect& cameraWindow); // a scale, then a move, of texture coordinates

@@ -64,7 +64,8 @@ class CSceneMobil : public CSceneObject {
     virtual void SetNoEngine(bool) {}
     virtual float GetFrontSpeedKmh() const { return 0; }
     virtual GmVec3 GetVisVelocity() const { return {}; }
-    virtual GmIso4 GetViewLocation() const { return GetLocation(); } // the view from the mobil's eyes, if it has any
+    // Where the mobil looks from; its own location if it has no eyes.
+    virtual GmIso4 GetViewLocation() const { return GetLocation(); }
     virtual float GetInputSteer() const { return 0; }
     virtual void SetInputSteer(float) {}
     virtual void SetInputGas(float) {}

@@ -14,7 +14,7 @@ struct SSceneParticle : SSceneParticleLife {
     float Roll = 0, RollSpeed = 0; // in radians
     s32 AtlasBase = -1;
     GmVec2 GivenPair;
-    const GmIso4* EmitterLocation = nullptr; // if set, the particle moves with it
+    const GmIso4* EmitterLocation = nullptr; // the place of the emitter if the particle moves with it, otherwise null
 };
 
 // Particles that only give light. Also the base of particles that are seen.

@@ -1046,8 +1046,8 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     const auto asked = game.Own.Server.TakeAsked();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<name>AddFavourite</name><params><l>ann</l>"), std::string::npos) << asked[0].Body;
-    // The guest's account has signed in elsewhere, too. The visit goes on, but afterwards the guest has to sign in
-    // again.
+    // The master server answers that the guest's account has signed in elsewhere, too. The visit goes on, but
+    // afterwards the guest has to sign in again.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     const auto hasSession = [&] {
         CMwRoutineOf<SGameMasterResult> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
@@ -1090,7 +1090,8 @@ void LeadServer(u16 port)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
         const CFastString unwanted = ToUtf8(game.Game->GetChallenge()->MapName);
         ASSERT_EQ(game.Game->Network->LocalPlayer->State, kNetPreparing);
-        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {})); // while the unwanted map is loaded
+        // Skips the unwanted map while it is still being loaded.
+        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(unwanted == "Bay" ? "Oasis" : "Bay"); })) << game.GetState();
         const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
         EXPECT_EQ(server.Places.MaxPlayers, 5u);

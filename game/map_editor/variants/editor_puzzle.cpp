@@ -22,7 +22,7 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
     if (starts.empty()) return setup;
     const CMapGrid& grid = *Challenge->Grid;
     GmNat3 start = starts[0].Coord;
-    if (!grid.IsInSize(start)) { // the start is an item that stands free
+    if (!grid.IsInSize(start)) { // the start is an item that belongs to no cell
         const GmVec3& place = starts[0].Location.Transl;
         if (!grid.IsWorldPosInMap(place)) return setup;
         start = grid.WorldToCoord(place);

@@ -441,7 +441,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     EXPECT_EQ(Menus->PasswordString2, u"");
     WriteMember(*Menus, "PasswordString2", CFastStringInt(u"\u0433\u043E\u043D\u043A\u0430"));
     {
-        const CServerSettingsKeeper tool(&Session); // a tool changes a password meanwhile
+        const CServerSettingsKeeper tool(&Session); // a tool changes a password while the page is open
         Session.ServerInfo->SetRefereePassword("judge");
     }
     Press(Menus->Menus, "CardOk");

@@ -185,7 +185,7 @@ template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* valu
         const auto places = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.Places())...);
         std::apply([&](auto... place) { xmlrpc_decompose_value(fault, values, format.c_str(), place...); }, places);
         if (!fault->fault_occurred) return ((*members.Value = each.Get()), ..., true);
-        // the library has already released the values that it had read
+        // Forgets these pointers, because the library has already released the values behind them.
         (std::apply([](auto*... place) { ((*place = {}), ...); }, each.Places()), ...);
         return false;
     };

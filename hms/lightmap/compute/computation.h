@@ -137,7 +137,7 @@ private:
     CHmsLightMapRenderer* const m_Renderer;
     const SRequest m_Request;
     u32 m_SceneryStamp;
-    std::vector<const CHmsCorpusLight*> m_StaticLights; // only compared, because some of the lights may be gone
+    std::vector<const CHmsCorpusLight*> m_StaticLights; // only for comparison, because some of the lights may be gone
     CMwNodRef<GxLight> m_Sky;                           // the ambient light of the zone, which may have none
     CHmsPassShaders m_Shaders{ m_Map };
     std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;

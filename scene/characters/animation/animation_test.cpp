@@ -237,7 +237,7 @@ TEST(AnimLimbs, AWallPushMovesTheFootOnItsSideOnce)
     SAnimated character(file);
     SAnimCharInputs& inputs = character.Char->Inputs;
     inputs.WallPushTime = 1000;
-    inputs.WallPushYaw = kPi / 2; // away from a wall at -x, where the right foot is
+    inputs.WallPushYaw = kPi / 2; // away from a wall at -x, on the side of the right foot
     character.Run(1);
     const CPlugSkel& skel = *file.Skels[0];
     const auto getMove = [&](const char* joint) {

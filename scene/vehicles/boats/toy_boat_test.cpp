@@ -383,7 +383,7 @@ TEST_F(SailingBoat, OldOnesAreConverted)
     EXPECT_EQ(chunks, (std::vector<u32>{ 0x1B, 0x22 }));
     boat->EdBoatCreate();
     Scene->AddObject(*boat);
-    EXPECT_EQ(Scene->Mobils.size(), 2u); // the boat and its wave
+    EXPECT_EQ(Scene->Mobils.size(), 2u); // one is the boat, the other its wave
     Scene->RemoveObject(*boat);
     EXPECT_TRUE(Scene->Mobils.empty());
 }
