@@ -45,7 +45,7 @@ class CControlBase : public CSceneToy {
     CControlStyle& GetStyleOrDefault();
     CControlStyle& GetControlStyleForEdit(); // a style that no other control uses
     void MakeStyleUnique();
-    void SetStyle(CControlStyle* style); // if the style has an id, it is looked up by that id
+    void SetStyle(CControlStyle* style); // if `style` has an id, the control looks its style up by that id
     virtual CControlStyleSheet* GetStyleSheet() const;
     CControlStyle* FindStyleInSheet(CMwId id) const;
     // Takes the styles of this sheet for good: another sheet at the root no longer changes them.

@@ -37,7 +37,8 @@ protected:
 class SMotionSeas {
 public:
     virtual CMwNod* FindSea(CHmsZone* zone) = 0;
-    virtual void SetHeights(CMwNod& sea, std::span<GmVec3> points) = 0; // sets their y to the height at their x and z
+    // Sets the y of each point to the height of the sea there.
+    virtual void SetHeights(CMwNod& sea, std::span<GmVec3> points) = 0;
 
 protected:
     ~SMotionSeas() = default;

@@ -452,7 +452,8 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     if (!IsOpen()) {
         m_Temporary.clear();
         if (!exists) return false;
-        if (errno == EACCES && ftruncate(former, 0) == 0) // the folder allows no new file
+        // The folder allows no new file, so the old one is overwritten.
+        if (errno == EACCES && ftruncate(former, 0) == 0)
             m_File = former;
         else
             close(former);

@@ -21,9 +21,10 @@ struct SScriptFunction {
     CFastString Name;
     const SScriptType* Type;
     std::vector<const SScriptType*> Parameters = {};
-    const CScriptLibraryFunction* Native = nullptr; // set if the function belongs to the program: it has no operations
-    bool IsIncluded = false;                        // comes from a text or library that the script includes
-    u32 Begin = 0;                                  // the index of the function's first operation
+    // The C++ function that the program provides for it, which has no operations; null for functions of scripts.
+    const CScriptLibraryFunction* Native = nullptr;
+    bool IsIncluded = false; // comes from a text or library that the script includes
+    u32 Begin = 0;           // the index of the function's first operation
     u32 FrameSize = 0;
     std::vector<u32> HeldSlots = {};
     u32 DeepestLevel = 0;

@@ -63,7 +63,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     CGameTeamProfile& GetTeamProfile(u32 team) const;
     void CreateTeamProfiles(); // replaces all profiles by new ones
 
-    // The players whom the server counts itself, and how many more it announces.
+    // The places on the server. The counts are its own; each offset is how many more players or spectators it
+    // announces.
     struct SPlaces {
         u32 WithoutHost(u32 count) const { return count - (HasLocalPlayer && count > 0); }
 

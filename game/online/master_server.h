@@ -110,7 +110,7 @@ class CGameMasterServer : public CNetMasterServer {
     // machine may then be older than those of the server.
     bool AreChunksKnown(std::string_view title) const;
 
-    // What the player has done, and the stations of the start page
+    // Requests about what the player has done, and about the stations of the start page.
     FRequest SendPlayerStats(CGamePlayerProfile& profile, std::vector<SGamePageTime>& pageTimes);
     FRequest SendMedals(std::span<const SGameMedalCount> medals);
     FRequest UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station);

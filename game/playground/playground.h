@@ -97,7 +97,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     CFastBuffer<CMwNodRef<CGamePlayer>> Players;
     CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // one for each screen, in order
     CMwNodRef<CGameCtnReplayRecord> ReplayRecord, PrevReplayRecord;
-    SPlayScreens Screens; // how Begin divides the view
+    SPlayScreens Screens; // how Begin divides the screen between the players
     bool IsScriptKeyEnabled = false;
 
 protected:

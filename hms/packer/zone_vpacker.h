@@ -94,7 +94,7 @@ public:
     bool GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
 
     SHmsVIdFilter ItemFilter;  // which items are packed
-    bool MarksChanges = false; // marks the cells that change, for code that computes light
+    bool MarksChanges = false; // whether changed cells are marked for the code that computes light
     EShadowCasters ShadowCasters = EShadowCasters::Unknown, ShadowCastersInGrid = EShadowCasters::Unknown;
     GmBoxAligned ShadowCasterBox; // around the shadow casters with CastShadowGrp1
 

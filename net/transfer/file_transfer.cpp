@@ -313,7 +313,7 @@ static void AddOwnUrl(CNetFileTransferDownload& download, const CSystemPackDesc&
     if (download.AcceptUrl && !desc.Url.empty() && !desc.Name.empty()) download.AddUrlSource(desc.Url);
 }
 
-// Adds everything known by now that may give the file.
+// Adds all sources known by now that may have the file.
 void CNetFileTransfer::FindSources(CNetFileTransferDownload& download)
 {
     const CSystemPackDesc& desc = *download.PackDesc;

@@ -42,7 +42,7 @@ MW_CLASS_TABLE(CPlugTreeFrustum) = {
 
 CPlugTreeFrustum::CPlugTreeFrustum()
 {
-    Flags.UseRenderBefore = true; // so that its geometry is not packed with that of others
+    Flags.UseRenderBefore = true; // keeps its geometry from being packed with that of other trees
     Flags.TestBBoxVisibility = false;
 }
 

@@ -29,7 +29,7 @@ struct SSceneParticleProgress {
     // The fraction of a particle that was due in the last frame, and counts in the next one. Only SSceneParticleGpu
     // uses it.
     float Remainder = 0;
-    bool IsRestart = true; // the emitter has paused: the next particle starts a new strip or chain
+    bool IsRestart = true; // true if the next particle starts a new strip or chain, because the emitter has paused
 };
 struct SSceneParticleLink : SSceneParticleProgress {
     SSceneParticleLink(SSceneParticleGroup& group, SSceneParticleEmitter& emitter) : Group(group), Emitter(emitter) {}

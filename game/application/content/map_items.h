@@ -32,7 +32,7 @@ public:
 
 private:
     struct SExchange {
-        // An article that came with the map, and the user's own one that it replaces, or null.
+        // `Guest` is an article that came with the map. `Own` is the user's article that it replaces, or null.
         CMwNodRef<CGameCtnArticle> Guest, Own;
     };
     struct SFile {

@@ -1061,7 +1061,7 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     EXPECT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameMain"; })) << game.GetState();
 }
 
-// Tools start the server. They only know the protocol, so that the player chooses the maps.
+// Hosts a game on a server that a tool starts and controls by its methods.
 void LeadServer(u16 port)
 {
     SCompany game(u"Ann", port);

@@ -332,7 +332,8 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 {
     const bool hasNewPack = bool(app.NewPackOfTitle);
     if (title == app.LoadedDrovaTitle && IsTitlePlayable(app) && !hasNewPack) co_return true;
-    struct CUnlessLoaded { // cleans up also if this routine is destroyed while it waits
+    // Unloads the title unless it has been loaded, even if this routine is destroyed while it waits.
+    struct CUnlessLoaded {
         ~CUnlessLoaded()
         {
             if (IsLoaded) return;

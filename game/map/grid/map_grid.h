@@ -255,7 +255,8 @@ private:
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
     std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // removed blocks that are still on the list
-    std::array<std::vector<PylonColumnRef>, 4> m_Pylons;                // GetPylonSlot finds the place of each column
-    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells;       // columns whose pylons are not updated yet
+    // The columns of pylons; GetPylonSlot finds their places in these lists.
+    std::array<std::vector<PylonColumnRef>, 4> m_Pylons;
+    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells; // columns whose pylons are not updated yet
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
 };

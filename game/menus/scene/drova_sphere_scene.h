@@ -50,7 +50,7 @@ public:
     bool IsEditable = false;
     bool IsList = false; // one of its items may have the focus
     std::shared_ptr<CMenuSceneStyle> Style;
-    CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups that the player reaches from here
+    CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups to which the player can go from this one
 
 private:
     friend class CGameMenuSceneDrovaSphere;

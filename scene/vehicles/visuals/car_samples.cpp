@@ -28,7 +28,7 @@ struct SDecoder {
     void Speeds();
     void Pedals(u32 at);
     void FrontSteerAngle(u32 at);
-    void Wheels(u32 at); // reads the wheels of older forms, whose angles cover one turn
+    void Wheels(u32 at); // reads the wheels of older samples, whose angles stay within one turn
     void EngineAndGround(u32 code);
     void Early();
     void SmallOld();
