@@ -55,7 +55,8 @@ public:
     std::vector<SScriptPlace> Places = std::vector<SScriptPlace>(1);
     std::vector<CFastStringInt> Files;
     std::vector<SScriptPayload*> Constants;
-    std::vector<const SScriptType*> DetailTypes; // indexed by the `Detail` of an operation
+    // The types that operations refer to: their `Detail` is an index into this list.
+    std::vector<const SScriptType*> DetailTypes;
     std::vector<const SMwMemberInfo*> Members;
     CScriptTypes Types;
 

@@ -122,7 +122,8 @@ private:
     class CCollector;
     struct SQuery;
 
-    using GmLooseOctree::Clear, GmLooseOctree::Remove; // hidden, because they know nothing of batches
+    // Hidden from callers, because these functions of the octree know nothing of batches.
+    using GmLooseOctree::Clear, GmLooseOctree::Remove;
     std::unique_ptr<GmOctreeCell> NewCell() const override { return std::make_unique<CHmsVPackerCell>(); }
     void OnCellCreated(GmOctreeCell& cell) override;
     CHmsVPackerCell& CellAt(GmOctreeKey key) { return static_cast<CHmsVPackerCell&>(GetOrAddCell(key)); }

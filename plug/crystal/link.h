@@ -27,7 +27,7 @@ public:
     void RestorePositions();
     void SwapBackPositions();
 
-    void Sync(); // moves the vertices of both links together
+    void Sync(); // makes the vertices on both sides of the link match
 
     CCrystal* const OwnerCrystal;
     s32 Id = -1;

@@ -204,7 +204,7 @@ struct SSceneParticleChainPart {
 
 struct SSceneParticleChain {
     u32 Head = 0;                              // the place of its tip, which follows the emitter
-    u32 Count = 0;                             // number of parts, with the tip
+    u32 Count = 0;                             // how many parts the chain has, its tip included
     const SSceneParticleLink* Owner = nullptr; // null: the chain can be given to another emitter
 };
 

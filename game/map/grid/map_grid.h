@@ -32,7 +32,7 @@ public:
                                CGameCtnBlockSkin* skin = nullptr); // adds the block to the list, grid, and scene
     enum class EUpdates { None, All };                             // whether pylons and clips are updated, too
     bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // leaves the map's list of blocks as it is
-    bool RemoveBlock(CGameCtnBlock* block);                                // also from the map's list of blocks
+    bool RemoveBlock(CGameCtnBlock* block); // removes the block from the grid, the scene and the map's list of blocks
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
     // While an object of this class lives, many blocks may come and go. The pylons follow at its end, each column once.
     class CPylonUpdateBatch {

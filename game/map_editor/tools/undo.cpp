@@ -236,7 +236,7 @@ bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     // By cell. Items in one cell keep the order of the map, so that most are found at the first try.
     std::multimap<u64, CGameCtnAnchoredObject*> surplus;
     for (const auto& item : items) surplus.emplace(GetCellKey(item->BlockUnitCoord), item.Get());
-    // For each item of the state, the one on the map.
+    // For each item of the former state, the same item on the present map.
     std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> now;
     std::vector<CMwNodRef<CGameCtnAnchoredObject>> missing;
     for (const auto& item : state.AnchoredObjects) {

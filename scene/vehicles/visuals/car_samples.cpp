@@ -44,7 +44,7 @@ struct SForm {
     u8 MaxParts = 0;
 };
 constexpr SForm kForms[] = {
-    // the index of a form is its version
+    // each version of the format has its row here, by its number
     {},
     { EPlace::None, 22, &SDecoder::Early },
     { EPlace::Flagged, 22, &SDecoder::Early },
