@@ -201,7 +201,7 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
     SGameCallVote CallVote;
     SGameVoteRules VoteRules;
-    const std::unique_ptr<CGameTunnel> Tunnel; // carries messages of programs beside the game
+    const std::unique_ptr<CGameTunnel> Tunnel; // for programs beside the game, whose messages it carries
     const std::unique_ptr<CGameBills> Bills;
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server
     struct SChat {                                // play/chat.h

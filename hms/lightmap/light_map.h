@@ -101,7 +101,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     std::optional<EHmsLightMapQuality> GetStoredQuality() const;
     bool IsCacheValid(bool checksSolids, EHmsLightMapQuality quality) const;
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // harmonics need no `description`
-    bool SaveCacheIfReady(); // stores the shown light for a map that got a new key when it was saved
+    bool SaveCacheIfReady(); // if the map got a new key when it was saved, stores the shown light under this key
     bool LoadCache(bool checksSolids);
     void ShowComputed(); // shows the computed light from the render targets, because SaveCache has failed
     static CFastString GetCacheFileName(u32 index, bool isCompact);

@@ -63,7 +63,7 @@ public:
     void RemoveLight(const CHmsCorpusLight& light);
 
     std::vector<CHmsVPackerCell*> GetCells() const; // the cells of the grid, then the outside one
-    // GetKey(Tree) tells the cell of an object.
+    // Returns the packed objects of a corpus. GetKey, with the `Tree` of an object, tells its cell.
     std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const;
     SHmsVPackerUsage GetUsage() const;
 

@@ -10,7 +10,7 @@
 inline constexpr const char* kVehiclePartNames[kVehiclePartCount] = { "LDoor", "RDoor", "Hood", "Trunk" };
 enum EVehicleQuality : u32 { kVehicleLow, kVehicleMedium, kVehicleHigh, kVehicleQualityCount };
 
-// The geometries of a new body name these in the place of materials.
+// In a new body, each geometry has one of these numbers in the place of its material.
 enum EVehicleMaterialSlot : u32 { kSlotSkin, kSlotGlass, kSlotDetails, kSlotPilot, kSlotWheels, kVehicleSlotCount };
 
 // The rows of a body's vertex streams.

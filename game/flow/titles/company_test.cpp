@@ -2236,7 +2236,9 @@ void PlayInThree(const std::function<void(u16 port, int first, int second)>& hos
     const CGuest all(ChoosePort(), [&](u16 port, int) {
         const CGuest first(port, [&](u16 port, int host) { join(port, host, false); });
         const CGuest second(port, [&](u16 port, int host) {
-            close(first.Line); // otherwise the first guest would not notice that the host has gone
+            // Closes a copy of the first guest's line; while it is open, that guest would not notice that the host has
+            // gone.
+            close(first.Line);
             join(port, host, true);
         });
         host(port, first.Line, second.Line);

@@ -170,7 +170,7 @@ private:
     } m_Zoom;
     u32 m_Now = 0;
 
-    bool m_EditsWhileHeld = false; // IsEditing is set until the left Control key is released
+    bool m_EditsWhileHeld = false; // editing began with the left Control key, and ends when the key is released
     GmVec2 m_DragOffset;           // how far the edited item was moved, in cells
     bool m_IsScrolling = false;
     GmVec2 m_PressPosition;

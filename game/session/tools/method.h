@@ -153,7 +153,7 @@ template <class... T> bool ReadToolParameters(xmlrpc_env* fault, xmlrpc_value* v
         const auto places = std::apply([](T&... each) { return std::tuple_cat(each.Places()...); }, parameters);
         const auto decompose = [&](auto*... each) {
             xmlrpc_decompose_value(fault, values, format.c_str(), each...);
-            // the library has already released the values that it had read
+            // Forgets the values that were read, because the library has already released them.
             if (fault->fault_occurred) ((*each = {}), ...);
         };
         std::apply(decompose, places);
