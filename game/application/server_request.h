@@ -22,7 +22,7 @@ struct SGameServerRequest {
     bool IsSilent = true;                     // the player is not asked for a role
     CMwId Title = {};                         // unassigned: the server is asked for it
     CMwNodRef<CGameNetServerInfo> Found = {}; // the server, if it is already known
-    bool IsOfTool = false;                    // nobody may be at this machine to answer questions
+    bool IsOfTool = false; // a tool sent the request, so there may be nobody at this machine to answer questions
 
     bool operator==(const SGameServerRequest&) const = default;
 };

@@ -137,7 +137,8 @@ struct CTrackerScreen::SControlRow {
     { frame, "SliderModulateG", "FxColorsModulateG" suffix }, { frame, "SliderModulateB", "FxColorsModulateB" suffix }
 #define BOTH_ROWS(frame, name, member) { frame, "Entry" name, member }, { frame, "Slider" name, member }
 
-// `Use` does not matter for commands: their controls are visible while the command is available.
+// The controls of the editor, with the member that each one shows or the command that it calls. `Use` does not matter
+// for commands: their controls are visible while the command is available.
 constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
     { "FrameGeneral", "ButtonExit", "ButExit" },
     { "FrameGeneral", "ButtonSave", "ButSave", kUnmodal },

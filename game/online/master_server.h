@@ -65,7 +65,7 @@ class CGameMasterServer : public CNetMasterServer {
     const SGameNamedValue* FindLinkEntry(std::string_view name) const; // null without an address
     const std::vector<SGameNamedValue>& GetNamedValues() const { return m_NamedValues.GetAll(); }
     bool HasFeature(std::string_view name) const { return m_NamedValues.IsOn(name); }
-    CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // null: there is no such kind of list
+    CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // returns null if there is no such kind of list
     void ResetPools();
 
     // Most functions below return a request that is ready to be sent. The answer is then in the request, or in this

@@ -89,7 +89,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     u32 GetWatchedPlayerNumber() const; // 255: nobody
 
     void SetReplayRecord(CGameCtnReplayRecord* record); // ends the former replay, which becomes PrevReplayRecord
-    bool IsInterrupted() const;                         // true while dialogs or the system overlay are used
+    bool IsInterrupted() const;                         // true while the player uses a dialog or the system overlay
     bool IsOccupied() const;                            // like IsInterrupted, but also true while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
 

@@ -180,9 +180,9 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CNetUPnP> UPnP;
     struct SForcedAddress { // the address in the settings: a number or a host name
         CNetAddressLookup Lookup;
-        SSockAddr Address; // the address that the lookup found last
+        SSockAddr Address; // the result of the last lookup
     } ForcedAddress;
-    u32 LineTime = 0;                          // when the own address and the router were last checked, in ms
+    u32 LineTime = 0; // when this machine's public address and the router were last checked, in ms
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers

@@ -124,7 +124,7 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         const CCellRemovalBatch together(*this);
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
-    const CScopedValue quiet(Placement->IsQuiet, !saves); // plug-ins are only told if `saves` is true
+    const CScopedValue quiet(Placement->IsQuiet, !saves); // plug-ins only hear of the removal if `saves` is true
     if (hasRemoved) saves ? CommitChange() : OnMapModified();
     return hasRemoved;
 }
