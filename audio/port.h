@@ -71,7 +71,7 @@ class CAudioPort : public CMwNod {
     void StopCapture();
     CMwNodRef<CPlugFileSnd> TakeCaptured(); // what was recorded since the last call; null if nothing was
 
-    // For designers who try out recordings and parameters: see audio/tuning/.
+    // For sound designers, who try out recordings and parameters: see audio/tuning/.
     void LoadExternalSoundParam();
     void SaveExternalSoundParam();
     void LoadAndApplyExternalSoundParam();

@@ -110,7 +110,7 @@ TEST_F(AudioPort, OfThePlayListTheLastThatPlaysIsHeard)
     menus.Play(), page.Play();
     const float loud = getLoudness();
     EXPECT_GT(loud, 0);
-    Port->AdvanceFixedTime(1100); // the music of the page has ended
+    Port->AdvanceFixedTime(1100); // long enough for the music of the page to end
     EXPECT_FLOAT_EQ(getLoudness(), loud / 4);
 }
 

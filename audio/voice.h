@@ -15,7 +15,7 @@ struct SAudioTrack {
 struct SAudioVoiceMix {
     float Gain = 0, Pitch = 1;
     GmVec3 Position = {}, Velocity = {}; // from the listener: x to the left, z ahead
-    bool IsHeard = false;                // the sound gets one of the device's sources
+    bool IsHeard = false; // false if the sound is silent, or if more important ones have all the device's sources
 };
 
 // Plays a sound. This base class is silent and only lets the time of the sound pass, as every voice does while more

@@ -506,7 +506,7 @@ void CControlBase::OnAddedToScene()
 void CControlBase::OnRemovedFromScene()
 {
     CSceneToy::OnRemovedFromScene();
-    UpdateVisibility(true); // at once, without waiting for an effect
+    UpdateVisibility(true); // shows the change at once, without playing an effect first
     m_HoverCommand->Stop();
     m_ValueCommand->Stop();
     Clean();

@@ -45,7 +45,7 @@ class CControlBase : public CSceneToy {
     CControlStyle& GetStyleOrDefault();
     CControlStyle& GetControlStyleForEdit(); // a style that no other control uses
     void MakeStyleUnique();
-    void SetStyle(CControlStyle* style); // if the style has an id, it is looked up by that id
+    void SetStyle(CControlStyle* style); // if `style` has an id, the control looks its style up by that id
     virtual CControlStyleSheet* GetStyleSheet() const;
     CControlStyle* FindStyleInSheet(CMwId id) const;
     // Takes the styles of this sheet for good: another sheet at the root no longer changes them.
@@ -226,7 +226,7 @@ private:
     CMwNodWatch<CMwNod> m_Owner;
     SMwMemberPath MemberPath;
     CFastString StackText;
-    std::optional<bool> m_IsStackArchived; // the value of IsStackNeeded before an old file has changed it
+    std::optional<bool> m_IsStackArchived; // the value that IsStackNeeded had before reading an old file changed it
     CMwNodRef<CMwCmd> m_SlotCommands[kCommandCount];
     CMwNodRef<CMwCmdFastCall> m_HoverCommand, m_ValueCommand;
 };

@@ -74,7 +74,7 @@ void CControlBase::OnFocusGained()
     IsFocused = true;
     if (IsStackNeeded) UpdateFromBoundValue();
     if (IsInScene) m_HoverCommand->Start();
-    m_ValueCommand->Stop(); // otherwise the member would replace what the user edits
+    m_ValueCommand->Stop(); // stops showing the member's value, which would replace what the user edits
     if (EffectState) EffectState->PostEvent(kEffectFocusGained);
     if (!IsReadOnly && !s_MuteFocusSound) PlaySound(GetStyleOrDefault().FocusSound.Get());
     if (!IsContainer()) RunCommand(kCommandFocusGained);

@@ -24,7 +24,8 @@ void SetControlSelectedAndDraw(CControlBase* control, bool isSelected);
 enum class EControlReach { Itself, WithChildren };
 // A container itself does not become read-only, unless it is a card. With `WithChildren`, its children do.
 void SetControlReadOnly(CControlBase* control, bool isReadOnly, EControlReach reach = EControlReach::Itself);
-// For texts of the game: the control translates them. It is drawn again only if something has changed.
+// Sets a text of the game itself, which the control translates. The control is only drawn again if something has
+// changed.
 void SetControlText(CControlBase* control, const CFastStringInt& text);
 // For texts that somebody has typed, such as names and comments: they are not translated.
 void SetControlUserText(CControlBase* control, const CFastStringInt& text);

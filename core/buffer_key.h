@@ -11,7 +11,8 @@ public:
     virtual ~CFastBufferKeyBase() = default;
 
     virtual SFastKeyTimes GetKeyTimes() const = 0;
-    virtual void SetKeyTime(u32 index, float time) = 0; // does not move the key: SortByTime does
+    // The key keeps its place in the list until SortByTime is called.
+    virtual void SetKeyTime(u32 index, float time) = 0;
     virtual void CopyKeyValue(u32 from, u32 to) = 0;
     virtual void InsertKey(u32 index, float time) = 0; // the key gets the default value of its type
     virtual void RemoveKey(u32 index) = 0;

@@ -32,7 +32,8 @@ struct SKeySpan {
 // ends of the span are that key. Where keys share a time, the first fitting span in the direction of the search is
 // taken.
 bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward = true);
-// Does what FindKeyInterval does, and sets the factor. Returns false for a time beyond 1e37, too.
+// Like FindKeyInterval, but also sets the factor, which tells how far `time` lies between the two keys. Returns false
+// for a time beyond 1e37, too.
 bool FindKeyFactor(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward = true);
 // Does what FindKeyFactor does, for a track that repeats after `period`: the last key leads back to the first one.
 bool FindKeyFactorLooped(const SFastKeyTimes& keys, float period, float time, SKeySpan* span,

@@ -85,7 +85,7 @@ float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, floa
         const float chord = Length(b.Position - a.Position), middle = (a.Time + b.Time) / 2;
         const bool isShort = tolerance > chord && !(isWhole && IsClosed) && b.Key <= a.Key + 1;
         if (!isShort && middle != a.Time && middle != b.Time && IsRealValid(chord)) {
-            // The search for the key of `middle` begins at the earlier of their keys.
+            // The key at the time `middle` is searched from the earlier of the two keys on.
             ends.push_back(placeAt(middle, std::min(a.Key, b.Key)));
             continue;
         }

@@ -5,7 +5,7 @@
 
 #include <array>
 
-// A track that is only stored: nothing gives its values a meaning.
+// A track that is only loaded and saved: nothing uses its values.
 class CFuncSegment : public CFunc {
     MW_CLASS(CFuncSegment, CFunc)
 

@@ -11,8 +11,8 @@
 
 TEST(FuncFiles, AListOfFunctionsInsideItselfFails)
 {
-    // A list whose only function is object 1, another list. The only entry of the inner list stands between `before`
-    // and `after`.
+    // The bytes of a list of functions that contains only object 1, another list. Between `before` and `after` stands
+    // the only entry of the inner list: first nothing, then the inner list itself.
     const std::string before = "00 40 01 05  01 00 00 00  01 00 00 00  00 40 01 05  00 40 01 05  01 00 00 00 ";
     const std::string after = " 01 DE CA FA  01 DE CA FA";
     const CLogCapture log;

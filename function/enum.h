@@ -18,7 +18,7 @@ class CFuncEnum : public CFunc {
     void OnArchiveRead() override;
 
     void AddValue(CPlug* value); // does nothing if WantedCount is set
-    void RemoveValue(u32 index); // if WantedCount is set, the entry stays and becomes empty
+    void RemoveValue(u32 index); // if WantedCount is set, this only empties the entry
     void SetWantedCount(u32 count);
     bool IsValueEmpty(u32 index) const { return index >= Values.size() || !Values[index]; }
 

@@ -50,8 +50,10 @@ class CFuncTreeSubVisualSequence : public CFuncTree {
     bool ChangesLocation() const override { return false; }
     void Apply(float x, CPlugTree& tree, CFuncStateRef& state) override;
 
-    CMwNodRef<CFuncKeysNatural> SubKeys; // if null: from SimpleModeStartIndex to SimpleModeEndIndex
-    bool SimpleModeIsLooping = false;    // whether the last frame blends back into the first one
+    // Which frame is shown at which time. If null, the frames from SimpleModeStartIndex to SimpleModeEndIndex are
+    // shown.
+    CMwNodRef<CFuncKeysNatural> SubKeys;
+    bool SimpleModeIsLooping = false; // whether the last frame blends back into the first one
     u32 SimpleModeStartIndex = 0, SimpleModeEndIndex = 0;
     CMwId Id; // the name by which the actions of a team choose this animation
 };

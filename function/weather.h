@@ -27,7 +27,7 @@ class CFuncWeather : public CFunc {
     float CameraFarZ = 31000;
     SGxFogDesc Fog, DayFog;
     CMwNodRef<GxFogBlender> FogBlender;
-    GmVec2 LDirSpecIntens, LDirSpecPower; // by night and by day
+    GmVec2 LDirSpecIntens, LDirSpecPower; // x: by night, y: by day
     float SeaTwkReflecIntensNight = 0, SeaTwkReflecIntensDay = 0;
     float SeaTwkReflecIntensMidNight = 0.3f, SeaTwkReflecIntensMidDay = 0.3f;
     float SeaTwkReflecIntensTMNight = 1, SeaTwkReflecIntensTMDay = 1;

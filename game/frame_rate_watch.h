@@ -5,7 +5,7 @@
 // Notices when most frames of the last seconds took so long that nobody can play. Then it stops until `Reset`.
 class SFrameRateWatch {
 public:
-    void Start(); // does nothing after the watch has tripped
+    void Start(); // does nothing once the watch has noticed too low a rate, until `Reset`
     void Reset();
     void Tick(); // once a frame
     bool IsActive() const { return m_IsActive; }

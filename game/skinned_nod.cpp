@@ -28,7 +28,8 @@ void CGameSkinnedNod::ArchiveRemaps(CClassicArchive& archive)
     m_FormerRemaps = RemapFids;
 }
 
-// Takes back each replacement that a tool has set, if its class is not that of the skin's own file.
+// Undoes each change that a tool has made to RemapFids, if the class of the new file is not that of the skin's own
+// file.
 void CGameSkinnedNod::CheckRemaps(const CFastArray<FidNodRef<CMwNod>>& /*changed*/)
 {
     m_FormerRemaps.resize(RemapFids.size());

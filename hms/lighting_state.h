@@ -33,7 +33,7 @@ struct SHmsLightingState {
     std::array<float, 47> EnvValues = {
         0.5f, 0.6f, 0, 1,
         0.15f, 0.15f, 0.15f, 1, 1, 1,                // two colours for the screen
-        0.0196066f, 0.0196066f, 0.0196066f, 1, 1, 1, // the same two colours in linear form
+        0.0196066f, 0.0196066f, 0.0196066f, 1, 1, 1, // the same two colours in linear colour space
         0.9f, 0, 0, 0, 1, 1, 1, -1, 1, 1, 0.1f, // values from index 16 on
         std::bit_cast<float>(1u),                    // the bits of a whole number
         25000, 50, 0.25f, 5, 0.125f, // values from index 28 on

@@ -54,7 +54,7 @@ TEST_F(ParticleNode, SpawnsWithoutEmitterOrParticlesAreDropped)
     spawns[1].Params.Spawn = CPlugParticleGpuSpawn::Continuous;
     spawns[2].Params.cParticleSplash = 0;
     for (const SHmsParticleSpawn& spawn : spawns) Node->AddSpawn(spawn);
-    Node->AddSpawnOverInterval(spawns[3], 0); // ignored, because its Interval is 0
+    Node->AddSpawnOverInterval(spawns[3], 0); // ignored, because the Interval of this spawn is 0
     EXPECT_EQ(Node->Spawns.size(), 1u);
     Node->Clear();
     Node->AddSpawn(spawns[3]);

@@ -67,7 +67,7 @@ public:
 
     SHmsAtlasRect LightMapRect;
     float SceneValue = -1; // for example the hue of an object that can be captured
-    u32 SplitIndex = 0;    // the low byte marks the vertices of this object in a merged mesh
+    u32 SplitIndex = 0;    // its low byte marks the vertices of this object in a merged mesh
     std::optional<SHmsSurfaceMapping> SurfaceMapping;
 };
 

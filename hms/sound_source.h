@@ -31,7 +31,7 @@ class CHmsSoundSource : public CHmsPoc {
     u32 SurfaceId = 0, Impact = 0;
     float SkidIntensity = 0;
 
-    // Kept by the audio engine.
+    // The next members belong to the audio engine.
     CMwNodLink<CAudioSound> AudioSoundMain, AudioSoundBacking;
     std::vector<CMwNodLink<CAudioSound>> SubSounds; // the sounds that `PlugSound` lists
     bool IsBusy = false;

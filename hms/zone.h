@@ -90,7 +90,7 @@ class CHmsZone : public CMwNod {
     GmVec3 MRPoint, MRNormal{ 0, 1, 0 };
     std::vector<GmPlane> WaterPlanes; // planes stay when their corpora leave the zone
 
-    CMwNodRef<class CHmsMgrVisVolume> VisVolumes; // given by the game
+    CMwNodRef<class CHmsMgrVisVolume> VisVolumes; // created by the game, not by the zone
     CSystemFidParameters FidParameters;           // the parameters with which the zone loads files
     s32 IsNight = 0;
     CMwNodLink<CSceneSector> UserData; // the sector that this zone belongs to

@@ -136,7 +136,9 @@ void CheckOrigin(const CPlugTree& part)
                     "to Geometry)";
     } else if (name.starts_with('s') && std::ranges::count(kVehiclePartNames, std::string_view(name).substr(1))) {
         constexpr float kBeside = 0.15f;
-        const bool isDoor = name.ends_with("Door"); // along its axis, the hinge may be anywhere
+        // A door turns about an upright axis, other parts about one across the car. The origin may lie anywhere along
+        // that axis.
+        const bool isDoor = name.ends_with("Door");
         const bool isFar =
             offset.z > half.z + kBeside || (isDoor ? offset.x > half.x + kBeside : offset.y > half.y + kBeside);
         if (isFar || (offset.y < half.y / 2 && offset.z < half.z / 2))

@@ -109,7 +109,8 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         const bool isOwn = std::ranges::any_of(ownFolders, [&](const CSystemFids* folder) {
             return IsInFolder(file->GetFullFileName(), folder->GetFullDirName());
         });
-        if (!isMesh && (!isOwn || IsPrivate(*file))) { // only the shape of a mesh is packed, not its file
+        // The file of a mesh may be private, because only its shape is packed.
+        if (!isMesh && (!isOwn || IsPrivate(*file))) {
             Warn(ToUtf8(fullName) + " is left out, because it is private, or a link that leads out of your folder.");
             continue;
         }

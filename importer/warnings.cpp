@@ -7,7 +7,7 @@
 #include <set>
 
 static const CWarningPlace* s_Innermost = nullptr;
-static std::set<CFastString> s_Told; // notes about the present file
+static std::set<CFastString> s_Told; // the notes logged for the present file, so that none is repeated
 
 // Turns a text into one line of UTF-8. Names in it are as other programs wrote them.
 static CFastString ToOneLine(std::string_view text)

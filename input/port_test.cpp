@@ -203,7 +203,7 @@ TEST_F(InputPort, KeyAssignmentsSurviveTheirActions)
     config->AddAction(&fire);
     config->Bind(&jump, keyboard, 0, 5);
     config->Bind(&fire, keyboard, 0, 6);
-    config->Bind(&fire, keyboard, 7, 5); // the key 5 no longer jumps
+    config->Bind(&fire, keyboard, 7, 5); // takes the key 5 away from `jump`
     config->Bind(&jump, keyboard, 0, 8);
     const std::vector<u8> file = Save(*config);
     ASSERT_TRUE(Load(*loaded, file));

@@ -26,7 +26,7 @@ public:
     virtual void SetClouds(const SMotionClouds* clouds) = 0;
     virtual void SetRain(CPlugBitmap* drop) = 0;
     virtual void SetRainWind(const GmVec3& wind) = 0;
-    // Switches on the scene's effect that has the class of `effect`, and switches off the one before.
+    // Switches on the scene's own effect of the same class as `effect`, and switches off the one before.
     virtual void SetFx(CMwNod* effect) = 0;
     virtual void RefreshFx() = 0; // called after the lights and the fog have been set
 
@@ -37,7 +37,8 @@ protected:
 class SMotionSeas {
 public:
     virtual CMwNod* FindSea(CHmsZone* zone) = 0;
-    virtual void SetHeights(CMwNod& sea, std::span<GmVec3> points) = 0; // sets their y to the height at their x and z
+    // Sets the y of each point to the height of the sea there.
+    virtual void SetHeights(CMwNod& sea, std::span<GmVec3> points) = 0;
 
 protected:
     ~SMotionSeas() = default;

@@ -101,7 +101,7 @@ public:
     const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     const CMwNodRef<CHmsZone> Zone = new CHmsZone;
     std::vector<CMwNodRef<CMotionManager>> Managers;
-    std::set<const void*> Members; // objects of managers, and emitters of leaves and birds
+    std::set<const void*> Members; // what is in the scene: objects of managers, and emitters of leaves and birds
     std::list<std::shared_ptr<SMotionEmission>> Particles;
     const CMwNodRef<CMwNod> Sea = new CMwNod;
     GmVec3 SeaPlane; // its slope along x, its height at the origin, its slope along z

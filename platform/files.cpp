@@ -362,7 +362,8 @@ bool RenameFile(std::u16string_view source, std::u16string_view target, bool rep
     const std::string from = HostPath(source), to = HostPath(target);
     if (IsReadOnly(to)) return false;
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE) == 0) return true;
-    // The target is on another disk, or in a network folder that cannot promise not to replace.
+    // Copies the file if the target is on another disk (EXDEV), or in a network folder without RENAME_NOREPLACE
+    // (EINVAL).
     return (errno == EXDEV || errno == EINVAL) && CopyFile(source, target, replace) && RemoveFile(source);
 }
 
@@ -451,7 +452,8 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     if (!IsOpen()) {
         m_Temporary.clear();
         if (!exists) return false;
-        if (errno == EACCES && ftruncate(former, 0) == 0) // the folder allows no new file
+        // The folder allows no new file, so the old one is overwritten.
+        if (errno == EACCES && ftruncate(former, 0) == 0)
             m_File = former;
         else
             close(former);

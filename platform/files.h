@@ -33,7 +33,8 @@ struct SFileEntry {
     bool IsReadOnly;
     u64 Size;
     u64 LastWriteTime;
-    std::u16string CaseDuplicate = {}; // an entry that is left out, because its name differs from this one only in case
+    // Another entry that is not listed, because its name differs from this one only in case. Empty if there is none.
+    std::u16string CaseDuplicate = {};
 };
 // Lists the files and folders in a folder, sorted without regard to case. Leaves out names that no path of the engine
 // can hold, all but one of several names that differ only in case, and links to a folder that the path itself leads

@@ -28,7 +28,7 @@ class CSceneMgrMapColoring : public CSceneManager {
     void BeginFrame() override { ResetStates(); }
     void UpdateVis() override;
 
-    CMwNodRef<CPlugBitmap> EmblemBitmap; // the atlas of this bitmap holds the emblems
+    CMwNodRef<CPlugBitmap> EmblemBitmap; // the bitmap whose atlas holds the emblems
     CFastBuffer<SSceneMapColoringState> BaseStates, CapturableStates;
 
 private:

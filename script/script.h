@@ -21,9 +21,10 @@ struct SScriptFunction {
     CFastString Name;
     const SScriptType* Type;
     std::vector<const SScriptType*> Parameters = {};
-    const CScriptLibraryFunction* Native = nullptr; // set if the function belongs to the program: it has no operations
-    bool IsIncluded = false;                        // comes from a text or library that the script includes
-    u32 Begin = 0;                                  // the index of the function's first operation
+    // The C++ function that the program provides for it, which has no operations; null for functions of scripts.
+    const CScriptLibraryFunction* Native = nullptr;
+    bool IsIncluded = false; // comes from a text or library that the script includes
+    u32 Begin = 0;           // the index of the function's first operation
     u32 FrameSize = 0;
     std::vector<u32> HeldSlots = {};
     u32 DeepestLevel = 0;
@@ -54,7 +55,8 @@ public:
     std::vector<SScriptPlace> Places = std::vector<SScriptPlace>(1);
     std::vector<CFastStringInt> Files;
     std::vector<SScriptPayload*> Constants;
-    std::vector<const SScriptType*> DetailTypes; // indexed by the `Detail` of an operation
+    // The types that operations refer to: their `Detail` is an index into this list.
+    std::vector<const SScriptType*> DetailTypes;
     std::vector<const SMwMemberInfo*> Members;
     CScriptTypes Types;
 
@@ -63,7 +65,7 @@ public:
     CScriptSettings Settings;
     std::vector<SScriptTrait> Traits;
     struct SListLoop {
-        // The first operation of the loop, and the one at its end that checks that the list has kept its length.
+        // Where a loop over a list begins, and where its last operation checks that the list has kept its length.
         u32 Begin, End;
     };
     std::vector<SListLoop> ListLoops;

@@ -83,7 +83,7 @@ private:
         CMwNodRef<CSystemFid> Fid; // null when the file does not exist
         u32 Node;
         bool IsFid;
-        CFastStringInt Path = {}; // the full path of a file that is not there
+        CFastStringInt Path = {}; // the full path of the file if it does not exist, otherwise empty
     };
 
     static CSystemFid* FindLoading(const CSystemFid& fid); // null when the file is not being loaded

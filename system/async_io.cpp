@@ -59,7 +59,7 @@ public:
         }
         std::erase_if(m_Waiting, isOfFile);
         m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
-        // These writes are lost, so Close has to keep the old file; called now, because no write is running any more.
+        // Makes Close keep the old file, because these writes are lost. This has to wait until no write is running.
         if (isCut) file.DiscardWrites();
         for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
     }

@@ -21,7 +21,7 @@ public:
         bool AppliesTo(u32 classId) const;
 
         const u8 Kind;                  // one for each class of parameters
-        const u64 Key;                  // identifies the value, file or folder that it is about
+        const u64 Key;                  // a number for the value, file or folder to which this parameter belongs
         std::vector<u32> ClassIdFilter; // the classes it applies to; none: all
 
     protected:

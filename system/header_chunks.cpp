@@ -53,7 +53,7 @@ void SSystemHeaderChunks::Archive(CClassicArchive& archive)
     if (size == 0) return Chunks.clear();
     if (!archive.IsWriting && size >= kMaxBlock) archive.ThrowCorrupted("The header is too large");
 
-    // The block is binary in text files too.
+    // This block is binary even if the archive is a text file.
     const u32 start = archive.Buffer->GetPosition();
     const auto doWord = [&](u32* word) { archive.DoData(word, sizeof *word); };
     u32 count = u32(Chunks.size());

@@ -10,7 +10,7 @@ enum EPathFlag : u32 {
     kPathDrive = 0x04,      // the path may begin with a drive or a separator
     kPathClimbs = 0x08,     // keeps a ".." that leads above the start
     kPathQuestion = 0x10,   // '?' is allowed
-    kPathNetwork = 0x20,    // keeps two separators at the start
+    kPathNetwork = 0x20,    // keeps two separators at the start, which begin a path in the network
     kPathUrl = 0x40,        // encodes the path for a URL first
     kPathLong = 0x80,       // is not cut to the length that every host takes
 };

@@ -48,7 +48,7 @@ TEST(TextForm, KeepsEveryMember)
     EXPECT_EQ(nod->Parts[0]->Count, 5);
 }
 
-// The times come first and make the keys. The values then go into these keys.
+// The text lists the times of a curve first, which make its keys. The values then go into these keys.
 TEST(TextForm, KeepsCurves)
 {
     CInstallation files;

@@ -12,7 +12,8 @@ static std::string_view GetAttribute(const TiXmlElement& element, const char* na
     return value ? value : "";
 }
 
-// Some authors write "1,5". A comma at the end of a word, or one of several, separates numbers instead.
+// Turns the comma of "1,5" into a point, because some authors write numbers so. A comma at the end of a word, or one of
+// several in a word, separates numbers and stays.
 static void ReplaceDecimalComma(CFastString& word)
 {
     const size_t comma = word.find(',');

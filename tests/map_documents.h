@@ -52,7 +52,7 @@ struct MapDocuments : testing::Test, SMapEnvironment {
     }
     ~MapDocuments() override { MapInfoCache().ClearCache(); }
 
-    void FindModels() // to be called after each model that is added
+    void FindModels() // updates the catalogue; to be called after models were added
     {
         Save();
         App->GlobalCatalog->Chapters.clear();

@@ -54,7 +54,8 @@ EMwParamResult CTestScripted::PartCreate(CTestScripted*& part, const CMwId& name
     return kParamDone;
 }
 
-// A script that passes the results of one call on to the next gets a longer text and list each time.
+// Adds to what `text` and `numbers` already hold, so that they grow if a script passes the results of one call on to
+// the next.
 bool CTestScripted::Describe(CFastStringInt& text, CFastBuffer<s32>& numbers, CTestScripted*& part) const
 {
     text += u"!";

@@ -64,7 +64,7 @@ TEST(XmlMirror, ShowsAndChangesADocument)
         { "Name", "1a", false },
         { "Attributes[0].Name", "z", true },
         { "Attributes[0].Name", "a b", false },
-        { "Attributes[0].Name", "y", false }, // another attribute has this name
+        { "Attributes[0].Name", "y", false }, // refused, because another attribute already has this name
         { "Attributes[1].Name", "z", false },
         { "Attributes[1].Value", "<\"'", true },
         { "UIChilds[1].UIChilds[0].Text", "<&", true },

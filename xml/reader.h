@@ -57,7 +57,7 @@ public:
 
 private:
     struct SAttribute {
-        std::string_view Name, Value; // name and value as they stand in the text, with entities
+        std::string_view Name, Value; // as they stand in the text: entities such as "&amp;" are not replaced yet
     };
 
     // Goes to the next start of an element, or returns false at an end. Adds the text before it to `text`.

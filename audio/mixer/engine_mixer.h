@@ -7,7 +7,7 @@
 // A recording that is played in a loop, with two layers of samples. Its owner keeps it from one `Mix` to the next,
 // because the next one goes on at its position.
 struct SEngineLoopBuffer {
-    const s16* Samples[2] = {}; // by layer: `Length` + 1 samples, of which the last equals the first
+    const s16* Samples[2] = {}; // one pointer for each layer, to `Length` + 1 samples; the last sample equals the first
     u32 Length = 0;
     u32 Position = 0;     // in 1/256 samples
     s32 Gain[2] = {};     // the present gain of each layer, in 1/2048; it moves towards the volume step by step

@@ -317,7 +317,7 @@ TEST_F(TimeLine, SurvivesWhateverHappensToItsDocument)
     }
     Line->SetSelection({ 0, 0, 0 });
     Press(0.1f, kTrack);
-    Io.reset(); // the document ends before its time line
+    Io.reset(); // the document is gone before its time line
     Drag(0.2f);
     Frame();
 }

@@ -65,7 +65,7 @@ void CControlGrid::OnArchiveRead()
     SetSquares();
 }
 
-// Squares. Those from files and texts can have any numbers.
+// Squares: the column and the row of each child. Files and texts can set them to any numbers.
 
 CControlGrid::SCell CControlGrid::GetCell(u32 index) const
 {

@@ -14,7 +14,7 @@ class CControlList : public CControlFrame {
     void OnCreate() override;
     void OnArchiveRead() override;
     void OnAddedToScene() override;
-    void Draw() override; // call it after changes of the rows
+    void Draw() override; // shows the rows; to be called after they have changed
     void Clean() override;
     void ReleaseStyle() override;
     bool AcceptsMemberBinding() const override;

@@ -127,7 +127,8 @@ void CControlSlider::Drag()
 void CControlSlider::UpdateHover()
 {
     const auto held = Hold(this);
-    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) EndDrag(); // a dialog may have got the release
+    // The button may have been released over a dialog, which got that event.
+    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) EndDrag();
     if (m_PointerRatio) Drag();
     UpdateFromBoundValue();
     CControlBase::UpdateHover();

@@ -195,8 +195,10 @@ struct GmIso4 : GmMat3 {
     GmIso4& MultLeft(const GmIso4& other) { return SetMult(*this, other); }
     GmIso4& MultRight(const GmIso4& other) { return SetMult(other, *this); }
     GmIso4& MultLeftInverse(const GmIso4& other) { return SetMult(*this, GmIso4(other).Invert()); }
-    GmIso4& Invert();    // only for a place that neither scales nor shears
-    bool InvertAffine(); // also if it scales or shears; returns false, and changes nothing, if it makes everything flat
+    GmIso4& Invert(); // only for a place that neither scales nor shears
+    // Like Invert, but also for a place that scales or shears. Returns false, and changes nothing, if it flattens
+    // everything.
+    bool InvertAffine();
 
     GmIso4& SetFromIso3(const GmIso3& place); // in the plane of the x and y axes
     GmIso4& SetFromTransQuat(const struct GmTransQuat& pose);

@@ -61,7 +61,7 @@ private:
 };
 static_assert(sizeof(GmBoxAligned) == 24);
 
-// A box around the origin that is then placed by `Loc`.
+// A box that may stand in any direction. `Loc` gives its centre and its axes.
 struct GmBoxOriented {
     GmIso4 Loc;
     GmVec3 HalfDiag{ -1, -1, -1 };

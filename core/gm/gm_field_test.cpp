@@ -34,7 +34,8 @@ TEST(Fields, DirectionsMeetAcrossTheHalfTurn)
     EXPECT_NEAR(std::fabs(wind.GetVector({ 2.5f, 0 }).Angle), kPi, 1e-5);
     for (u32 i = 0; i < 4; ++i) wind.At(i % 2, i / 2) = { 1, i % 2 ? kPi : 0 };
     EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Length, 0, 1e-5);
-    EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Angle, kPi / 2, 1e-5); // the mean of two opposite winds
+    // Opposite winds cancel out, and the direction is the mean of theirs.
+    EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Angle, kPi / 2, 1e-5);
 }
 
 TEST(Fields, AreReadOnlyWithAllTheirCells)

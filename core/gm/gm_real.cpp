@@ -96,6 +96,7 @@ u16 FloatToHalf(float value)
     }
     if (exponent < -10) return 0;
     if (exponent <= 0) return u16(sign | rounded((mantissa | 0x800000) >> (1 - exponent)));
-    const u32 half = (u32(exponent) << 10) + rounded(mantissa); // a carry raises the exponent
+    // If rounding makes the mantissa too large, this sum raises the exponent.
+    const u32 half = (u32(exponent) << 10) + rounded(mantissa);
     return u16(sign | std::min(half, 0x7C00u));
 }

@@ -23,7 +23,7 @@ bool SubValue(EMwParam kind, void* to, const void* value);
 
 enum class ETextFor {
     Users, // digits in groups, reals rounded
-    Files, // exact, so that reading the text gives the same value
+    Files, // all digits, so that reading the text gives the same value
 };
 bool HasText(EMwParam kind);
 CFastStringInt ValueToText(EMwParam kind, const void* value, std::span<const char* const> valueNames,

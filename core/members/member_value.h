@@ -6,7 +6,7 @@
 // are sent or kept in great numbers. Only the fields that differ from the former state need to be written.
 enum class EMemberValues {
     Tags,  // "<name>value</name>", to be read by people
-    Bytes, // in 1, 2 or 4 bytes
+    Bytes, // binary, each value in 1, 2 or 4 bytes
     Bits,  // in as many bits as are asked for
 };
 

@@ -60,7 +60,8 @@ CFastStringInt CloseLinks(std::u16string_view text)
 {
     SClosedStyles closed(text);
     if (closed.IsLink) closed.Text += u"$l";
-    if (closed.IsLink || closed.TakesTarget) closed.Text += u"$s$s"; // changes nothing, but ends the code before it
+    // "$s" twice changes nothing, but ends an unfinished code before it.
+    if (closed.IsLink || closed.TakesTarget) closed.Text += u"$s$s";
     return std::move(closed.Text);
 }
 

@@ -8,7 +8,7 @@
 
 // The parser calls itself for each level, so deeper documents would exhaust the stack.
 constexpr int kMaxDepth = 500;
-constexpr int kMaxAttributes = 500; // the parser compares each attribute with all before it
+constexpr int kMaxAttributes = 500; // limited, because the parser compares each attribute with all before it
 
 size_t XmlFindEnd(std::string_view text)
 {

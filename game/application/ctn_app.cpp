@@ -81,7 +81,7 @@ static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> file
 void CGameCtnApp::ArchiveCampaigns(CClassicArchive& archive)
 {
     CSystemFids* const data = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
-    CMwNodRef<CSystemFids> root; // null: paths are relative to the data folder
+    CMwNodRef<CSystemFids> root; // the folder from which paths count; null: the data folder
     if (archive.IsWriting) {
         std::vector<CSystemFid*> files;
         for (const CMwNodRef<CGameCtnCampaign>& campaign : BaseOfficialCampaigns) {

@@ -198,7 +198,7 @@ class CGameCtnApp : public CGameApp {
     std::list<SInputBindingSet> InputBindingSets; // see game/application/profiles/input_bindings.h
     bool HasScannedContent = false;               // true once the content was scanned
     CSystemCommandLine CommandLine;
-    CMwNodRef<CSystemFids> CacheFolder; // for downloads and computed light maps
+    CMwNodRef<CSystemFids> CacheFolder; // holds downloads and computed light maps
 
     const std::unique_ptr<CGamePageHost> PageHost; // game/application/page_host.h
 

@@ -109,7 +109,7 @@ public:
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // waits until the player finishes or leaves the map
     void LocalLoopClose();
     virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
-    // The title's mode for servers, and the mode for trying an edited map.
+    // Two modes of the title: the one for servers, and the one in which an edited map is tested.
     CFastStringInt NetworkModeScriptName, EditorModeScriptName;
 
     // Called before the player drives a ghost for the cut scenes.

@@ -208,7 +208,7 @@ struct CGameInputRouting::SMenuKeys {
         if (port && Routing->m_IsStarted && port->HasActionMap(former.Map)) port->SetActionMap(former.Map, former.Mode);
     }
 
-    CGameInputRouting* Routing; // null: the application has ended
+    CGameInputRouting* Routing; // null after the application has ended
     const bool Waits;           // true: waits for any key press, and nothing else gets this press
     bool IsOver = false;
 };

@@ -39,7 +39,7 @@ public:
     void StartUpdateLadderScores();
     void OnLadderRankingsReceived(); // call it when LadderScores has other ranks, or the player other points
 
-    // Files are written only when something has changed.
+    // The functions that save write a file only if something has changed.
     bool SaveCampaignScores();
     // Returns false, and changes nothing, if there is no file, or if it is of another title.
     bool LoadCampaignScores(const CFastString& title);

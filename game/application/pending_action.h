@@ -27,5 +27,5 @@ struct SGamePendingAction {
     std::array<CFastString, 6> Texts = {};
     std::array<CFastStringInt, 2> Wides = {}; // for example a file's full name
     std::array<s32, 3> Numbers = {};
-    SGameServerRequest Server = {}; // only for Join
+    SGameServerRequest Server = {}; // only set for the action Join
 };

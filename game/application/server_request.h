@@ -22,7 +22,7 @@ struct SGameServerRequest {
     bool IsSilent = true;                     // the player is not asked for a role
     CMwId Title = {};                         // unassigned: the server is asked for it
     CMwNodRef<CGameNetServerInfo> Found = {}; // the server, if it is already known
-    bool IsOfTool = false;                    // nobody may be at this machine to answer questions
+    bool IsOfTool = false; // a tool sent the request, so there may be nobody at this machine to answer questions
 
     bool operator==(const SGameServerRequest&) const = default;
 };
@@ -38,7 +38,8 @@ class SGameOnlineGame {
 public:
     virtual bool HasMaps() const = 0; // true: a server would have maps to play
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
-    virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0; // of the server that the player is on
+    // The settings of the server that the player is on.
+    virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0;
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: the player has none
     virtual bool IsRunning() const { return false; } // true from the first step of the game's set-up
     // The overrides of the server. Null if there are none.

@@ -49,7 +49,7 @@ class CGameDrovaTitleCore : public CGameNod {
     CFastString DisplayName;
     CFastString ServerText;                   // the name under which the master server knows this core's games
     CMwNodLink<CGameDrovaSphere> DrovaSphere; // null unless the core is attached
-    FidNodRef<CMwNod> CollectionCommonFid;    // a collection that all of its titles have
+    FidNodRef<CMwNod> CollectionCommonFid;    // a collection that all titles with this core share
     CFastStringInt ModeScriptFolderName;      // below "Scripts\Modes\"
     bool WithLocalMultiplayer = false;        // true: it has its own menus for several players at one machine
 };

@@ -45,7 +45,7 @@ class CGameControlCard : public CControlFrame {
     virtual void ConnectChilds();
     virtual void DisconnectChilds();
     virtual void BindChilds(CMwNod* nod);                               // sets up what is the same for all objects
-    virtual void BindActions(CMwNod* /*nod*/) { UpdateVisualStates(); } // updates what depends on the object
+    virtual void BindActions(CMwNod* /*nod*/) { UpdateVisualStates(); } // binds what differs from object to object
     void RebindChilds() { BindChilds(GetDisplayedNod()); }
     void RebindActions();
 

@@ -13,7 +13,7 @@ class CGameControlDataType : public CMwNod {
     CMwNodRef<CControlBase> CreateCard(CMwNod* owner = nullptr, std::string_view member = {}) const;
 
     CFastString Name;
-    u32 TypeValue = 0; // saved, but not used here
+    u32 TypeValue = 0; // stored in files, but not used by this program
     CMwNodRef<CControlBase> CardTemplate;
 };
 

@@ -36,7 +36,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     CFastStringInt Name;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> Tracks;
     u32 LocalPlayerGhostId = kNone; // the ghost that stands for the local player
-    CFastString ConfigScript;       // runs before the clip plays
+    CFastString ConfigScript;       // a script that runs before the clip plays
     float StereoSepMax = 0.2f;
     // What the places in a clip file are relative to. Older files do not say so.
     enum class EOrigin : u32 { Unknown, World, Start, Podium, Cell } Origin = EOrigin::Unknown;

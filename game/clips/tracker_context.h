@@ -24,7 +24,7 @@ public:
     CMwNodRef<CGameCtnMediaClip> ClipWithScript; // a clip whose script may be edited, too
 
     std::vector<u32> BlockKinds; // the classes that may be inserted
-    SSelection Selection;        // what is selected at first
+    SSelection Selection;        // what is selected when the editor opens
     bool IsReadOnly = false, CanImport = true;
     s32 SafeFrame[2] = { -1, -1 }; // width and height of a frame, shown unless both are -1
     CMwNodRef<CGameCtnMediaShootParams> VideoParams, PictureParams; // used for clips without own settings

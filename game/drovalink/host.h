@@ -77,7 +77,7 @@ public:
     struct SMenus {
         const CGameMenu *Top = nullptr, *Main = nullptr, *BasicDialogs = nullptr;
         bool IsMainShown = false, IsBasicDialogShown = false;
-        u32 Kind = 0; // the page of the main menu: EMenuPage
+        u32 Kind = 0; // the current page of the main menu, as an EMenuPage
         CFastString Frame = "Unassigned", DialogFrame = "Unassigned", SystemDialogFrame = "Unassigned";
     };
     virtual SMenus GetMenus() const { return {}; }

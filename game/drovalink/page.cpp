@@ -73,7 +73,7 @@ CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetHost() const
 {
-    // Pages from files have no host.
+    // Returns an empty text for pages from another host and for pages from files.
     return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
 }
 

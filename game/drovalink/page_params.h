@@ -53,7 +53,7 @@ struct SGameDrovalinkPageParams {
     bool UsePersistentTraits = false;
     bool IsFromPrivateHost = false; // a game server in this network sent the page: it may name addresses there
     bool IsFromThisMachine = false; // this player hosts the game: the page may name addresses of this machine
-    // A server of somebody else sent the page: it cannot include scripts that this player has written.
+    // A server of somebody else sent the page, so the page cannot include scripts that this player has written.
     bool IsFromServer = false;
     bool IsFromOtherHost = false; // another host than that of `Url` sent the page: it has no rights at `Url`
     u32 HttpContext = kPageInBrowser;

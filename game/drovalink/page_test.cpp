@@ -48,7 +48,7 @@ TEST_F(Pages, PlaceTheirElements)
 {
     const struct {
         const char *Version, *Attributes;
-        GmVec3 Position; // as scripts know it
+        GmVec3 Position; // in the coordinates that scripts use
         GmVec2 Size;
     } cases[] = {
         { "1", "posn='160 90'", { 160, 90, 0 }, { 1, 1 } },
@@ -479,7 +479,7 @@ TEST_F(Pages, CardsCountWithTheirControls)
     EXPECT_TRUE(Page->ReserveControls(100'000 - 1200 - 900));
 }
 
-// A page has room for eight pictures that unpack to far more than the size of their files.
+// A page has room for eight pictures of 2048 x 2048 pixels, however small their files are.
 TEST_F(Pages, PicturesShareWhatTheyUnpackTo)
 {
     CInstallation files;

@@ -164,7 +164,7 @@ void CGameOutlineBox::AddEdges(std::span<const u8> cells, const GmNat3& size, co
         corner.*k += stepK;
         u8 values[4]; // the four cells around the edge
         for (u32 i = 0; i < 4; ++i) {
-            GmNat3 other = corner; // below 0 a coordinate wraps round, and is outside then
+            GmNat3 other = corner; // a coordinate below 0 wraps round to a large number, which is outside
             other.*j -= i / 2;
             other.*k -= (i + 1) / 2 % 2;
             const bool isInside = other.x < size.x && other.y < size.y && other.z < size.z;

@@ -85,7 +85,7 @@ static FNext TakeChosenMap(CGameCtnApp& app)
     app.LocalGame = { menus.SelectedChallengeInfo, page.HasCampaign ? app.CurrentCampaign : nullptr, page.Game };
     const auto& chosen = menus.Part<CMapBrowser>().GetSelection();
     app.Flow->Playlist.assign(chosen.begin(), chosen.end());
-    // Without a selection, the map was chosen on a campaign's page.
+    // Nothing is selected in the map browser if the map was chosen on a campaign's page.
     if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map };
     const CSoloScores::SAchievement achieved = menus.Part<CSoloScores>().TakeAchievement();
     if (achieved.Campaign) app.LocalGame.Campaign = achieved.Campaign;

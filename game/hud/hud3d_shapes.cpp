@@ -78,7 +78,7 @@ void CHud3dShapes::Update(const GmIso4& camera, float greatestDistance)
 }
 
 struct CHud3dShapes::SQuad {
-    GmVec3 Center, HalfWidth, HalfHeight; // HalfWidth points to the left of the picture
+    GmVec3 Center, HalfWidth, HalfHeight; // `HalfWidth` leads from the centre to the left edge, as seen in the picture
     float Opacity;
 };
 

@@ -270,7 +270,7 @@ bool CGamePlaygroundUIConfigMgr::ReceiveUI(const SGameUIDifference& difference)
 
 void CGamePlaygroundUIConfigMgr::QueueNotice(SGameUINotice notice)
 {
-    constexpr size_t kMax = 64; // nobody reads more notices at once
+    constexpr size_t kMax = 64; // the oldest notice goes, because nobody can read more at once
     if (Notices.size() >= kMax) Notices.erase(Notices.begin());
     notice.Time = MwGetTime(EMwClock::Computer);
     Notices.push_back(std::move(notice));

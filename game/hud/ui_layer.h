@@ -48,7 +48,8 @@ private:
     CMwId m_Id;
     bool IsVisible = true;
     EUILayerType Type = EUILayerType::Normal;
-    CFastString m_Page, m_SentPage; // UTF-8; the latter is the page as others get it, once it has been sent
+    // In UTF-8. `m_SentPage` is `m_Page` with its libraries, as other players get it. It is empty until it is sent.
+    CFastString m_Page, m_SentPage;
     u8 m_PageCounter = 0;
     u64 m_LastChange = ++g_UIChangeCount;
 };

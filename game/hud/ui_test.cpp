@@ -168,7 +168,8 @@ TEST(PlayersUIOfMany, AreMadeOnce)
     manager->Session = nullptr;
 }
 
-// Packing such an interface again in each frame would take much time and memory.
+// An interface that is too large to be sent is packed only once, because packing it in each frame would take much time
+// and memory.
 TEST_F(PlayersUI, WhatIsTooLargeIsTriedOnce)
 {
     for (u32 i = 0; i < 90; ++i) All.AddLayer(&NewLayer(CFastString(0x1FFFF, char('!' + i))));

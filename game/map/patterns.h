@@ -47,5 +47,5 @@ struct SPatternMatch {
 };
 SPatternMatch Pattern3x3FindExact(const Pattern3x3& mask);
 
-enum class EPatternFit { Within, Covers }; // the pattern must lie within the mask, or cover it
+enum class EPatternFit { Within, Covers }; // whether the pattern must lie within the mask, or cover it
 SPatternMatch Pattern3x3FindBest(const Pattern3x3& mask, EPatternFit fit, bool standardOnly);

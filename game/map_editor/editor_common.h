@@ -307,7 +307,8 @@ private:
     void ShowCamera(const CGameControlCamera& control) const;
     void UpdateCamera(const SEditorHelperDrawContext& context);
 
-    std::unique_ptr<SGameCameraState> m_CameraBefore; // restored when the editor ends
+    // The camera's state before the editor began, which is restored at its end.
+    std::unique_ptr<SGameCameraState> m_CameraBefore;
     SMapEditorModes Modes;
     bool m_IsInPlaceMode = false; // false from LeavePlaceMode to EnterPlaceMode
     bool m_AreToolsPaused = false;

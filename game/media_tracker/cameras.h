@@ -27,7 +27,7 @@ public:
     void ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera);
     void SetKeysToFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera
     bool IsFree() const;
-    void StartFree(); // begins with the present view if Ctrl is held
+    void StartFree(); // starts the free camera, with the present view if Ctrl is held
 
     CMwNodRef<CGameControlCameraFree> ControlCamFree;
 

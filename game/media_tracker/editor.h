@@ -134,7 +134,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     // Where the free camera begins.
     SCameraOrbital InitialCameraLocation{ { 500, 0, kPi / 4, { 200, 0, 200 } }, { .Fov = 60 } };
     CMwNodRef<CGameSafeFrame> SafeFrame;
-    CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // null if the selected block has none
+    CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // the extra editor of the selected block; null if that has none
     CMwNodRef<CGamePopUp> PopupMenu;
 
     // Lets the user choose one of `files`. Returns its index, or a higher number for the entry `nothing`, or no value

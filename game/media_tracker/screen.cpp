@@ -64,7 +64,7 @@ public:
         const CGameCtnMediaBlock* const selected = m_Editor.GetSelectedBlock();
         if (!CanEdit() || !selected) return;
         if (picked.GetClassId() == selected->GetClassId()) m_Editor.Values->LoadKey(picked, key);
-        // Blocks of a kind without edited values can only copy from one of their own keys to another.
+        // Blocks without values to edit can only copy one of their own keys to another.
         const s32 to = m_Editor.GetSelection().Key;
         if (&picked != selected || to < 0) return;
         picked.CopyKeyValue(key, u32(to));
@@ -137,7 +137,8 @@ struct CTrackerScreen::SControlRow {
     { frame, "SliderModulateG", "FxColorsModulateG" suffix }, { frame, "SliderModulateB", "FxColorsModulateB" suffix }
 #define BOTH_ROWS(frame, name, member) { frame, "Entry" name, member }, { frame, "Slider" name, member }
 
-// `Use` does not matter for commands: their controls are visible while the command is available.
+// The controls of the editor, with the member that each one shows or the command that it calls. `Use` does not matter
+// for commands: their controls are visible while the command is available.
 constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
     { "FrameGeneral", "ButtonExit", "ButExit" },
     { "FrameGeneral", "ButtonSave", "ButSave", kUnmodal },

@@ -48,7 +48,7 @@ SSceneFxSuperSampleSettings GetSampling(const CGameCtnMediaShootParams& params, 
              .LensGrid = { ofLens, ofLens },
              .SoftLights = params.HqSoftShadows,
              .SphereLight = params.HqAmbientOcc,
-             .Lens = params.HqDof && perAxis >= 3, // the dialog hides HqDof for fewer samples
+             .Lens = params.HqDof && perAxis >= 3, // with fewer samples, HqDof has no effect, and the dialog hides it
              .Progressive = isProgressive,
              .FilterKind = params.Sharpen && perAxis >= 2 ? EGxFilter::CatmullRom : EGxFilter::Box };
 }

@@ -284,7 +284,7 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         for (const SMediaShot::SRange range : shot.Ranges) {
             const EShotEnd end = co_await ShootRange(shot, range, playing.Viewer, tile);
             if (end == EShotEnd::Whole) continue;
-            // Time runs normally again during the message, and the clip must not be heard then.
+            // Ends the clip, because time runs normally again while the message is open, and the clip would be heard.
             playing.Viewer->Release();
             CGameDialogs* const dialogs = end == EShotEnd::Escaped ? shot.Context->Dialogs.Get() : nullptr;
             if (dialogs)

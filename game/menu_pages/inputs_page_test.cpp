@@ -111,7 +111,7 @@ TEST_F(InputsPage, TakesTheFirstKeyThatFits)
     EXPECT_NE(GetKeys("Steer"), u"<None>");
     EXPECT_EQ(Assign("Analyser", [&](u32) { Key(SDL_SCANCODE_ESCAPE, true); }), 1u);
     EXPECT_EQ(GetKeys("Analyser"), u"B, A");
-    EXPECT_EQ(Assign("Analyser", [](u32) {}), 10u); // no key is pressed, so the test gives up
+    EXPECT_EQ(Assign("Analyser", [](u32) {}), 10u); // no key is pressed, so `Assign` gives up after ten frames
 }
 
 // A modifier counts only if it is let go alone, because it may lead to another window, or be held for another key.

@@ -13,7 +13,7 @@ class CNetPages : public CGameMenusPart {
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
     // Returns false if the menus lack the frame of the page, or without Drovalink.
     bool ShowNetPage(EPage page, const SPageAddress& address);
-    void Follow(EPage page, const SPageAddress& address);  // loads `address` into `page`
+    void Follow(EPage page, const SPageAddress& address);  // loads the document at `address` into the frame of `page`
     void Update();                                         // called in each frame
     void OnInputEvent(const SInputValue& event) const;     // passes events of the menus on to the visible page
     bool RunCommand(EPage page, std::string_view command); // returns false if there is no such command

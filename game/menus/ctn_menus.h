@@ -100,8 +100,9 @@ class CGameCtnMenus : public CMwNod {
     CFastString SelectedName;
     CFastStringInt SelectedNickname, SelectedAvatarName;
     CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;
-    SMenuChooseChallengeParams ChallengeChoice;                     // the choice that MenuChooseChallenge_Show offers
-    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays; // the player wants to watch or edit these replays
+    SMenuChooseChallengeParams ChallengeChoice; // the choice that MenuChooseChallenge_Show offers
+    // The replays that the player has chosen to watch or edit.
+    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays;
     float RankingScrollDelay = 4, RankingScrollSpeed = 1;
     bool NeverAskAgain = false;
 

@@ -40,7 +40,8 @@ public:
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
     virtual bool HasStartupTitle() const { return false; } // the program offers one title only
     virtual bool IsTitleEdited() const { return false; }
-    virtual bool IsLocked() const { return false; } // the program is on show: nobody can quit it or edit titles
+    // True if the program is on public display, where nobody may quit it or edit titles.
+    virtual bool IsLocked() const { return false; }
 
 protected:
     ~SGameMenusPlatform() = default;

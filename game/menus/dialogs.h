@@ -137,7 +137,7 @@ private:
     void OnPickFile(u32 index);
     void ClearFiles();
     void DialogSaveAs_HierarchyUp();
-    void DialogSaveAs_OnRefresh() {} // does nothing, because the button is hidden
+    void DialogSaveAs_OnRefresh() {} // does nothing, because the button that calls it is hidden
     void DialogSaveAs_OnValidate();
     void DialogSaveAs_OnCancel();
 

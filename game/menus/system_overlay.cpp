@@ -298,7 +298,7 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     if (root && isArrow && event.Value != 0 && !root->HasCapturedFocus()) Unfocus(root.Get());
     if (event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft"))
         for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetBarFrame() : nullptr })
-            if (IsPointerOver(bar)) return true; // a hidden bar is never under the pointer
+            if (IsPointerOver(bar)) return true; // false for a hidden bar
     if (isOnOverlay && browser && browser->OnInputEvent(event)) return true;
     return bulletin && bulletin->OnInputEvent(event);
 }

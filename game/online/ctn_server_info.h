@@ -16,7 +16,7 @@ class CGameServerMaps {
 public:
     struct SMap {
         CMwNodRef<CGameCtnChallengeInfo> Info; // never null
-        bool IsHidden = false;                 // players who look for servers do not see this map
+        bool IsHidden = false;                 // not shown to players who look for a server
         u32 Value = 0;
     };
     virtual std::vector<SMap> GetServerMaps() const = 0;
@@ -54,7 +54,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
-    void SetMaxCounts(u32 players, u32 spectators); // sets the present counts and the next ones
+    void SetMaxCounts(u32 players, u32 spectators); // sets the present limits, and the next ones, too
     void ApplyNextMaxCounts();                      // applies the next counts, but keeps a place for all who are here
     void BuildMapList();                            // lists the current map and the next ones, 15 at most
     CFastStringInt GetLadderLevelHint() const;
@@ -63,7 +63,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     CGameTeamProfile& GetTeamProfile(u32 team) const;
     void CreateTeamProfiles(); // replaces all profiles by new ones
 
-    // The players whom the server counts itself, and how many more it announces.
+    // The places on the server. The counts are its own; each offset is how many more players or spectators it
+    // announces.
     struct SPlaces {
         u32 WithoutHost(u32 count) const { return count - (HasLocalPlayer && count > 0); }
 

@@ -66,7 +66,7 @@ class CGameMasterServer : public CNetMasterServer {
     const SGameNamedValue* FindLinkEntry(std::string_view name) const; // returns null if the entry has no text
     const std::vector<SGameNamedValue>& GetNamedValues() const { return m_NamedValues.GetAll(); }
     bool HasFeature(std::string_view name) const { return m_NamedValues.IsOn(name); }
-    CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // null: there is no such kind of list
+    CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // returns null if there is no such kind of list
     void ResetPools();
 
     // Most functions below return a request that is ready to be sent. The answer is then in the request, or in this
@@ -111,7 +111,7 @@ class CGameMasterServer : public CNetMasterServer {
     // machine may then be older than those of the server.
     bool AreChunksKnown(std::string_view title) const;
 
-    // What the player has done, and the stations of the start page
+    // Requests about what the player has done, and about the stations of the start page.
     FRequest SendPlayerStats(CGamePlayerProfile& profile, std::vector<SGamePageTime>& pageTimes);
     FRequest SendMedals(std::span<const SGameMedalCount> medals);
     FRequest UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station);

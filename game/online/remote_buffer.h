@@ -53,7 +53,8 @@ class CGameRemoteBuffer : public CMwNod {
     // These functions never send a request.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
-    bool IsRangePending(u32 first, u32 last) const; // some of it is on its way
+    // Whether any of these items has been requested and is still on its way.
+    bool IsRangePending(u32 first, u32 last) const;
     bool IsBeyondTotal(u32 index) const { return TotalCount != kUnknown && index >= TotalCount; }
 
     // Items fill their pages from the start. If `last` is the item before `first`, the page is empty.

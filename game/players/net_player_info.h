@@ -23,7 +23,7 @@ class CGameNetPlayerInfo : public CMwNod {
     CMwId* GetIdPtr() override { return &LoginId; }
 
     virtual void Reset(); // prepares the record for another session
-    // Reading skips what a newer peer adds.
+    // Reads or writes the record. Reading skips what a newer program has added.
     virtual void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false);
     // Returns the login in the record that comes next, or an empty text if a record of this `level` has none. The
     // archive stays where it is.

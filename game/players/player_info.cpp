@@ -190,7 +190,8 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
     if (level == kPlayerAll) ArchiveBelongings(archive);
 }
 
-// Limits the tags that another player sends. Entries before the limit keep their places, by which tags are known.
+// Limits the tags that another player sends. The entries that stay keep their places in the list, because `Shown`
+// refers to them by these places.
 static void CutTags(SPlayerTagSelection& tags)
 {
     constexpr size_t kMaxTags = 256, kMaxShown = 16, kLongestNames = 2000; // kLongestNames: of all names together

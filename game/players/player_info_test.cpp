@@ -181,7 +181,7 @@ TEST(PlayerInfo, RefusesDamagedRecords)
     tooMany[skinCount] = 33;
     EXPECT_TRUE(isRefused(tooMany));
 
-    // A player cannot fill a record with invented vehicles.
+    // A player who sends ever new, invented vehicles is refused at some point.
     CGamePlayerInfo read;
     u32 received = 0;
     EXPECT_THROW(

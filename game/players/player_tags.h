@@ -9,7 +9,7 @@ struct SPlayerTagSelection;
 // An award that a player shows beside the name.
 class CGamePlayerTagData : public CMwNod {
 public:
-    enum EType : u8 { Bronze, Silver, Gold, Tavok }; // any other shows as bronze
+    enum EType : u8 { Bronze, Silver, Gold, Tavok }; // other values show as bronze
 
     CPlugBitmap* GetImage() const; // returns the application's DefaultAvatar if Image is null
     CPlugBitmap* GetDelivererImage() const;

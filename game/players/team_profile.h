@@ -17,7 +17,7 @@ class CGameTeamProfile : public CMwNod {
     void SetPrimaryHue(const float& hue);
     void SetSecondaryHue(const float& hue);
     void SetEmblem(CSystemPackDesc* emblem);
-    void UpdateCache(); // all that follows from name, hues and emblem
+    void UpdateCache(); // updates all values that follow from the name, the hues and the emblem
     void MarkChanged(bool notify);
 
     const CFastStringInt& GetName() const { return Name; }

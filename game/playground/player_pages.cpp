@@ -28,7 +28,8 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
 {
     m_Shown.clear();
     for (const CMwNodRef<CGamePlaygroundUILayer>& layer : layers)
-        if (layer->GetType() != EUILayerType::ScreenIn3d) // the scene has no 3D screens
+        // There are no 3D screens in the scene, so their pages are not shown.
+        if (layer->GetType() != EUILayerType::ScreenIn3d)
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
     // Works on a copy, because the scripts of the pages may end the game.

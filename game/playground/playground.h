@@ -90,7 +90,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     u32 GetWatchedPlayerNumber() const; // 255: nobody
 
     void SetReplayRecord(CGameCtnReplayRecord* record); // ends the former replay, which becomes PrevReplayRecord
-    bool IsInterrupted() const;                         // true while dialogs or the system overlay are used
+    bool IsInterrupted() const;                         // true while the player uses a dialog or the system overlay
     bool IsOccupied() const;                            // like IsInterrupted, but also true while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
 
@@ -98,7 +98,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     CFastBuffer<CMwNodRef<CGamePlayer>> Players;
     CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // one for each screen, in order
     CMwNodRef<CGameCtnReplayRecord> ReplayRecord, PrevReplayRecord;
-    SPlayScreens Screens; // how Begin divides the view
+    SPlayScreens Screens; // how Begin divides the screen between the players
     bool IsScriptKeyEnabled = false;
 
 protected:
@@ -137,7 +137,7 @@ private:
     SStart m_Start; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
     std::unique_ptr<CNetPlayground> m_Online;     // exists from Begin to End
-    static inline bool s_IsAnalyzerShown = false; // also counts in the next game
+    static inline bool s_IsAnalyzerShown = false; // static, because the choice also holds in the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;
 };

@@ -777,7 +777,7 @@ TEST_F(Playground, PlayersChat)
         strcpy(text.text.text, letters);
         GetSdl()->PushEvent(&text);
     };
-    type("t"); // the system sends this text with the key
+    type("t"); // the system sends this letter together with the key, but it must not appear in the chat
     Press(SDL_SCANCODE_T);
     EXPECT_TRUE(Find("EntryChat")->HasFocus());
     type("yo");

@@ -184,7 +184,7 @@ CGamePlayerProfileChunk* CGamePlayerProfile::FindChunk(u32 classId, std::string_
     const auto found =
         std::ranges::find_if(Chunks, [&](const auto& chunk) { return chunk->IsFor(classId, chunkName, gameName); });
     if (found == Chunks.end()) return nullptr;
-    (*found)->Load(); // the caller may change the chunk, which must hold what the file has
+    (*found)->Load(); // the caller may change the chunk, so it must first hold what the file has
     return found->Get();
 }
 

@@ -14,7 +14,7 @@ class CGameGhost : public CMwNod {
     ~CGameGhost() override;
 
     const SGhostSamples& GetSamples() const { return *m_Samples; }
-    SGhostSamples& EditSamples(); // first copies samples that other ghosts share
+    SGhostSamples& EditSamples(); // returns the samples for changes; first copies them if other ghosts share them
     void ShareSamples(const CGameGhost& other) { m_Samples = other.m_Samples; }
     u32 GetDuration() const { return m_Samples->GetDuration(); }
 

@@ -133,7 +133,8 @@ void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
     u32 count = GetCount();
     DoFields(archive, count);
     if (count > GetMaxCount()) archive.ThrowCorrupted("A ghost has too many samples");
-    // the file may hold one step instead of all offsets
+    // Limits the memory for the offsets, because the file may be much smaller: it can hold a single step instead of
+    // them all.
     if (!archive.IsWriting) archive.TakeFromBudget(u64(count) * sizeof(u32));
     Offsets.resize(count);
     if (count == 0) return;

@@ -29,7 +29,7 @@ struct SGhostEvents {
     SGhostEvents();
     enum EForm { kWithoutExtra, kCurrent };
     void Archive(CClassicArchive& archive, EForm form);
-    void ArchiveProgram(CClassicArchive& archive); // the program with which the race was driven
+    void ArchiveProgram(CClassicArchive& archive); // reads or writes with which program the race was driven
     void Clear();
     void CopyFrom(const SGhostEvents& other);
     u32 GetExeChecksum() const;

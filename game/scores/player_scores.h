@@ -22,7 +22,7 @@ class CGamePlayerOfficialScores : public CMwNod {
     CFastString Login;
     CFastStringInt NickName;
     SGameScoreValue Value;
-    SGameFetchState Fetch; // not stored: asked for again after a start
+    SGameFetchState Fetch; // not stored, so the value is asked for again after a start of the program
 
 private:
     void ArchiveScores(CClassicArchive& archive);

@@ -46,7 +46,7 @@ class CGameChallengeScores : public CMwNod {
         void Archive(CClassicArchive& archive);
     };
     const SZone* FindZone(std::u16string_view key) const;
-    bool NeedsUpdate(u32 refreshAge, u32 retryDelay) const; // both in seconds
+    bool NeedsUpdate(u32 refreshAge, u32 retryDelay) const; // both arguments are in seconds
     struct SPlace {
         u32 Place, SameRecords; // SameRecords: how many of the listed players have exactly this record
     };

@@ -103,7 +103,7 @@ CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
 CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
 {
     const u32 most = std::min(g_GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
-    // Maps in packs may have any size, because all players have the packs of their title.
+    // Maps in packs may have any size, because they are not sent: all players have the packs of their title.
     const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > most;
     return isTooLong ? "Map size exceeds the limit." : "";
 }

@@ -110,7 +110,7 @@ static bool IsLoginOfPlayer(const CFastString& login)
 
 bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestData& request, CFastString* answer)
 {
-    if (request.Kind == 0) return true; // the client is not a player: it looks for servers, or brings a notice
+    if (request.Kind == 0) return true; // the client does not want to play: it looks for servers, or delivers a message
     if (!CheckIdentityRequest(connection, answer) || request.Kind != SGameRequestData::kKind) return false;
     const auto& player = static_cast<const SGameRequestData&>(request);
     if (player.NetVersion != m_Session.GameVersion)

@@ -180,9 +180,9 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CNetUPnP> UPnP;
     struct SForcedAddress { // the address in the settings: a number or a host name
         CNetAddressLookup Lookup;
-        SSockAddr Address; // the address that the lookup found last
+        SSockAddr Address; // the result of the last lookup
     } ForcedAddress;
-    u32 LineTime = 0;                          // when the own address and the router were last checked, in ms
+    u32 LineTime = 0; // when this machine's public address and the router were last checked, in ms
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers
@@ -201,7 +201,7 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
     SGameCallVote CallVote;
     SGameVoteRules VoteRules;
-    const std::unique_ptr<CGameTunnel> Tunnel; // carries messages of programs beside the game
+    const std::unique_ptr<CGameTunnel> Tunnel; // for programs beside the game, whose messages it carries
     const std::unique_ptr<CGameBills> Bills;
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server
     struct SChat {                                // play/chat.h

@@ -52,7 +52,7 @@ private:
 
     const char *const Kind, *const Remark;
     CFastStringInt FileName = GetDefaultName();
-    CGameLoginList m_Stored; // the list as this program has last read it from the usual file, or written it there
+    CGameLoginList m_Stored; // what the usual file held when this program last read or wrote it
     bool m_IsReadable = true;
 };
 

@@ -207,6 +207,6 @@ TEST_F(Packs, AreAsFineAsTheUserWants)
     EXPECT_EQ(install("foo", 0), "Foo ");
     EXPECT_EQ(install("Foo", 1), "Foo Foo_LD ");
     EXPECT_EQ(install("Foo", 2), "Foo Foo_HD ");
-    EXPECT_EQ(install("", 0), ""); // an empty title matches no files
+    EXPECT_EQ(install("", 0), ""); // an empty name installs nothing
     CSystemConfig::s_Instance = nullptr;
 }

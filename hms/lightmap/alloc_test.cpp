@@ -192,7 +192,7 @@ TEST(LightMapAtlas, OfWantedDensityHasRoomForAllItsBlocks)
     }
 }
 
-// Stored light maps need the same places again.
+// Blocks must always get the same places in the atlas, because stored light maps rely on them.
 TEST(LightMapAtlas, PlacesBlocksAsEver)
 {
     SScene scene;

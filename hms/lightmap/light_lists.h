@@ -19,7 +19,7 @@ public:
     // place (255, 255) and page 0, where no list begins.
     struct SResult {
         CMwNodRef<CPlugFileImg> Strengths; // eight for each texel, as the colours of two layers
-        CMwNodRef<CPlugFileImg> Places;    // two bytes for each texel
+        CMwNodRef<CPlugFileImg> Places;    // two bytes for each texel: the column and the row where its list begins
         CMwNodRef<CPlugFileImg> Pages;     // one byte for each texel; a single texel if there is only one page
         std::vector<u16> Lists;
         u32 PageCount = 0; // a power of two

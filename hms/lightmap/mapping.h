@@ -18,7 +18,7 @@ struct SHmsLightMapReceiver {
 // Remembers where each receiver lay in the atlas, by its position in the world. This way a stored light map can be used
 // again after the objects of the scene were loaded in another order or moved a little.
 struct SHmsLightMapMapping {
-    using SPosition = std::array<u16, 3>; // in steps along the box
+    using SPosition = std::array<u16, 3>; // in steps along the axes of the box around the receivers
     struct SEntry {
         SPosition Position{};
         // The receiver's area, which tells apart entries at the same position. `Build` leaves 0 in an entry that is

@@ -38,7 +38,7 @@ class CHmsLightMapParam : public CMwNod {
     bool IsNight = false;
     EOnlyIndirectDir0Mode OnlyIndirectDir0Mode = kNever;
     bool UseAltLightColor = true;
-    u32 ShWindowKind = 1;         // the window over the spherical harmonics of a light's colour; 0: none
+    u32 ShWindowKind = 1; // the kind of window that weakens the higher bands of a light's spherical harmonics; 0: none
     u32 ComputeTimeSeconds = 250; // the time at which the scene's clock stands during a computation
 
     // The passes of the computation.

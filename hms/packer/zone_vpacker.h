@@ -63,7 +63,7 @@ public:
     void RemoveLight(const CHmsCorpusLight& light);
 
     std::vector<CHmsVPackerCell*> GetCells() const; // the cells of the grid, then the outside one
-    // GetKey(Tree) tells the cell of an object.
+    // Returns the packed objects of a corpus. GetKey, with the `Tree` of an object, tells its cell.
     std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const;
     SHmsVPackerUsage GetUsage() const;
 
@@ -94,7 +94,7 @@ public:
     bool GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
 
     SHmsVIdFilter ItemFilter;  // which items are packed
-    bool MarksChanges = false; // marks the cells that change, for code that computes light
+    bool MarksChanges = false; // whether changed cells are marked for the code that computes light
     EShadowCasters ShadowCasters = EShadowCasters::Unknown, ShadowCastersInGrid = EShadowCasters::Unknown;
     GmBoxAligned ShadowCasterBox; // around the shadow casters with CastShadowGrp1
 
@@ -122,7 +122,8 @@ private:
     class CCollector;
     struct SQuery;
 
-    using GmLooseOctree::Clear, GmLooseOctree::Remove; // hidden, because they know nothing of batches
+    // Hidden from callers, because these functions of the octree know nothing of batches.
+    using GmLooseOctree::Clear, GmLooseOctree::Remove;
     std::unique_ptr<GmOctreeCell> NewCell() const override { return std::make_unique<CHmsVPackerCell>(); }
     void OnCellCreated(GmOctreeCell& cell) override;
     CHmsVPackerCell& CellAt(GmOctreeKey key) { return static_cast<CHmsVPackerCell&>(GetOrAddCell(key)); }

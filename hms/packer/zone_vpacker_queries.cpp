@@ -95,7 +95,8 @@ void CHmsZoneVPacker::QueryMovingNodes(SQuery& query) const
             const bool hasLevels = tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>);
             if (!(hasLevels ? query.AdmitsAnyOf(tree) : query.Admits(tree.GetShader()))) continue;
             const GmIso4 parent = node.GetLocation(false), own = node.GetLocation(true);
-            if (hasLevels && node.Holder == tree.GetParent()) tree.UpdateBBox(); // parts of the tree may have moved
+            // The tree's box may be out of date, because parts of the tree may have moved.
+            if (hasLevels && node.Holder == tree.GetParent()) tree.UpdateBBox();
             if (hasLevels)
                 query.Offer({ &tree, own, corpus, 0 }, GmBoxAligned(tree.BBox).Transform(parent));
             else if (tree.Visual)

@@ -111,7 +111,7 @@ private:
     enum EList { kStatic, kContinuous, kDiscrete, kSpecial, kListCount };
     struct SList {
         std::vector<std::unique_ptr<SHmsCollItem>> Items;
-        std::vector<SHmsCollLeaf> Leaves; // the leaves of one item follow each other
+        std::vector<SHmsCollLeaf> Leaves; // grouped by item
         GmBoxTree Tree;                   // holds static leaves, or the first leaf of each moving item
     };
     static EList ListOf(const SHmsCollItem& item);

@@ -131,7 +131,7 @@ public:
     }
 
 private:
-    // Calls the callback of the first item, and returns the push as the callback leaves it.
+    // Calls the contact callback of the first item, which may change the push. Returns the push as it is then.
     GmVec3 NotifyFirst(const SGmSurfContact& seen, const GmVec3& velocity, const GmVec3& push)
     {
         const SHmsCollItem& item = ItemOf(seen.First);

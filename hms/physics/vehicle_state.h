@@ -13,7 +13,7 @@ struct SVehicleState {
 
 enum class EVehicleStateKind : u32 {
     Compact, // 15 bytes, without velocities
-    Full,    // 26 bytes
+    Full,    // 26 bytes, with velocities
 };
 
 bool PackVehicleState(CClassicBufferMemory& buffer, const SVehicleState& state, EVehicleStateKind kind);

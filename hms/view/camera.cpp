@@ -148,7 +148,7 @@ void CHmsCamera::UpdateAspect(float viewportAspect)
 {
     const GmVec2 size = (FovRectEnable ? FovRect : DrawRect).GetSize();
     const float aspect = size.x / size.y * viewportAspect;
-    if (!IsUsableRatio(aspect)) return; // a window without a size
+    if (!IsUsableRatio(aspect)) return; // the picture has no width or no height
     if (ViewportRatio == FovY)
         Projection.SetAspectFromY(aspect);
     else

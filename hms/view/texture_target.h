@@ -108,7 +108,7 @@ public:
     GmVec4 DepthBlur, MotionBlur;
     SHmsOcclusion Occlusion;
     std::vector<SBitmapRequest> BitmapRequests;
-    bool IsContinued = false; // another picture of the same moment follows
+    bool IsContinued = false; // the next picture shows the same moment as this one
     u32 EyeIndex = 0;
     std::optional<GmIso4> EyeTransform; // for one eye of a stereoscopic picture: leads from its view into the camera's
     float SampleSpread = 1, InputMax = 0;

@@ -41,7 +41,8 @@ class CHmsViewport : public CMwNod {
         CPlugTree* Tree = nullptr;
     };
 
-    // These add layers to the current set and remove them. Removing returns false if the layer is not there.
+    // These functions give the current set of layers and change it. Removing returns false if the layer is not in the
+    // set.
     const SHmsLayerSet& GetLayerSet() const { return *m_LayerSet; }
     void AddUnderlay(CHmsZoneOverlay& zone) { m_LayerSet->Underlays.push_back(&zone); }
     bool RemoveUnderlay(const CHmsZoneOverlay& zone);

@@ -8,9 +8,10 @@
 // text. "Model" begins a new one, whose textures and values the later keys name. All paths count from the data folder,
 // and none leads out of it.
 
-struct SImportedMaterialFolders {     // each path is empty, or ended by a separator
-    CFastStringInt MaterialFolder;    // the folder of the texts and their images
-    CFastStringInt TextureCopyFolder; // if given, the images are copied there, and used from there
+struct SImportedMaterialFolders {  // each path is empty, or ended by a separator
+    CFastStringInt MaterialFolder; // the folder of the texts and their images
+    // If set, the images are copied into this folder, and the materials use the copies.
+    CFastStringInt TextureCopyFolder;
 };
 
 struct SImportedTextureParams {

@@ -371,7 +371,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     if (!object) return tree;
 
     GmIso4 movement;
-    if (!places.IsOfBlender) { // Blender's vertices stand where one sees them, whatever the keys say
+    if (!places.IsOfBlender) { // files by Blender hold the vertices where they are seen, whatever their key frames say
         movement = InverseOf(object->Location);
         if (places.IsMoving) Warn("Its key frames are left out, but for the last one: delete them before the export.");
         if (!node.HasKeys && movement != GmIso4())

@@ -17,7 +17,7 @@ class CMotionTrack : public CMwCmdContainer {
     virtual std::optional<float> GetPeriod() const { return {}; } // in seconds, if the track has one of its own
     virtual void SetPhysics(bool) {}
 
-    CMwNodRef<CMotionCmdBase> TimeBase; // set by the CMotionPlayer that has this track
+    CMwNodRef<CMotionCmdBase> TimeBase; // gives the time; set by the CMotionPlayer that has this track
 
 protected:
     float GetValue() const { return TimeBase ? TimeBase->GetNormedValue() : 0; }

@@ -3,7 +3,7 @@
 #include "gx/fog.h"
 #include "motion/weather/time_of_day.h"
 
-// The values of a weather at one moment. Those of a CFuncDayTime that do not change with time are not repeated.
+// The values of a weather at one moment. Values that a CFuncDayTime has for the whole day are not copied here.
 struct SMotionWeatherLook {
     SMotionWeatherLook(CFuncWeather& weather, const CFuncDayTime* dayTime, SMotionTimeOfDay time, float latitude);
 

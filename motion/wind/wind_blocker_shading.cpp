@@ -12,7 +12,7 @@ struct CMotionWindBlocker::SSituation {
     float BowAngle;            // the angle between the felt wind and the bow; only set with UseNewWindShadowing
     float Scale;               // a factor for the length of shadows, which is smaller in strong winds
     float WindAlong;           // the cosine between the segment and where the wind comes from
-    float PointSide, WindSide; // their signs tell the side of the segment
+    float PointSide, WindSide; // their signs tell on which side of the segment the point and the wind lie
 };
 
 namespace {

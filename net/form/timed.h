@@ -2,8 +2,8 @@
 
 #include "net/form/nod.h"
 
-// Carries the clocks of both ends. A server's message returns the origin that the client has sent, with the server's
-// own times.
+// A message by which a client compares its clock with the server's. The server sends back the time that the client has
+// sent, with the times of its own clock.
 class CNetFormTimed : public CNetNod {
     MW_CLASS(CNetFormTimed, CNetNod)
 

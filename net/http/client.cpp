@@ -61,7 +61,8 @@ bool CNetHttpClient::Connect(const CFastString& server, u32 port, ENetHttpContex
     m_UserAgent = Format("%s/%s (Windows; rv: %s; context: %s)", CSystemEngine::kProductName,
                          CSystemEngine::s_Version.c_str(), CSystemEngine::kBuildDate, kContexts[u32(context)]);
     if (server.empty())
-        LastError = "Failed in call to InternetConnect, Error: 12 005"; // not a URL
+        // The code that Windows gives for an invalid URL.
+        LastError = "Failed in call to InternetConnect, Error: 12 005";
     else if (!IsWebAvailable())
         LastError = "Failed in call to InternetOpen, Error: 126"; // a library is missing
     else

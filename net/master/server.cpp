@@ -43,7 +43,7 @@ CNetMasterServer::~CNetMasterServer() { CNetMasterServer::Shutdown(); }
 void CNetMasterServer::Shutdown()
 {
     m_DefaultHandler = nullptr;
-    // The former object expires, by which callbacks notice that their transfers were ended.
+    // The old token expires. By this, callbacks notice that their transfers were ended.
     m_AliveToken = std::make_shared<char>();
     m_Downloads.Clear();
     m_Checks.Clear();

@@ -62,7 +62,7 @@ class CNetMasterServer : public CMwNod {
     const CFastString& GetLogin() const { return m_AccountLogin; }
 
     // A token is an encrypted number of 256 bits. Only the holder of a key can read it, and it is valid once.
-    void AddKey(CRsaKey key, u32 expiry, u8 id); // expiry: engine time in ms
+    void AddKey(CRsaKey key, u32 expiry, u8 id); // `expiry` is an engine time in ms
     const CRsaKey* FindKey(u8 id) const;
     void ClearKeys() { m_Keys.clear(); }
     bool DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const;

@@ -112,8 +112,8 @@ void CNetIPC::Greet(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     Try(connection, [this](CRemoteConnection& each) { each.Send(0, VersionString); });
 }
 
-// Reads and runs the calls of a tool. How much it does in a tick is limited, because a tool may send faster than its
-// calls run, or than it reads the answers.
+// Reads and runs the calls that a tool sends. The amount in each tick is limited, because a tool may send calls faster
+// than they run, or read the answers too slowly.
 void CNetIPC::Receive(CRemoteConnection& connection)
 {
     constexpr size_t kMaxCalls = 8;

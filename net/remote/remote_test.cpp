@@ -440,7 +440,7 @@ TEST_F(Remote, ToolsThatStopReadingAreLeft)
         CFastString fault;
         RpcCallString("Note", CFastString(size, 'x'), &result, &fault).Resume();
     };
-    tell(1 << 24); // more than the network takes
+    tell(1 << 24); // more than the network takes in one message
     for (int i = 0; i < 513; ++i) tell(1);
     Core->Frame();
     EXPECT_EQ(closed, 0);

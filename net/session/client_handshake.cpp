@@ -76,7 +76,7 @@ void CNetClient::Establish(CNetConnection& connection)
 
 void CNetClient::OnConnected(CNetConnection& connection)
 {
-    // If there is a UDP test, its result tells the server that this client is connected.
+    // No notice is needed if there is a UDP test, because its result tells the server that this client is connected.
     if (connection.WantsUdpTest && connection.RequestData) return;
     CNetFormConnectionAdmin notice(ENetAdmin::Connected);
     Send(notice, &connection);

@@ -181,7 +181,7 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
     SNetServerConnectionRef& known = m_ByAddress[peer]; // many clients use one port for TCP and for datagrams
-    // Another client may already send its datagrams from this address.
+    // If another client already uses this address for its datagrams, the entry stays with that client.
     if (!known || !known->Connection->IsUsable()) known = client;
     m_Clients.push_back(client);
     m_NewConnections.push_back(GetNow());

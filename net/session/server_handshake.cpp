@@ -200,7 +200,7 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         }
     } else if (const auto* const test = NodAs<CNetFormConnectionAdmin>(form.Get())) {
         if (test->Version != CNetFormConnectionAdmin::kVersion || test->Type != ENetAdmin::UdpTest) return;
-        if (test->Token == 0 || test->Token == 0xFFFFFFFF) return; // connections without an id have one of these values
+        if (test->Token == 0 || test->Token == 0xFFFFFFFF) return; // connections without an id have these values
         const auto found =
             std::ranges::find(m_Clients, test->Token, [](const auto& c) { return c->Connection->ConnectionId; });
         if (found == m_Clients.end()) return;

@@ -314,7 +314,7 @@ static void AddOwnUrl(CNetFileTransferDownload& download, const CSystemPackDesc&
     if (download.AcceptUrl && !desc.Url.empty() && !desc.Name.empty()) download.AddUrlSource(desc.Url);
 }
 
-// Adds everything known by now that may give the file.
+// Adds all sources known by now that may have the file.
 void CNetFileTransfer::FindSources(CNetFileTransferDownload& download)
 {
     const CSystemPackDesc& desc = *download.PackDesc;
@@ -440,7 +440,7 @@ bool CNetFileTransfer::PrioritizeDownload(const CSystemPackDesc& desc)
 {
     CNetFileTransferDownload* const download = FindDownload(desc);
     if (!download) return false;
-    WaitForDownload = false; // while this is true, no player would be asked for the file
+    WaitForDownload = false; // while this is true, other players are not asked for the file
     if (!std::exchange(download->IsAwaited, true)) {
         download->SkipServerSource = false;
         download->ActivationTime = 0;

@@ -74,7 +74,7 @@ class CNetFileTransfer : public CMwNod {
     // Returns how urgently the game itself needs a content. More urgent ones have smaller numbers.
     std::function<u32(const SSha256& checksum)> GetDownloadRank = [](const SSha256&) { return 0; };
 
-    // Functions for the transfers.
+    // Functions that the transfers use.
     static u32 GetNow();
     template <class F> static u16 NextId(u16* last, F isUsed) // never 0, which stands for none
     {

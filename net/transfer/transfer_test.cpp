@@ -33,7 +33,7 @@ public:
     explicit CWithTransfers(CNetFileTransfer& transfer) : Base("DrovaSphere", "3.3.0"), Transfer(transfer) {}
 
     CNetFileTransfer& Transfer;
-    std::function<bool(CNetFileTransferForm&)> Filter; // false: the message is lost
+    std::function<bool(CNetFileTransferForm&)> Filter; // returns false for a message that is to be lost on its way
 
 protected:
     bool Take(CNetNod& form, CNetConnection& connection)

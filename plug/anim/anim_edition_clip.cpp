@@ -53,7 +53,7 @@ void SPlugAnimEditionClip::EvalPose(const CPlugSkel& skel, float time, SPlugAnim
         if (const u16 end = skel.GetChainEnd(skel.GetJointIndex(effector.Name)); end != kNoJoint)
             givenIks.emplace_back(end, pose->Iks[end]);
 
-    SKeySpan span; // shared by the curves, because most have their keys at the same times
+    SKeySpan span; // the keys around `time`; shared by the curves, because most have their keys at the same times
     u32 next = 0;
     for (const SPlugAnimJointChannel& channel : Joints.List) {
         const u16 joint = skel.GetJointIndex(channel.Name, next);

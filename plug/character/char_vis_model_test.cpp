@@ -25,7 +25,7 @@ TEST(CharVisModel, KeepsItsMembersInFiles)
                                "VisualVCylinderRadius", "VisualVCylinderHeight" });
 }
 
-// Each word is -1: no node, no name, and a real that is never looked at.
+// The files of this test hold only the word -1: as a node or a name it stands for none, and reals are not looked at.
 TEST(CharVisModel, EveryOldVersionTakesJustItsWords)
 {
     const struct {

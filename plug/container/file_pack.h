@@ -25,7 +25,7 @@ class CPlugFilePack : public CPlugFileFidContainer {
         CFastString AuthorExtraInfo;
         CFastStringInt Comment;
         CFastString Url;
-        CFastString UsageSubDir; // the folder to which its files belong
+        CFastString UsageSubDir; // the folder for which the pack's files are meant
         CFastString TitleId;
 
         void Archive(CClassicArchive& archive);

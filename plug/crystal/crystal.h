@@ -55,7 +55,7 @@ public:
     static CCrystalEdge* FindEdge(const CCrystalVertex* a, const CCrystalVertex* b);
     CCrystalVertex* FindVertexAt(const GmVec3& position) const;
     CCrystalVertex* FindMarkedVertexAt(const GmVec3& position, u32 mark) const;
-    // Prefers a vertex that is exactly at `position`.
+    // Returns a vertex near `position`, at best one that is exactly there.
     CCrystalVertex* FindVertexNear(const GmVec3& position, float squaredLimit) const;
     static std::vector<CCrystalEdge*> GetEdgesAt(CCrystalVertices vertices);
     static std::vector<CCrystalEdge*> GetFaceEdges(const SCrystalFace& face, u32 maxCount = 4);

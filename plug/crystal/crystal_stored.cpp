@@ -219,8 +219,8 @@ void CCrystal::ReadElements(CClassicArchive& archive, u32 version)
         static_cast<SCrystalEdgeData&>(*edge) = stored.Data;
         edge->SetEnds(first, second);
     }
-    // Guides are set from the last one of each chain downwards. An edge gets none if that would close a ring or make
-    // the chain too long.
+    // The guide of an edge may have a guide itself. Each such chain is set from its end. An edge gets no guide if that
+    // would close a ring or make the chain too long.
     std::vector<std::pair<CCrystalEdge*, CCrystalEdge*>> chain;
     for (CCrystalEdge* edge : Edges) {
         for (u32 guide; (guide = std::exchange(edges[edge->Id].Guide, kNoGuide)) != kNoGuide;

@@ -132,5 +132,5 @@ private:
     }
 
     std::vector<std::unique_ptr<T>> m_Elements; // the place of each element is its id
-    u32 m_Count = 0;                            // living elements
+    u32 m_Count = 0;                            // the number of elements that are alive
 };

@@ -27,7 +27,7 @@ public:
     void RestorePositions();
     void SwapBackPositions();
 
-    void Sync(); // moves the vertices of both links together
+    void Sync(); // makes the vertices on both sides of the link match
 
     CCrystal* const OwnerCrystal;
     s32 Id = -1;
@@ -35,7 +35,7 @@ public:
     GmIso4 Transform;                  // from the partner's side to this one
     std::optional<GmIso4> MirrorFrame; // if set, the sides meet in the plane z = 0 of this frame
     std::vector<CCrystalVertex*> LinkVertices;
-    std::vector<GmVec3> SavedPositions; // empty, or where each vertex would be without the link
+    std::vector<GmVec3> SavedPositions; // where each vertex would be without the link; empty if nothing was saved
     bool PositionsSwapped = false;
 
 private:

@@ -13,7 +13,7 @@ public:
     bool IsUsed() const { return !Edges.empty() || !Faces.empty(); }
 
     GmVec3 Position;
-    u32 Mark = 0; // scratch value of the operations
+    u32 Mark = 0; // for operations, which mark vertices in it while they run
 
     // The crystal keeps the following two lists up to date.
     std::vector<SCrystalFace*> Faces; // once for each corner that is this vertex, in the order in which they were set

@@ -11,7 +11,7 @@ enum EKeyFlag : u32 {
     kLinear = 0x4,
     kCubic = 0x8,
     kHoldsNext = 0x100, // for constant keys: the span has the value of the next key
-    kAutomatic = 0x100, // for cubic keys, like all flags below
+    kAutomatic = 0x100, // this flag and those below are for cubic keys
     kTension = 0x200,   // treated like kAutomatic
     kUser = 0x400,
     kFlatBesideEqual = 0x1000,

@@ -32,7 +32,7 @@ class CPlugBitmap : public CPlug {
         bool RenderAutoFitSize : 1 = false;
         bool RenderAutoFitSS : 1 = false;
         bool ForceBorderAlpha : 1 = false;
-        bool OriginOption : 1 = false, RenderOption : 1 = false; // for the renderer
+        bool OriginOption : 1 = false, RenderOption : 1 = false; // options that only the renderer reads
         u32 Unused : 5 = 0;
         bool IsImageFromFile : 1 = false; // the image can be loaded again
         u32 BorderAlpha : 8 = 0;
@@ -45,7 +45,7 @@ class CPlugBitmap : public CPlug {
 
     void SetImage(CMwNodRef<CPlugFileImg> image);
     u32 GetImageNbComp() const { return Image ? Image->Layout().NbComp : 0; }
-    bool HoldsColors() const; // decided by Usage
+    bool HoldsColors() const; // whether `Usage` is one of those for colours
     bool HoldsReals() const { return Usage == kFloat || Usage == kRenderFloat; }
     void SetUsage(u32 usage); // ignores numbers that no bitmap can have
     bool IsLdrColor() const;  // whether it holds colours of at most eight bits

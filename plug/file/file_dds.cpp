@@ -194,7 +194,7 @@ bool CPlugFileDds::WriteToBuffer(CClassicBuffer& buffer)
     const bool isTurned = !IsTopFirst;
     if (isTurned) FlipRows();
     bool isWritten = true;
-    constexpr size_t kPiece = 1 << 30; // a buffer counts in 32 bits
+    constexpr size_t kPiece = 1 << 30; // WriteAll takes a size of 32 bits, so large images are written in pieces
     for (size_t at = 0; at < Pixels().size() && isWritten; at += kPiece)
         isWritten = buffer.WriteAll(&Pixels()[at], u32(std::min(kPiece, Pixels().size() - at)));
     if (isTurned) FlipRows();

@@ -131,7 +131,7 @@ bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSpri
     }
     if (!*tree) *tree = new CPlugTree;
     CPlugTree& shown = **tree;
-    if (!shown.Visual) shown.Flags.IsVisible = true; // the tree may be hidden, because it had no picture
+    if (!shown.Visual) shown.Flags.IsVisible = true; // the tree may have been hidden, because it had no picture
     if (sprite.Visual) {
         shown.SetVisualAndShading(*sprite.Visual, *shading);
         return true;

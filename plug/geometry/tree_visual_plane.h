@@ -11,9 +11,10 @@ public:
     struct SPlane {
         EPlane Plane = XY;
         bool IsFlipped = true;
-        GmVec2 Size{ 5, 5 }, Step{ 1, 1 }, Margin; // the first grid line lies Margin and Step away from the edge
-        float Lift = 0;                            // moves the grid lines along the normal
-        float QuadOffset = -0.01f;                 // moves the rectangle behind the lines, so that they stay visible
+        // The first grid line lies at the distance Margin + Step from the edge.
+        GmVec2 Size{ 5, 5 }, Step{ 1, 1 }, Margin;
+        float Lift = 0;            // moves the grid lines along the normal
+        float QuadOffset = -0.01f; // moves the rectangle behind the lines, so that they stay visible
     };
 
     CPlugTreeVisualPlane();

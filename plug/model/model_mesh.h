@@ -39,7 +39,7 @@ struct SPlugModelMeshPolyGroup {
     std::vector<u32> VertexIndices;
     std::vector<GmVec3> Normals;
     std::vector<GmVec4> Colors;
-    std::vector<GmVec2> Uvs; // the layers of a corner stand together
+    std::vector<GmVec2> Uvs; // all layers of the first corner, then all of the next one
     std::vector<SPlugModelMeshTangent> Tangents;
 
     u32 PolyCount() const { return u32(VertexIndices.size()) / CornerCount; }
@@ -125,7 +125,7 @@ struct SPlugModelMeshBox {
 
 // Everything that a mesh holds, in a struct that can be copied.
 struct SPlugModelMeshData {
-    CMwId NameId; // set by the readers of model files; not saved
+    CMwId NameId; // the mesh's name, which the readers of model files set; not saved
 
     std::vector<GmVec3> Positions;
     u32 VertexInfluenceCount = 0;        // bones per vertex

@@ -134,7 +134,7 @@ private:
         DoCoded<u32>(uvs, encode, decode);
     }
 
-    void DoWords(std::vector<u32>& words, u64 count) // the file does not hold the count here
+    void DoWords(std::vector<u32>& words, u64 count) // the caller gives `count`, because the file does not hold it here
     {
         if (m_Archive.IsWriting)
             CheckLength(words, count);

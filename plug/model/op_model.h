@@ -31,7 +31,7 @@ struct SPlugOpModelValuePairs {
 // are as the file gave them: code that uses one must check it first.
 struct SPlugOpModelData {
     std::vector<CMwId> ItemIds;
-    std::vector<u32> ItemWords; // one for each of ItemIds
+    std::vector<u32> ItemWords; // one number for each entry of `ItemIds`
     std::vector<std::array<u8, 28>> ItemRecords;
     std::vector<CMwId> IdsB;
     std::vector<CMwId> IdsC;

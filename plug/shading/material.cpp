@@ -89,7 +89,7 @@ CPlugMaterial::~CPlugMaterial() { SetCustom(nullptr); }
 
 void CPlugMaterial::ArchiveFlags(CClassicArchive& archive)
 {
-    constexpr u32 kNotCollidable = 28; // older files have a 3 in Flags.Former for this
+    constexpr u32 kNotCollidable = 28; // a surface id, for which older files have a 3 in Flags.Former
     DoBits(archive, &Flags);
     if (Flags.Former == 3) Flags.SurfaceId = kNotCollidable;
     Flags.Former = 0;

@@ -76,7 +76,7 @@ class CPlugMaterial : public CPlug {
     SFlags Flags;
     SState State;
     CMwNodRef<CPlugMaterialFx> MaterialFx;
-    CFastBuffer<CMwId> SkipSamplerIds; // materials based on this one leave out these samplers
+    CFastBuffer<CMwId> SkipSamplerIds; // the samplers that materials based on this one leave out
 
     void OnArchiveRead() override;
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,

@@ -65,7 +65,7 @@ TEST(Material, RefusesObjectsOfOtherClasses)
     } cases[] = {
         { "01 90 07 09", "00 D0 07 09", true },  // an effect
         { "01 90 07 09", "00 90 07 09", false }, // a material as an effect
-        { "0D 90 07 09", "00 90 07 09", true },  // the material on which this one is based
+        { "0D 90 07 09", "00 90 07 09", true },  // a material as the base of this one
         { "0D 90 07 09", "00 D0 07 09", false },
     };
     for (const auto& [chunk, classId, isSound] : cases)

@@ -163,7 +163,7 @@ void CPlugShaderApply::UpdateBlendFlags()
         if (bitmap && !std::ranges::count(kWithoutOpacity, bitmap->Usage))
             RenderFlags.IsAlphaBlended = !bitmap->Flags.IsOneBitAlpha;
     }
-    // With any other blending than kBlendAlpha, only black fog can be mixed in.
+    // Only kBlendAlpha can mix in fog of any colour. The other ways of blending need black fog.
     if (RenderFlags.IsAlphaBlended && GetBlend() != kBlendAlpha && !RenderFlags2.TweakFogColorBlack)
         RenderFlags.IsFogEyeZEnable = RenderFlags.IsFogPlaneEnable = false;
 }

@@ -10,7 +10,7 @@
 
 #include <gtest/gtest.h>
 
-// Every visible tree of an imported solid has such a shader.
+// Every visible tree of an imported solid has a shader like this new one.
 TEST(ShaderApply, NewOnesAreSavedLikeThis)
 {
     CPlugShaderApply shader;

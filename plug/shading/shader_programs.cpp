@@ -89,7 +89,8 @@ u32 CPlugShader::GetVertexRequirements() const
 {
     u32 format = GetProgramNeeds(*this).Format;
     if (GetVertexProgram()) return format;
-    const u32 layerCount = std::min(GetTexCoordCount(), kMaxTexCoordLayers); // files may name layers beyond the limit
+    // A file may name more layers than there can be.
+    const u32 layerCount = std::min(GetTexCoordCount(), kMaxTexCoordLayers);
     for (u32 i = 0; i < layerCount; ++i) format = WithTexCoordCode(format, i, 1);
     if (std::ranges::any_of(BitmapApply, [](const auto& sampler) { return sampler->NeedsNormals(); }))
         format |= VertexFormatBit(EPlugVertexUsage::Normal);

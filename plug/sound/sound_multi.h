@@ -13,7 +13,7 @@ class CPlugSoundMulti : public CPlugSound {
     std::vector<CPlugFileSnd*> GetFiles() const;
     u32 PickIndex(u32 last, float distance) const; // 0 if nothing else may follow `last`
     static constexpr u32 kNoIndex = 0xFFFFFFFF;
-    u32 LastPlayed = kNoIndex; // kept here, because another audio object may play this sound each time
+    u32 LastPlayed = kNoIndex; // kept in the resource, because another audio object may play this sound each time
 
     CFastBuffer<CMwNodRef<CPlugFileSnd>> AdditionalSounds;
     bool ForceUseRandom = false;

@@ -27,7 +27,7 @@ class CPlugVehiclePhyModel : public CMwNod {
 
     static constexpr u32 kNoWheel = 0xFFFFFFFF;
 
-    void OnCreate() override; // adds one material for all surfaces
+    void OnCreate() override; // gives a new model one material for all surfaces
     void OnArchiveRead() override { UpdateCache(); }
 
     // Call this after a change of the solid, the wheels or their layout. The solid itself stays as it is.

@@ -221,7 +221,8 @@ TEST(VehicleFiles, DamagedOnesFailBeforeTheyTakeMemory)
         { shared, "06 80 0E 09  00 C2 EB 0B", "Corrupted count" }, // 200 million entries
         { shared, "06 80 0E 09  04 00 00 00", "Corrupted count" },
         { model, "00 A0 0E 09  05 00 00 00", "Corrupted count" },
-        { tuning, "24 D0 0E 09  01 00 00 00  00 F0 0E 09  01 DE CA FA", "wrong class" }, // a camera, not a curve
+        // A camera, where a curve belongs.
+        { tuning, "24 D0 0E 09  01 00 00 00  00 F0 0E 09  01 DE CA FA", "wrong class" },
     };
     for (const auto& [nod, chunk, report] : cases) {
         std::vector<u8> file = Hex(chunk);

@@ -10,7 +10,7 @@
 inline constexpr const char* kVehiclePartNames[kVehiclePartCount] = { "LDoor", "RDoor", "Hood", "Trunk" };
 enum EVehicleQuality : u32 { kVehicleLow, kVehicleMedium, kVehicleHigh, kVehicleQualityCount };
 
-// The geometries of a new body name these in the place of materials.
+// In a new body, each geometry has one of these numbers in the place of its material.
 enum EVehicleMaterialSlot : u32 { kSlotSkin, kSlotGlass, kSlotDetails, kSlotPilot, kSlotWheels, kVehicleSlotCount };
 
 // The rows of a body's vertex streams.
@@ -22,7 +22,7 @@ struct SPlugVehicleVertex {
 };
 struct SPlugVehicleDamageVertex {
     GmVec3 Pos, DamageOffset;
-    float Weights[2]; // how much the damage of each of its two zones moves the vertex
+    float Weights[2]; // how much each of the two `Zones` moves the vertex when it is damaged
     u8 Entry, Zones[2], Unused;
     GmVec3 Normal, DamagedNormal;
     GmVec2 Uv;

@@ -53,7 +53,7 @@ struct SSceneAim {
     GmVec3 Point, Direction, Normal;
     ESurfaceId SurfaceId = {};
     u32 FaceIndex = 0;                  // the face of the item that is hit
-    const SHmsCollItem* Item = nullptr; // null if a bullet is hit
+    const SHmsCollItem* Item = nullptr; // the item that is hit; null if it is a bullet
     u32 BulletIndex = 0xFFFFFFFF;       // the index in BulletCapsules of the bullet that is hit
     float BulletFraction = 0;           // where the capsule is hit, from 0 to 1
 

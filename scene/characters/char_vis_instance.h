@@ -47,7 +47,7 @@ struct SCharVisInstance {
     enum ESound { Breathe, EvolutionInProgress, Gliding, Swimming, Attractor, SlideSurf, kSoundCount };
     enum EEmitter { Evolution, Weapon, DeactivatedShot, Deactivated, kEmitterCount };
     struct SHit {
-        u32 Time = 0; // 0 if the entry is free
+        u32 Time = 0; // when the hit happened; 0 if this entry is free
         GmVec3 Direction;
     };
 

@@ -18,7 +18,7 @@ private:
     CMwNodRef<CPlugShaderApply> m_Shader;
 };
 
-// Returns the colour matrix in the form that the program needs.
+// Returns the matrix by which a copy changes the colours, in the form that the GPU program needs.
 std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale);
 // Returns the change of texture coordinates that fits a picture to `cameraWindow`: x and y scale them, then z and w are
 // added.

@@ -10,7 +10,7 @@ class CSceneMobilClouds;
 struct SLightningChannel {
     u32 Seed = 0;
     s32 Period = 0;
-    u32 State = 0;          // the state of the random numbers of this period
+    u32 State = 0;          // the state of the random number generator in this period
     s64 Start = 0, End = 0; // the limits of this period, in ms; equal before the first call of Advance
 
     // Goes to the period that contains `now`. Returns how many ms have passed since its start.

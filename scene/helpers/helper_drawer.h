@@ -32,7 +32,7 @@ struct SSceneHelperDrawSet {
 // the code that draws calls TakeDrawSet, adds its shapes, and calls Flush.
 class CSceneHelperDrawer {
 public:
-    explicit CSceneHelperDrawer(CScene& scene); // draws in the scene itself
+    explicit CSceneHelperDrawer(CScene& scene); // draws inside the scene, not over the picture
     // Draws over the picture, whose middle is 0 and whose edges are at `extents`.
     explicit CSceneHelperDrawer(u32 overlayPriority, GmVec2 extents = { 1.6f, 0.9f });
     ~CSceneHelperDrawer();

@@ -64,7 +64,8 @@ class CSceneMobil : public CSceneObject {
     virtual void SetNoEngine(bool) {}
     virtual float GetFrontSpeedKmh() const { return 0; }
     virtual GmVec3 GetVisVelocity() const { return {}; }
-    virtual GmIso4 GetViewLocation() const { return GetLocation(); } // the view from the mobil's eyes, if it has any
+    // Where the mobil looks from; its own location if it has no eyes.
+    virtual GmIso4 GetViewLocation() const { return GetLocation(); }
     virtual float GetInputSteer() const { return 0; }
     virtual void SetInputSteer(float) {}
     virtual void SetInputGas(float) {}
@@ -110,7 +111,8 @@ class CSceneMobil : public CSceneObject {
     const CMwNodRef<CHmsItem> Item;
 
 protected:
-    virtual void ArchiveItem(CClassicArchive& archive); // controls save their item only if `HasSolid` is set
+    // Controls override this, because they save their item only if `HasSolid` is set.
+    virtual void ArchiveItem(CClassicArchive& archive);
 
 private:
     friend class CScene;

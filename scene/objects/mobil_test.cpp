@@ -73,7 +73,7 @@ TEST(SceneObjectLink, FollowsItsMobilAndItsTree)
     core->Frame();
     EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 1, 1 }));
 
-    const CMwNodRef<CPlugTree> other = new CPlugTree; // the link finds its tree again by name
+    const CMwNodRef<CPlugTree> other = new CPlugTree; // another model, in which the link finds its tree by the name
     CMwNodRef<CPlugTree> second = new CPlugTree;
     second->Name = arm.Name;
     second->SetLocation(PlaceAt({ 0, 3, 0 }));

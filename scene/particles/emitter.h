@@ -29,7 +29,7 @@ struct SSceneParticleProgress {
     // The fraction of a particle that was due in the last frame, and counts in the next one. Only SSceneParticleGpu
     // uses it.
     float Remainder = 0;
-    bool IsRestart = true; // the emitter has paused: the next particle starts a new strip or chain
+    bool IsRestart = true; // true if the next particle starts a new strip or chain, because the emitter has paused
 };
 struct SSceneParticleLink : SSceneParticleProgress {
     SSceneParticleLink(SSceneParticleGroup& group, SSceneParticleEmitter& emitter) : Group(group), Emitter(emitter) {}
@@ -57,7 +57,7 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     u32 Seed = 0;
     u32 KeepUntil = kNoTime; // when the last particle that follows the emitter dies
     bool IsPending = false;  // destroyed, but kept for the particles that follow it
-    // True if each single burst answers an event. A clock that is set back must then not repeat the burst.
+    // True if the emitter gives off one burst for each event. If the clock is set back, it must not repeat the burst.
     bool IsPulsed = false;
     std::vector<SSceneParticleLink*> Links;
 };

@@ -14,7 +14,7 @@ struct SSceneParticle : SSceneParticleLife {
     float Roll = 0, RollSpeed = 0; // in radians
     s32 AtlasBase = -1;
     GmVec2 GivenPair;
-    const GmIso4* EmitterLocation = nullptr; // if set, the particle moves with it
+    const GmIso4* EmitterLocation = nullptr; // the place of the emitter if the particle moves with it, otherwise null
 };
 
 // Particles that only give light. Also the base of particles that are seen.
@@ -204,7 +204,7 @@ struct SSceneParticleChainPart {
 
 struct SSceneParticleChain {
     u32 Head = 0;                              // the place of its tip, which follows the emitter
-    u32 Count = 0;                             // number of parts, with the tip
+    u32 Count = 0;                             // how many parts the chain has, its tip included
     const SSceneParticleLink* Owner = nullptr; // null: the chain can be given to another emitter
 };
 

@@ -55,8 +55,9 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void ShatterMesh(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleGroup::SMesh& mesh,
                      const SSceneParticleEmitterState& state);
 
-    // An impact takes its effects from the set's model for the surface. What that model lacks comes from the set's
-    // default model. Owners must add the models before, so that their groups exist.
+    // Effects where something hits a surface. `SpawnMaterialImpact` takes them from the model that `set` has for the
+    // surface, and what this model lacks from the set's default model. The models must have been added before, because
+    // only then do their particle groups exist.
     void AddImpactModel(CPlugParticleImpactModel& impact);
     void RemoveImpactModel(const CPlugParticleImpactModel& impact);
     void AddImpactModels(const CPlugParticleMaterialImpactModel& set);

@@ -9,7 +9,7 @@ using enum CPlugParticleEmitterSubModel::ESpawnCond;
 
 namespace {
 
-constexpr u32 kLongGap = 5000;    // ms; after a gap of this length, an emitter begins anew
+constexpr u32 kLongGap = 5000;    // in ms; after a pause of this length, an emitter begins anew
 constexpr float kMaxSteps = 5000; // the most particles along an emitter's way in one frame
 constexpr float kNoWay = 0.00001f;
 

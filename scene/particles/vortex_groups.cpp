@@ -70,7 +70,7 @@ u32 SSceneVortexParticles::Evaluate(u32 time)
     m_Sprites.GetSpriteParam().PivotPoint = m_Model->SpritePivotPoint;
     m_Sprites.SetVertexCount(0);
     u32 count = 0;
-    for (u32 age = 1; age <= m_Capacity; ++age) { // the newest first
+    for (u32 age = 1; age <= m_Capacity; ++age) { // the newest particles first
         const SSceneVortexParticle& particle = m_Particles[(m_Cursor + m_Capacity - age) % m_Capacity];
         if (!particle.IsAlive(time)) continue;
         const auto& [r, g, b] = particle.Color;

@@ -43,7 +43,7 @@ void CSceneMover::StartOrStop()
 
 void CSceneMover::Update()
 {
-    const CMwNodRef<CSceneObject> object = Object; // the controller may release the object and itself
+    const CMwNodRef<CSceneObject> object = Object; // held, because the controller may release the object and itself
     const CMwNodRef<CSceneController> controller = Controller;
     const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
     controller->Update(timer.NowMs, timer.StepSeconds);

@@ -41,8 +41,9 @@ private:
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
     CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer; its trees may be drawn anew meanwhile
-    CMwNodLink<CSceneMobil> m_Former; // the mobil that the pointer has left without moving: it is told of the next move
-    SScenePickInfo m_Info;            // what the mobil was told last
+    // The last mobil under the pointer, if it went away while the pointer rested; it is told when the pointer moves.
+    CMwNodLink<CSceneMobil> m_Former;
+    SScenePickInfo m_Info; // what the mobil was told last
     std::array<u32, 3> m_Extras = {};
     bool m_HasMoved = false;
 };

@@ -13,7 +13,7 @@ void CScriptCompiler::BeginFunction(u32 index)
 {
     m_Function = index;
     CurrentFunction().Begin = Here();
-    CurrentFunction().FrameSize = 1; // slot 0 must exist, because None() names it
+    CurrentFunction().FrameSize = 1; // every function has the slot 0, because None() refers to it
     m_FreePlain.clear();
     m_FreeHeld.clear();
     m_FreePairs.clear();

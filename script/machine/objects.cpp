@@ -462,7 +462,7 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
                    (result == kParamFailed ? MwMethodErrorText : ""));
     const std::vector<SMwArgValue> given = std::move(path.Args);
     path.Args.clear();
-    path.Entries.pop_back(); // without the method, the path leads to the object
+    path.Entries.pop_back(); // removes the method from the path, which then leads to the object
     for (size_t i = 0; i < types.size(); ++i)
         if (types[i].IsOut) GetArgument(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
 }
@@ -497,7 +497,7 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
     if (!known) ChargeCopy(*trait.Type, m_Frame[op.A]);
     if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
         FailScript("Persistent storage limit reached.");
-    // Other machines may send variables of any type: see FindStorage.
+    // A variable from another machine may have any type, so its type is not checked here: see FindStorage.
     const bool isOfOthers = trait.Kind == EScriptTraitKind::NetRead;
     if (known && !isOfOthers && !AreSameScriptTypes(*known->Type, *trait.Type))
         FailScript("A trait named " + trait.Name +

@@ -105,7 +105,7 @@ enum class EScriptNode : u8 {
 
 struct SScriptNode {
     EScriptNode Kind;
-    bool HasEffects = false; // evaluating it may change variables that an expression has read before
+    bool HasEffects = false; // evaluating this node may change variables that were read earlier in the same expression
     u16 Depth = 1;
     u32 Size = 1;             // the number of nodes in its subtree, itself included
     s32 Line = 0, Column = 0; // the end of the text that the node was made of, or of its first part

@@ -16,7 +16,7 @@ class CScriptTraitsPersistent : public CMwNod {
     // are.
     void MergeSavedChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former);
 
-    u32 Limit = 0; // the `Limit` of each container's storage
+    u32 Limit = 0; // how much each container may hold: the `Limit` of its storage
 
 private:
     struct SContainer {

@@ -24,7 +24,7 @@ public:
 
     static CSystemPackDesc* Find(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name,
                                  EUse use);
-    static FContents GetContents(); // what the file that is being read was made with
+    static FContents GetContents(); // the shared files with which the file that is being read was made
 
 private:
     const bool m_IsByOwner = false, m_AreFromHost = false;

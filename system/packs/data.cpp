@@ -44,7 +44,7 @@ CMwNod* CSystemData::GetData(CSystemFid& key, CSystemFid& fid, u32 classId)
     if (Data) return Data.Get();
     CSystemFid* const content = GetFid(nullptr, nullptr, classId);
     CSystemFidParameters parameters;
-    // Until the file is here, the descriptor stands in for it, so that each address has an object of its own.
+    // Until the file has come, its descriptor takes its place here, so that each address gets an object of its own.
     if (PackDesc && &key != &fid)
         parameters.SetParam(CSystemFidParameters::SParam_Fid(key, content ? content : PackDesc.Nod()));
     const CSystemFidParameters::CPush pushed(parameters);

@@ -117,8 +117,8 @@ static u64 SumSizes(const auto& fids)
     return sum;
 }
 
-// There may be thousands of files. Their sizes are summed up once, and again when the files that have come since may be
-// too much.
+// Returns the size of all files in the cache. There may be thousands, so the sum is kept. It is only computed anew when
+// the files that have come since may be too much for the cache.
 u64 CSystemPackManager::GetCacheSize()
 {
     if (!m_CacheFolder) return 0;

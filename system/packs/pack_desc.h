@@ -60,7 +60,7 @@ class CSystemPackDesc : public CMwNod {
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // the locator file that named the address
     u32 Kind = 0;                     // what it is for: a place in CSystemConfig::ETransfer, from 1; 0: unknown
-    bool IsLocked = false;            // must not be removed
+    bool IsLocked = false;            // counts as in use, so the file is never removed
     bool IsPreferred = false;
     bool AutoUpdate = false;   // to be fetched again when it changes
     bool IsRemoteOnly = false; // only fetched when somebody needs it

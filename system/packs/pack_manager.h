@@ -89,7 +89,7 @@ class CSystemPackManager : public CMwNod {
     void LoadCache();
     void SaveCache();
     void TrimCache(); // removes what was not used for longest, until the rest is small enough
-    // Deletes stray files, and lists the archives that are not known yet. Without `zipsOnly`, it only lists light maps.
+    // Lists files that are not known yet: with `zipsOnly` the archives, otherwise the light maps. Deletes stray files.
     void ScanFolder(CSystemFids& folder, bool zipsOnly);
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);

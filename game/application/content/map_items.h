@@ -32,7 +32,7 @@ public:
 
 private:
     struct SExchange {
-        // An article that came with the map, and the user's own one that it replaces, or null.
+        // `Guest` is an article that came with the map. `Own` is the user's article that it replaces, or null.
         CMwNodRef<CGameCtnArticle> Guest, Own;
     };
     struct SFile {
@@ -40,7 +40,7 @@ private:
         CMwNodRef<CSystemPackDesc> Content;
         bool IsOfUser;     // the user has the same file at the same place
         bool IsForGaps;    // came with a macroblock: ignored if the user has a block or item of this name
-        bool IsPlacedHere; // false: another CMapItems has placed the file, for the map that is being played
+        bool IsPlacedHere; // false: the file was there already, placed by the CMapItems of the map that is being played
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;

@@ -8,7 +8,7 @@ class CSystemPackDesc;
 
 // The user's media: avatars, and the music, images and sounds for menus and maps.
 
-// Scans the skins and music of every chapter, and all lists except that of the avatars.
+// Updates the lists of the user's media from the disk, except the avatars, which ScanAvatars updates.
 void ScanUserMedia(CGameCtnApp& app);
 void ScanAvatars(CGameCtnApp& app);
 

@@ -48,7 +48,7 @@ private:
         SMapIdentity Identity;
         CMwNodLink<CSystemFid> File;
         std::vector<CGameCtnChallenge::SCopy> Copies;
-        bool IsModified; // the course was changed after the last save, so the map's identity is not restored
+        bool IsModified; // whether the course was changed after the last save; the map's identity is not restored then
     };
     std::vector<SReached> m_Reached;
 };

@@ -112,7 +112,7 @@ void CRunningMap::ShowNewContent()
         for (const auto& block : *blocks)
             if (wearsNew(*block)) Map->Grid->Scene.QueueBlockToRebuild(block.Get());
     stage->UpdateChallengeBlockMobils();
-    if (const auto lightMap = PrepareChallengeLightMap(m_App, *Map)) // applies the stored light to the new blocks
+    if (const auto lightMap = PrepareChallengeLightMap(m_App, *Map)) // shows the stored light on the new blocks, too
         lightMap->ComputeLightingFromCache(false, CHmsLightMap::QualityFromConfig(), true, false);
 }
 

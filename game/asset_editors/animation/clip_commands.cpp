@@ -144,7 +144,7 @@ void CGameEditorAnimClip::MirrorClip()
     MirrorKeys(*GetClip(), *GetSkel());
 }
 
-// Tracks that follow from the poses.
+// Tracks that are computed from the poses.
 
 CHmsCollZone* CGameEditorAnimClip::GetCollZone() const
 {

@@ -105,7 +105,7 @@ void CGameEditorAnimClip::DrawHandle(const SSceneHelperDrawSet& set, const GmVec
     set.Lines0->AddFrustum({ false, -half.x, -half.y, 0.2f, half.x, half.y, 1 }, handle.Location, color);
 }
 
-// Marks the parts of the skin that belong to weighted joints, or to the joint DbgJoint.
+// Marks the parts of the skin that follow joints with a weight in the clip, or the joint DbgJoint.
 void CGameEditorAnimClip::DrawSkin(const SSceneHelperDrawSet& set) const
 {
     constexpr GmVec4 kWeighted{ 1, 1, 0, 0.1f }, kMarked{ 1, 0, 0, 0.1f }, kNone{ 1, 1, 0, 0 };

@@ -8,7 +8,7 @@
 struct SPosedSkin {
     // `joints` belong to `skel`, which may have them in another order than the model.
     void Build(const CPlugSolid2Model& model, const CPlugSkel& skel, std::span<const GmTransQuat> joints);
-    GmBoxAligned GetBox() const; // empty without vertices
+    GmBoxAligned GetBox() const; // an empty box if there are no vertices
 
     GmSurfMesh Surf;
     std::vector<u32> VertexJoints;

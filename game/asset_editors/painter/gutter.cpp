@@ -78,7 +78,8 @@ void CPaintGutter::Fill(SPaintPicture& target, CPlugSolid& solid)
     mask.TriggerClearRGBA = mask.TriggerSolid = EPlugTrigger::Once;
     m_Device.RenderBitmap(*m_Pictures[kMask].Bitmap);
 
-    target.Render->TriggerRender = EPlugTrigger::None; // not drawn again, because the other pictures read it as it is
+    // Not drawn again for now, because the next two pictures are made from this one.
+    target.Render->TriggerRender = EPlugTrigger::None;
     for (const EPicture each : { kColor, kAlpha }) {
         m_Pictures[each].Render->TriggerShader = EPlugTrigger::Once;
         m_Device.RenderBitmap(*m_Pictures[each].Bitmap);

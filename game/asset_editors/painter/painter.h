@@ -135,8 +135,9 @@ private:
     SPaintToolValues m_Tool;
     std::optional<GmColor> m_LastFill; // the last fill, if nothing else was painted since
     bool m_IsPickingColor = false, m_IsChooserOpen = false;
-    bool m_IsStroking = false;       // the brush is on the model
-    bool m_IsStickerDragged = false; // clicks pick the sticker up and put it down; false: it follows the pointer
+    bool m_IsStroking = false; // the brush is on the model
+    // True: a click picks the sticker up or puts it down; false: the sticker follows the pointer.
+    bool m_IsStickerDragged = false;
     enum class EWheel { Zooms, Turns, Scales } m_Wheel = EWheel::Zooms;
     bool m_IsControlHeld = false;
     CFastStringInt TextToCreateBitmap;

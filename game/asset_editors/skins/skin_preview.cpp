@@ -176,7 +176,7 @@ void CSkinPreview::ResetToReferencePose() const
     if (shown && shown->VisCst) shown->VisCst->Visual.ResetFromModel();
 }
 
-// Figures and helpers for artists.
+// Figures about the shown model, and helpers for artists.
 
 CPlugSolid2Model* CSkinPreview::GetModel() const
 {

@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CGameControlGridCtnCampaign) = {
         FIELD(ChallengeGroupAlignment),
         NODE(ChallengeCardTemplate, CGameControlCard),
     },
-    .Chunks = { // numbered by the class id of CGameCtnCampaign
+    .Chunks = { // These chunks are numbered by the class id of CGameCtnCampaign, not by that of this class.
         {0x03090000, kSaved, STORES(it.ChallengeGroupAlignment, it.CampaignNameLabel, it.ChallengeGroupNamesGrid)},
         {0x03090001, kSaved, STORES(it.ChallengeCardTemplate)},
     },

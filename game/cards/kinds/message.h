@@ -10,7 +10,8 @@ class CGameControlCardMessage : public CGameCardOf<CGameNetOnlineMessage> {
     MW_CLASS(CGameControlCardMessage, CGameControlCard)
 
     CGameControlCardMessage();
-    void PreUpdateFromBoundValue() override { UpdateStates(); } // unlocks ButtonCheckLogin after its pause
+    // ButtonCheckLogin is locked for a while after a press; this unlocks it.
+    void PreUpdateFromBoundValue() override { UpdateStates(); }
     void SetDisplayedNod(CMwNod* nod) override;
     void SetEditMode(bool isEdited);
 

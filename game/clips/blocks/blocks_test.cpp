@@ -245,7 +245,8 @@ TEST_F(MediaTexts, ShowPicturesAsTheyWereDrawnLast)
     for (const u32 width : { 1, 2, 3 }) {
         std::string picture = TinyPicture() + "efghijkl";
         picture[12] = char(width);
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks store file times coarsely
+        // Waits, because disks store file times coarsely, and the changed file needs a later one.
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
         files.Disk.Write("user/Media/Tiny.tga", picture);
         image->SetImageFile(&packs.GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(u"Media\\Tiny.tga")));
         EXPECT_EQ(Member<CMwNodRef<CPlugBitmap>>(*image, "Bitmap")->Image->Layout().Width, width);

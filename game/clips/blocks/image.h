@@ -15,6 +15,6 @@ protected:
     void OnDetach() override;
 
 private:
-    CMwNodRef<CPlugBitmap> Bitmap; // null unless the block belongs to a clip player
+    CMwNodRef<CPlugBitmap> Bitmap; // only set while the block belongs to a clip player
     CMwNodRef<CSystemPackDesc> m_ImageFile;
 };

@@ -8,7 +8,7 @@ struct SMediaTimeKey {
     bool operator==(const SMediaTimeKey&) const = default;
 
     float Time = 0;
-    float TimeValue = 0;   // the time of the game, in seconds
+    float TimeValue = 0;   // the moment of the recorded game that is shown, in seconds
     float TimeTangent = 1; // saved, but not used
 };
 

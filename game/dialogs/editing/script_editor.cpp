@@ -175,7 +175,8 @@ CMwRoutineOf<bool> CScriptEditorDialog::DialogEditScript(CMwNodRef<CGameCtnMenus
     const bool compilesAtOnce = script.CompilesAtOnce;
     const COpening opening(self);
     const CShownMenuDialog dialog(*menus, menus->ShowSystemDialog(self.Open(std::move(script))));
-    FocusControlOrCardContent(self.m_Editor.Get()); // the focus moves the cursor to the start
+    // Before SelectFirst, because the focus moves the cursor to the start.
+    FocusControlOrCardContent(self.m_Editor.Get());
     self.SelectFirst();
     if (compilesAtOnce) self.Compile(false);
     while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) {

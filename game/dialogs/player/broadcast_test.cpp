@@ -8,7 +8,7 @@
 
 namespace {
 
-// Writes down what it is asked for. What takes long is answered in the next frame.
+// A broadcast service that notes what it is asked for. It answers long requests in the next frame.
 struct SRecordedKit : CBroadcastKit {
     SRecordedKit() { s_Installed = this; }
     ~SRecordedKit() { s_Installed = nullptr; }

@@ -25,7 +25,7 @@ CGameDrovalinkQuad::CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElem
 {
     const CMwNodRef<CControlQuad> quad = CreateControl<CControlQuad>();
     Control = quad.Get();
-    quad->IconId = {}; // none, because the style names the icon
+    quad->IconId = {}; // no icon of its own, because the style names the icon
     BindActivation(node);
     const SPageAlignment alignment = ReadPageAlignment(node);
     quad->AlignHorizontal = alignment.Horizontal;

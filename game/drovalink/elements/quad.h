@@ -32,5 +32,5 @@ private:
     bool m_IsImageChanged = false;            // a script has changed the image, and nothing else of the look
     bool m_IsOldTable = false;
     std::vector<CMwNodRef<CSystemData>> m_Awaited; // the pictures that the present look still lacks
-    bool m_IsWaiting = false;                      // the page is going to call LookForPictures
+    bool m_IsWaiting = false;                      // the page was asked to call LookForPictures
 };

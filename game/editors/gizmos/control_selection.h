@@ -21,7 +21,7 @@ public:
     void ClearSelection();
     void DrawRect(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 
-    std::vector<SGmSurfPickItem> Selectables; // set by the owner, which keeps their surfaces alive
+    std::vector<SGmSurfPickItem> Selectables; // set by the owner, which keeps the surfaces of these items alive
     float PickTolerance = 0.03f;              // in view coordinates
     CFastBuffer<u32> Selected;                // the ids of the selected objects
     bool UsedRightButton = false;             // whether the last selection was made with the right button

@@ -11,7 +11,7 @@ namespace {
 struct Registration : testing::Test, SOnlineMenus {
     Registration()
     {
-        MwAddRef(&Client); // otherwise the last CMwNodRef that goes would destroy this member
+        MwAddRef(&Client); // Without this reference, the last CMwNodRef to the member would destroy it.
         Menus->Dialogs = NewMenu(R"(
             FrameDialogOnlineAccount: Button ButtonOk, Button ButtonCancel
             FrameDialogOnlineAccountPersonnal: Button ButtonOk, Button ButtonCancel

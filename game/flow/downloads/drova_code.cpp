@@ -87,7 +87,8 @@ CMwRoutineOf<bool> DownloadAnd(SRun& run, const SDrovaCodeAction& action)
     const CSystemFids& cache = run.App.CacheFolder ? *run.App.CacheFolder : *action.File->Folder;
     CReplacement file(*action.File, cache.GetFullDirName());
     if (!file.MayBegin || !co_await Download(run, action)) co_return false;
-    file.IsRefused = true; // the file is also refused if the game ends during the installation
+    // Set first, so that the file also counts as refused if the game ends during the installation.
+    file.IsRefused = true;
     file.IsRefused = !co_await Install(run, action);
     co_return !file.IsRefused;
 }

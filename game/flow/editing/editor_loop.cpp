@@ -160,7 +160,8 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
             continue;
         }
         EEdit next = EEdit::GoOn;
-        co_await RunGuarded(RunTask(app, *task, next), "Back to the editor"); // a task that fails does not lose the map
+        // If the task fails, the editor goes on, so that the map is not lost.
+        co_await RunGuarded(RunTask(app, *task, next), "Back to the editor");
         if (next == EEdit::Play) co_return kStateLocalPlaying;
         if (next == EEdit::Leave) co_return kStateLocalEnd;
     }

@@ -1048,8 +1048,8 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     const auto asked = game.Own.Server.TakeAsked();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<name>AddFavourite</name><params><l>ann</l>"), std::string::npos) << asked[0].Body;
-    // The guest's account has signed in elsewhere, too. The visit goes on, but afterwards the guest has to sign in
-    // again.
+    // The master server answers that the guest's account has signed in elsewhere, too. The visit goes on, but
+    // afterwards the guest has to sign in again.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     const auto hasSession = [&] {
         CMwRoutineOf<SGameMasterResult> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
@@ -1063,7 +1063,7 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     EXPECT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameMain"; })) << game.GetState();
 }
 
-// Tools start the server. They only know the protocol, so that the player chooses the maps.
+// Hosts a game on a server that a tool starts and controls by its methods.
 void LeadServer(u16 port)
 {
     SCompany game(u"Ann", port);
@@ -1092,7 +1092,8 @@ void LeadServer(u16 port)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
         const CFastString unwanted = ToUtf8(game.Game->GetChallenge()->MapName);
         ASSERT_EQ(game.Game->Network->LocalPlayer->State, kNetPreparing);
-        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {})); // while the unwanted map is loaded
+        // Skips the unwanted map while it is still being loaded.
+        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(unwanted == "Bay" ? "Oasis" : "Bay"); })) << game.GetState();
         const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
         EXPECT_EQ(server.Places.MaxPlayers, 5u);
@@ -1547,7 +1548,9 @@ void HostVersion(u16 port, int guest, u32 version)
     game.QuitServer();
 }
 
-// Joins a host twice, and empties the cache in between. At home, the player's own maps show the player's own things.
+// Joins a server whose title may have another version than this player's. Things on the server must look as they do for
+// the host, but in the player's own maps as in the player's own version. The player joins twice, the second time with
+// an empty cache.
 void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
     SVersionOfTitle game(u"Bob", port, version);
@@ -2236,7 +2239,9 @@ void PlayInThree(const std::function<void(u16 port, int first, int second)>& hos
     const CGuest all(ChoosePort(), [&](u16 port, int) {
         const CGuest first(port, [&](u16 port, int host) { join(port, host, false); });
         const CGuest second(port, [&](u16 port, int host) {
-            close(first.Line); // otherwise the first guest would not notice that the host has gone
+            // Closes a copy of the first guest's line; while it is open, that guest would not notice that the host has
+            // gone.
+            close(first.Line);
             join(port, host, true);
         });
         host(port, first.Line, second.Line);

@@ -240,7 +240,7 @@ TEST_F(PackEditor, MakesPacksOfSkinsBesideThem)
     EXPECT_EQ(List(u"Packs\\Blue.Pack.Kvz"), "Skins\\Horns\\a.txt Skins\\Vehicles\\Car\\Blue.zip ");
     EXPECT_TRUE(IsInstalled(u"Packs\\Blue.Pack.Kvz"));
 
-    AddFile(u"Skins\\Horns\\", u"a.txt"); // added by mistake
+    AddFile(u"Skins\\Horns\\", u"a.txt"); // added by mistake, and deleted again before the pack is made
     ASSERT_TRUE(GetUserFile(u"Skins\\Horns\\a.txt").DeleteOnDisk(true));
     AddFile(u"Skins\\Vehicles\\Car\\", u"Blue.zip");
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Sky"));

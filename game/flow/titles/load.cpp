@@ -189,7 +189,7 @@ static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
     const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end());
     app.Packs.CloseTitle();
     if (app.IsQuitting()) return;
-    WithdrawContent(app, back); // the lists may still describe the title's versions of these files
+    WithdrawContent(app, back); // the lists may still describe the versions of these files that the title had
     DropGoneContent(app);
     AddCollectors(app, back);
     if (scansMedia) ScanUserMedia(app); // the files that have come back may be skins
@@ -333,7 +333,8 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 {
     const bool hasNewPack = bool(app.NewPackOfTitle);
     if (title == app.LoadedDrovaTitle && IsTitlePlayable(app) && !hasNewPack) co_return true;
-    struct CUnlessLoaded { // cleans up also if this routine is destroyed while it waits
+    // Unloads the title unless it has been loaded, even if this routine is destroyed while it waits.
+    struct CUnlessLoaded {
         ~CUnlessLoaded()
         {
             if (IsLoaded) return;

@@ -372,7 +372,7 @@ TEST_F(ShownMode, IsLeftThroughTheMenuOverIt)
         EXPECT_EQ(getTime(), time);
         Answer(Game->Menus->Dialogs, button);
     };
-    for (const bool isRuled : { false, true }) { // the game's own rules, or those of a mode
+    for (const bool isRuled : { false, true }) { // once with the game's own rules, once with those of a mode
         SCOPED_TRACE(isRuled);
         isRuled ? Start() : Open();
         ASSERT_TRUE(isRuled || Launch()) << GetState();

@@ -119,7 +119,8 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         Choose(EMenuResult::LeaveTitle);
     }
 
-    const CMwNodRef<CPackedCore> TitleCore = new CPackedCore; // made here, because files cannot hold this class
+    // Created by the test, because no file can hold an object of this class.
+    const CMwNodRef<CPackedCore> TitleCore = new CPackedCore;
     const CMwNodRef<CSystemFid> CoreFile = &CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Racing.TitleCore.Kvz");
 };
 

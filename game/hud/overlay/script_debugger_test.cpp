@@ -182,7 +182,7 @@ TEST_F(ScriptDebugger, StaysClosedForPages)
         Run(*engine.CreateContext(*script, handler.Get()));
         EXPECT_FALSE(Panel->GetIsVisible());
         engine.ExecuteContext(*engine.CreateContext(*script, handler.Get()), 0);
-        engine.DestroyScript(script); // before the debugger looks at the script
+        engine.DestroyScript(script); // the script is gone before the debugger looks at it
         Update();
         EXPECT_FALSE(Panel->GetIsVisible());
     }

@@ -55,7 +55,7 @@ class CGameCtnBlock : public CMwNod {
     u32 FindUnitByOffset(const GmNat3& offset) const; // kNone if there is none
     u32 CountFlaggedUnits() const;
 
-    // Where the block is.
+    // The next functions tell where the block is.
     u32 GetClipFace() const; // the side of the cell that a clip closes; kNone for other blocks
     u32 GetEffectiveDir() const;
     GmIso4 GetLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;

@@ -79,7 +79,8 @@ TEST(Block, IsStoredAsEver)
 TEST(Block, KeepsWhatItsModelDoesNotSay)
 {
     CGameCtnBlock block, loaded;
-    block.WaypointSpecialProperty = new CGameWaypointSpecialProperty; // the block has no model yet
+    // Set directly, because the block has no model yet.
+    block.WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     block.WaypointSpecialProperty->Tag = "Goal";
     block.SetIdentifierList(3, { { CMwId("Lamp"), {}, {} } });
     block.DecalTypeId = CMwId("Moss");

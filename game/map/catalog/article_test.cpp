@@ -194,7 +194,7 @@ TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
     const size_t chunk = file.find("\x0A\xC0\x01\x03"), next = file.find("\x0B\xC0\x01\x03");
     ASSERT_TRUE(chunk != file.npos && next != file.npos);
     file[chunk] = 0;
-    file.replace(next, file.npos, "\x01\xDE\xCA\xFA"); // cuts off the chunks that old files lack
+    file.replace(next, file.npos, "\x01\xDE\xCA\xFA"); // cuts off this chunk and the later ones, which old files lack
     files.Disk.Write("app/GameData/Rock.ObjectInfo.kvz", file);
 
     files.Restart();

@@ -46,7 +46,7 @@ TEST(CollectorList, CountsWhatIsLeft)
     SGameCtnIdentifier road{ CMwId("Road"), CMwId("Kyrel"), CMwId("ada") };
     CGameCtnCollectorList list;
     list.SetCount(road, 5000);
-    road.Author = CMwId("bob"); // the list does not compare authors
+    road.Author = CMwId("bob"); // the list finds the road all the same, because it does not compare authors
     ASSERT_TRUE(list.Find(road));
     EXPECT_EQ(list.Find(road)->Count, 999u);
     list.SetCount(road, -1);

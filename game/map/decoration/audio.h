@@ -48,7 +48,7 @@ class CGameCtnDecorationAudio : public CMwNod {
         AudioBalance_Overlay_Far, AudioBalance_SK_EvtStartLine, AudioBalance_SK_EvtCheckpoint,
         AudioBalance_SK_EvtRespawn, AudioBalance_SK_EvtCrash, AudioBalance_SK_EvtFlying, AudioBalance_BO_EvtSpawn,
         AudioBalance_BO_EvtUnspawn, AudioBalance_BO_EvtHit, AudioBalance_BO_EvtHitEliminated, AudioBalance_BO_EvtFire;
-    float CameraWooshGain = 1; // linear
+    float CameraWooshGain = 1; // a factor for the volume, not in dB
     float CameraWooshMinSpeedKmh = 75;
     float ReverbMinBlockDist = 0.9f, ReverbMaxBlockDist = 4.5f; // in blocks
     CFastBuffer<float> ReverbMaterialGains;                     // one for each kind of surface, at least

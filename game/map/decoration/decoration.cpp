@@ -192,7 +192,8 @@ void CGameCtnDecoration::Reset()
     m_PushedParameters.reset();
     m_AppliedSkin = nullptr;
     if (const auto audio = std::exchange(m_Audio, {})) audio->DestroyAudioSounds();
-    if (DecoSize && DecoSize->Scene.Fid) DecoSize->Scene.Nod = {}; // so that the scene is loaded afresh the next time
+    // Forgets the scene, so that it is loaded anew the next time.
+    if (DecoSize && DecoSize->Scene.Fid) DecoSize->Scene.Nod = {};
 }
 
 void CGameCtnDecoration::ArchiveRemappingHeader(CClassicArchive& archive)

@@ -81,7 +81,8 @@ SGameCtnBoxVolume::SGrid SGameCtnBoxVolume::Rasterize(const GmNat3& minCell, con
         }
         if (!isOutside) boxes.push_back(box);
     }
-    if (u64(boxes.size()) * size.x > kMaxGridSize) return SGrid(); // the loop below looks at each box for each x
+    // Limits the time of the loop below, which looks at each box for each x.
+    if (u64(boxes.size()) * size.x > kMaxGridSize) return SGrid();
 
     // Counts only the edges of boxes, because the boxes of a stranger's map may cover all of it many times.
     SGrid grid(size);

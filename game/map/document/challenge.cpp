@@ -440,7 +440,7 @@ void CGameCtnChallenge::MarkIncomplete()
 
 void CGameCtnChallenge::SetDecoration(CGameCtnDecoration* decoration)
 {
-    m_StandIn = {}; // a decoration that somebody has chosen is no stand-in
+    m_StandIn = {}; // `decoration` was chosen, so it does not stand in for a missing one
     if (decoration == Decoration.Get()) return;
     Decoration = decoration;
     if (decoration) decoration->InitWithNoSkin();

@@ -66,9 +66,10 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void CreateUid();
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
-    void SetDecoration(CGameCtnDecoration* decoration);        // also makes it the current one
-    const SGameCtnIdentifier& GetDecorationIdentifier() const; // the map's own, even while another one stands in for it
-    CFastString GetMoodName() const;                           // the name of the decoration, as users see it
+    void SetDecoration(CGameCtnDecoration* decoration); // also makes it the current one
+    // The decoration that the map asks for, even while another one stands in for it.
+    const SGameCtnIdentifier& GetDecorationIdentifier() const;
+    CFastString GetMoodName() const; // the name of the decoration, as users see it
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
     // Returns the place of the map's file below the folders of that kind. It is made in the file tree if it is not
@@ -94,8 +95,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // `text` stays as it is for None and Finished
 
     bool HasScene(const SGameCtnMapOverrides& overrides); // false: the map cannot be shown
-    // Gives the map its grid, which it has while it is played or edited. Baked blocks follow from the others, but files
-    // hold them too: `useBaked` takes them from there.
+    // Gives the map its grid, which it has while it is played or edited. Baked blocks can be computed from the other
+    // blocks, but files hold them too. With `useBaked`, those of the file are used.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
     void ClearBlocks(bool releaseBlocks); // also takes the grid away
     void RebuildBakedBlocks();

@@ -107,7 +107,8 @@ void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
 {
     if (!releaseBlocks) RebuildBakedBlocks();
     if (!releaseBlocks && Collection && Decoration) m_Stored = { GetPackMask(), GetContentHash(), GetMoodName() };
-    if (BakedMode != EBaked::Unused) // the map may be saved now, without blocks that follow from others
+    // The map may be saved now, so `Blocks` must not hold those that can be computed from others.
+    if (BakedMode != EBaked::Unused)
         std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });
     BakedMode = EBaked::Unused;
     if (releaseBlocks) {

@@ -32,7 +32,7 @@ public:
                                CGameCtnBlockSkin* skin = nullptr); // adds the block to the list, grid, and scene
     enum class EUpdates { None, All };                             // whether pylons and clips are updated, too
     bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // leaves the map's list of blocks as it is
-    bool RemoveBlock(CGameCtnBlock* block);                                // also from the map's list of blocks
+    bool RemoveBlock(CGameCtnBlock* block); // removes the block from the grid, the scene and the map's list of blocks
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
     // While an object of this class lives, many blocks may come and go. The pylons follow at its end, each column once.
     class CPylonUpdateBatch {
@@ -255,7 +255,8 @@ private:
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
     std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // removed blocks that are still on the list
-    std::array<std::vector<PylonColumnRef>, 4> m_Pylons;                // GetPylonSlot finds the place of each column
-    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells;       // columns whose pylons are not updated yet
+    // The columns of pylons; GetPylonSlot finds their places in these lists.
+    std::array<std::vector<PylonColumnRef>, 4> m_Pylons;
+    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells; // columns whose pylons are not updated yet
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
 };

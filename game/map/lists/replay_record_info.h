@@ -15,7 +15,7 @@ class CGameCtnReplayRecordInfo : public CGameFid {
 
     SGameCtnReplaySummary Summary{ .BestTime = 0 }; // the time stays 0 until a file is read
     SGameCtnAuthorInfo Author;
-    bool IsOfCampaign = true; // came with the game
+    bool IsOfCampaign = true; // whether the replay came with the game
 };
 
 // All replays that the game knows, with the folders that they lie in.

@@ -86,7 +86,7 @@ void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlo
 // Returns a tree that shows each block as the map will show it.
 CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
 {
-    // GroundY stays 0, because the ground's height is added when the whole tree gets its place on a map.
+    // GroundY stays 0 here. The ground's height is added when the whole macroblock gets its place on a map.
     const SGameCtnGrid grid{ m_Collection->SquareSize, m_Collection->SquareHeight };
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     const auto add = [&](const CSceneMobil* mobil, const GmIso4& location) {

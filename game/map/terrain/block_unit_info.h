@@ -26,7 +26,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
 
     u32 AcceptPylons = 0, PlacePylons = 0; // two positions for each side, as bits
     bool Underground = false;
-    CFastArray<CMwNodRef<CGameCtnBlockInfoClip>> Clips{ 4 }; // by direction, like all lists here
+    CFastArray<CMwNodRef<CGameCtnBlockInfoClip>> Clips{ 4 }; // one entry for each direction, as in all lists here
     CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
     GmNat3 Offset; // where the cell lies within the block

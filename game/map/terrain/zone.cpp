@@ -6,7 +6,7 @@
 
 namespace {
 
-// Zones used to be named by their places in this list.
+// Reads a zone's name. Old files hold its place in this list instead.
 CMwId ReadOldZoneId(CClassicArchive& archive)
 {
     constexpr const char* kNames[] = { "Orvast",    "Velkan",   "OrvastToVelkan", "Dirt",           "Mud",

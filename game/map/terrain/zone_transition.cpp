@@ -81,7 +81,8 @@ namespace {
 using enum EZoneTransitionBorder;
 struct SPieceBorder {
     EZoneTransitionBorder Border;
-    const char* Frontiers; // indexes of the model's FrontierIds that lead from its base to the ground beyond this side
+    // Each digit is an index into the model's FrontierIds, which lead from its base to the ground beyond this side.
+    const char* Frontiers;
 };
 constexpr SPieceBorder kPieces[][4] = {
     { { Child, "" }, { ParentToChild, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" } },           // piece 0

@@ -142,7 +142,8 @@ void CIconCapture::AddPoints(const CPlugTree& tree, const GmIso4& place)
         const auto points = std::as_const(*tree.Visual).FindVertexData<GmVec3>(EPlugVertexUsage::Position);
         for (u32 i = 0; points && i < points.Count; ++i) m_Points.push_back(GmVec3(points[i]).MultIso4(location));
     }
-    for (const CPlugTree* const child : tree.GetSubTrees()) AddPoints(*child, location); // with all levels of detail
+    // Goes through all levels of detail, not only the visible one.
+    for (const CPlugTree* const child : tree.GetSubTrees()) AddPoints(*child, location);
 }
 
 // The picture.

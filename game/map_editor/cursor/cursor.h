@@ -31,7 +31,7 @@ class CGameCtnCursor : public CMapEditorCursor {
 
     // Places.
     GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const; // in cells; kNoDir: the cursor's direction
-    SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;         // the cell one step further
+    SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const; // where one step in the direction `dir` leads
     static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);
 
     // What the cursor shows. Without a model it shows only a box.

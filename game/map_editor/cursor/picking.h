@@ -11,7 +11,7 @@ class CGameCtnEditorCommon;
 struct SGameEditViewContext;
 
 // Where the mouse points. This follows from the camera alone.
-SGameEditViewContext GetEditedView(const CGameCtnEditorCommon& editor); // without a camera if the game has none
+SGameEditViewContext GetEditedView(const CGameCtnEditorCommon& editor); // the result has no camera if the game has none
 constexpr GmNat3 kBesideMap{ 0, 0xFFFFFFFF, 0 };
 // Returns the cell on a level. Beyond the border of the map that is the last cell before it or, if the mouse points
 // further away than the map is wide, kBesideMap.

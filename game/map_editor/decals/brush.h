@@ -14,7 +14,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     void SetSize(float size);
     void SetOpacity(float opacity);
     void SetThickness(float thickness);
-    void SetRoll(float roll); // the decal turns with the brush
+    void SetRoll(float roll); // turns the decal together with the brush
     void StepSize(s32 count);
     void StepThickness(s32 count);
     void StepOpacity(s32 count);

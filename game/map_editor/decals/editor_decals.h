@@ -100,7 +100,7 @@ private:
     using FModel = CMwNodRef<CPlugDecalModel>;
     struct SActionRow;
     struct SKeyRow;
-    struct SStep { // for undo: what differs from the state before, from index Start on
+    struct SStep { // A step for undo. From index `Start` on, it replaces the decals `Before` by `After`.
         size_t Start;
         std::vector<SBitmapDecal> Before, After;
         CFastBuffer<FModel> Models; // the models of the state that the step leads to

@@ -180,7 +180,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
 {
     using enum SMapPlacement::EReplaceQueue;
     SMapPlacement& placement = *editor.Placement;
-    const CMwNodRef<CGameCtnBlock> held = &block; // this keeps the block's units and its skin, too
+    const CMwNodRef<CGameCtnBlock> held = &block; // keeps the block alive until the end, with its units and its skin
     const bool takesPillars = removal.RestoresReplaced || removal.WithPillarsBelow;
     if (placement.ReplaceState == AfterFirst)
         placement.ReplaceState = Collecting;

@@ -286,7 +286,7 @@ void CMacroblockPlacer::AddOffZone() const
     const SGameCtnBoxVolume& volume = m_Macroblock.OutOfZoneVolume;
     SGameCtnBoxVolume& target = m_Map.OutOfZoneVolume;
     if (volume.Boxes.empty() || volume.Steps != target.Steps) return;
-    const auto isNear = [](const GmNat3& cell) { // else numbers from a damaged file could overflow
+    const auto isNear = [](const GmNat3& cell) { // without this check, numbers from a damaged file could overflow below
         constexpr u32 kFar = 1 << 24;
         return cell.x < kFar && cell.y < kFar && cell.z < kFar;
     };

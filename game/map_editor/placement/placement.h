@@ -39,7 +39,7 @@ struct SMapPlacement {
     std::shared_ptr<CTerrainNodes> TerrainNodes; // what former searches for ground have found, for the next ones
     CDirtyCells DirtyCells;
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
-    bool IsFixing = false; // blocks beside a change are being adapted, or will be at the end
+    bool IsFixing = false; // the blocks beside a change are being adapted, or will be when the change is complete
     bool HaveWaypointsChanged = false;
     bool HaveBasesChanged = false, IsBaseWrong = false; // IsBaseWrong: the user was warned of a wrong base
     bool IsQuiet = false;                               // plug-ins are not told what changes
@@ -177,7 +177,8 @@ public:
     CReplacedBlocksRestorer(const CReplacedBlocksRestorer&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null within another CReplacedBlocksRestorer
+    // Null if another CReplacedBlocksRestorer is active, which then restores the blocks.
+    CGameCtnEditorCommon* const m_Editor;
     // Delays the removal of items and lanes, so that those on blocks that come back stay.
     std::optional<CCellRemovalBatch> m_Together;
 };

@@ -232,7 +232,7 @@ bool CTerrainPlan::GrowTogether(const SUnit& unit, const std::vector<SUnit>& uni
     return ShowPiece(*unit.Target, wanted);
 }
 
-// Chooses the piece of a column that keeps its level by what its neighbours have on their sides.
+// Chooses the piece of ground for a column that keeps its level: it has to fit what the neighbours have on their sides.
 bool CTerrainPlan::ShapeNeighbour(const GmNat3& column)
 {
     CGameCtnZoneGenealogy& target = *m_Targets.at({ column.x, column.z });

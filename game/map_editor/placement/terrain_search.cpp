@@ -27,7 +27,8 @@ public:
     }
     bool IsOf(const CGameCtnChallenge& map) const
     {
-        constexpr size_t kManyPoints = 10'000; // starts anew long before the u16 numbers of points run out
+        // Limited, because points have u16 numbers: with so many, the search starts anew.
+        constexpr size_t kManyPoints = 10'000;
         return m_Grid.lock() == map.Grid && m_Points.size() < kManyPoints;
     }
 

@@ -39,5 +39,6 @@ private:
     GmVec3 m_WindowPosition;
     std::unique_ptr<CLayerPages> m_Pages;
     std::vector<SShownLayer> m_Shown;
-    u32 m_TextsOfRun = 0; // texts that the script has set since it paused last
+    // How many texts the script has set since its last pause. Only the first kMaxAtOnce update the page at once.
+    u32 m_TextsOfRun = 0;
 };

@@ -64,7 +64,7 @@ void CMapEditorPlugins::Update()
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
     if (!m_Editor.Challenge || !SaveTask.IsIdle()) return;
-    // While a dialog is open, it may still change the map's type.
+    // A dialog may still change the map's type, so the type is only compared when none is open.
     const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
     if (isRunning && m_Editor.Challenge->GetMapType() != m_MapType) {
         if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)

@@ -52,5 +52,5 @@ private:
     std::vector<CMwNodRef<CSystemFid>> m_Files; // the files of m_Scripts; deleted ones keep their names here
     CGameCtnEditorPluginScriptHandler::FEvents m_Events;
     bool m_WasEditedLoaded = false;
-    CFastStringInt m_MapType; // the type whose script was looked for last
+    CFastStringInt m_MapType; // the map type whose script was looked for last
 };

@@ -24,7 +24,8 @@ CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor)
     co_await EditScript(
         *editor.App,
         { .Script = script, .Params = plugin->GetCompileSettings(), .Name = u"Plugin", .Folder = u"EditorPlugins\\" });
-    if (script->Fid) OpenNewPlugin(editor, script->Fid->FileName); // without a file, the plug-in was not saved
+    // If there is no file, the user has not saved the plug-in.
+    if (script->Fid) OpenNewPlugin(editor, script->Fid->FileName);
 }
 
 CMwRoutine EditPlugin(CGameCtnEditorCommon& editor)

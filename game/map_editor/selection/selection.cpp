@@ -49,7 +49,8 @@ public:
     }
 
 private:
-    static constexpr s32 kPillar = -1; // an SStep::Level: visits the pillar itself, not the block that it holds up
+    // A value of SStep::Level: the step visits the pillar itself, not the block that it holds up.
+    static constexpr s32 kPillar = -1;
     struct SStep {
         CGameCtnBlock* Block;
         s32 Level; // that of the ground from which the walk has come to Block, or kPillar

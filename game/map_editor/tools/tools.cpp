@@ -63,7 +63,7 @@ void DeleteChosenArticle(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnArticle> article = std::exchange(editor.ArticleToDelete, {}).Get();
     const CMwNodRef<CSystemFid> file = article ? article->CollectorFid.Get() : nullptr;
     if (!file) return;
-    // Asked before the file is deleted, because the answers come from it.
+    // These questions read the file, so they come before it is deleted.
     const bool isMacroblock = article->IsMacroBlock(), isPlugin = article->IsPlugin();
     if (IsWriteProtected(*file) || !DeleteFileAndForget(*file))
         return editor.ShowMessage(u"Could not delete the file.");

@@ -237,7 +237,7 @@ bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     // order of the map, so that most are found at the first try.
     std::multimap<u64, CGameCtnAnchoredObject*> surplus;
     for (const auto& item : items) surplus.emplace(GetCellKey(item->BlockUnitCoord), item.Get());
-    // For each item of the state, the one on the map.
+    // For each item of the former state, the same item on the present map.
     std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> now;
     std::vector<CMwNodRef<CGameCtnAnchoredObject>> missing;
     for (const auto& item : state.AnchoredObjects) {
@@ -299,7 +299,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     CMapGrid::InitFormerState(*state, *Challenge);
     const CScopedValue isKnown(Placement->IsRecordingMapExtras, true); // keeps these changes out of the next undo step
     const bool wereToolsPaused = m_AreToolsPaused;
-    PauseTools(true); // tools know lanes and items by their places in the lists of the map
+    PauseTools(true); // tools know lanes and items by their places in the map's lists, which change here
     bool isOtherCourse = RestoreBlocks(*this, *state);
     isOtherCourse |= RestoreItems(*this, *state);
     isOtherCourse |= RestoreOffZone(*this, state->OutOfZoneVolume);

@@ -387,7 +387,8 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     EXPECT_EQ(undo(), "9000 10000 #2");
 
     Edit->CommitChange(CGameCtnEditorCommon::EChange::Looks);
-    CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 }); // a plug-in shows this block for a moment
+    // As if a plug-in showed this block for a moment.
+    CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 });
     ASSERT_TRUE(shown);
     Edit->OnMapModified();
     Edit->RemoveBlock(*shown, true);

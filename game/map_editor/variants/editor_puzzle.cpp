@@ -22,7 +22,7 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
     if (starts.empty()) return setup;
     const CMapGrid& grid = *Challenge->Grid;
     GmNat3 start = starts[0].Coord;
-    if (!grid.IsInSize(start)) { // the start is an item that stands free
+    if (!grid.IsInSize(start)) { // the start is an item that belongs to no cell
         const GmVec3& place = starts[0].Location.Transl;
         if (!grid.IsWorldPosInMap(place)) return setup;
         start = grid.WorldToCoord(place);
@@ -124,7 +124,7 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         const CCellRemovalBatch together(*this);
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
-    const CScopedValue quiet(Placement->IsQuiet, !saves); // plug-ins are only told if `saves` is true
+    const CScopedValue quiet(Placement->IsQuiet, !saves); // plug-ins only hear of the removal if `saves` is true
     if (hasRemoved) saves ? CommitChange() : OnMapModified();
     return hasRemoved;
 }

@@ -65,7 +65,7 @@ void CStereoscopyDialog::ShowEnabled()
     SetControlVisible(FindControlByName(frame, "ButtonDisable"), isEnabled);
 }
 
-// The settings lie in the application.
+// The settings, which the application keeps.
 
 const CStereoscopyDialog::SSettings& CStereoscopyDialog::GetSettings() const
 {

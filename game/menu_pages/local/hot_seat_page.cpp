@@ -37,7 +37,7 @@ CGameControlGridCard* CHotSeatPage::FindGrid() const
 void CHotSeatPage::Clean()
 {
     EmptyPageGrid(FindGrid());
-    m_AreSettingsLoaded = false; // the next visitor may be another player
+    m_AreSettingsLoaded = false; // the next player who opens the page may be another one
 }
 
 // The page.

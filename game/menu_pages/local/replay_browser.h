@@ -39,8 +39,9 @@ private:
     bool MenuReplay_Flatten = false;
     CFastStringInt MenuReplay_CurPath; // the listed folder, or that of the focused replay
     u32 MenuReplay_ReplaysCount = 0;
-    CGameFid::List ReplayInfos, ReplayList, ReplayDirsList; // all replays; those of the folder; its subfolders
-    CFastStringInt m_Folder;                                // the folder that is listed
+    // All replays; the replays in the listed folder; its subfolders.
+    CGameFid::List ReplayInfos, ReplayList, ReplayDirsList;
+    CFastStringInt m_Folder; // the folder that is listed
     bool m_IsMultiple = false, m_HasFolderGrid = false;
     CMwNodLink<CGameFid> m_Single; // the selected replay, where only one can be selected
 };

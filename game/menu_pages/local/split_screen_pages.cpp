@@ -168,7 +168,7 @@ void CSplitScreenPages::SetUpGame()
     game.Profiles.clear();
     game.Devices.clear();
     auto& devices = Menus.Part<CScreenDevices>();
-    devices.Refresh(); // ShowForm does this, too, but coop campaigns can be opened without it
+    devices.Refresh(); // ShowForm refreshes them, too, but a coop campaign can be opened without it
     for (u32 i = 0; i < m_Seats.size(); ++i) {
         game.Profiles.push_back({ m_Seats[i].Get() });
         const CScreenDevices::SDevice& device = devices.GetDevice(i);

@@ -347,7 +347,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     add("Vorrit", false);
     add("Vehicles", true, false);
     add("Common", true);
-    add("Kyrel", true); // servers send the environment's name, while files hold its number
+    add("Kyrel", true); // Files know this environment by a number, but servers send its name.
     Open();
     for (const auto& [cell, sent] : { std::pair(0, ""), std::pair(1, "Kyrel") }) {
         Menus->RunAction("MenuInternetLeague_OnFilterEnvironment");
@@ -441,7 +441,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     EXPECT_EQ(Menus->PasswordString2, u"");
     WriteMember(*Menus, "PasswordString2", CFastStringInt(u"\u0433\u043E\u043D\u043A\u0430"));
     {
-        const CServerSettingsKeeper tool(&Session); // a tool changes a password meanwhile
+        const CServerSettingsKeeper tool(&Session); // a tool changes a password while the page is open
         Session.ServerInfo->SetRefereePassword("judge");
     }
     Press(Menus->Menus, "CardOk");

@@ -233,7 +233,7 @@ CMenuSceneGroup* CPlatformScene::BuildPageGroup(CGameMenuFrame* card)
     group.Style = m_PageStyle;
     group.Card = card;
     if (!card)
-        group.View.Desc.Location.Transl.y -= 2000; // a place where nothing is shown
+        group.View.Desc.Location.Transl.y -= 2000; // moves the view to a place where nothing is shown
     else
         AddBoards(group, *card);
     return &group;

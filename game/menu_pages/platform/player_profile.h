@@ -42,7 +42,7 @@ private:
 
     std::unique_ptr<CGameCtnMenuProfileScene> m_Preview;
     CMwNodRef<CGameScene> m_VehicleScene;
-    GmIso4 m_Stand;   // the place of the vehicle before it is turned
+    GmIso4 m_Stand;   // the place of the vehicle before the preview turns it
     u32 m_Start = 0;  // ms
     CGameTask m_Task; // must be destroyed first, because its end clears other members
 };

@@ -255,7 +255,7 @@ TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
          { std::pair(EMenuPage::Campaigns, "FrameSoloCampaign"), { EMenuPage::Campaign, "FrameSolo" } }) {
         Menus->ShowPage(id);
         Menus->RunAction("MenuPlayChallenge_OnMyMaps");
-        Menus->ShowPage(Menus->CurrentPage); // as after a game
+        Menus->ShowPage(Menus->CurrentPage); // shows the same page again, as the menus do after a game
         EXPECT_EQ(GetShown(Menus->Menus), "FramePlayChallenge2");
         Press(Menus->Menus, "CardBack");
         EXPECT_EQ(GetShown(Menus->Menus), page);

@@ -50,7 +50,7 @@ public:
     bool IsEditable = false;
     bool IsList = false; // one of its items may have the focus
     std::shared_ptr<CMenuSceneStyle> Style;
-    CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups that the player reaches from here
+    CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups to which the player can go from this one
 
 private:
     friend class CGameMenuSceneDrovaSphere;
@@ -170,7 +170,7 @@ private:
     } m_Zoom;
     u32 m_Now = 0;
 
-    bool m_EditsWhileHeld = false; // IsEditing is set until the left Control key is released
+    bool m_EditsWhileHeld = false; // editing began with the left Control key, and ends when the key is released
     GmVec2 m_DragOffset;           // how far the edited item was moved, in cells
     bool m_IsScrolling = false;
     GmVec2 m_PressPosition;

@@ -33,7 +33,7 @@ public:
     bool IsSeen(u32 instance) const; // whether the surface is seen for longer than the limit
 
     SImpressionLimits Limits;
-    u64 ContentId = 0; // the content that is shown; 0: the base image
+    u64 ContentId = 0; // the content that the surface shows; 0: its base image
 
 private:
     std::unordered_map<u32, SRun> m_Runs;

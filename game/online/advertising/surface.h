@@ -24,7 +24,7 @@ SAdSurface FindAdSurface(const CPlugVisual& visual, const CPlugBitmapAddress& sa
 struct SAdMeasure {
     float Size = 0;   // the share of the screen that the surface covers
     float Cosine = 0; // 1: the surface is seen from straight ahead
-    u32 Face = 0;     // the face that is seen better
+    u32 Face = 0;     // the index of the face that is seen best
 };
 
 // Measures how well the surface is seen from the origin along the z axis. Without `view` it lies on the screen, which

@@ -18,5 +18,6 @@ template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Letters> = 0x
 
 // Returns null if the player has not left such an account.
 CGamePlayerProfileChunk_Letters* FindStashedMessages(const CGamePlayerProfile& profile, const CFastString& login);
-void StashMessages(CGamePlayerProfile& profile);   // called before the player leaves the account
+// Sets the letters of an account aside; called before the player leaves it.
+void StashMessages(CGamePlayerProfile& profile);
 void RestoreMessages(CGamePlayerProfile& profile); // brings back the letters of the present account

@@ -23,8 +23,8 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
         bool NickName = true, ReceiveNews = false;
         std::vector<s32> Stations; // the ids of the stations that were changed
     } Unsent;
-    // Dates in UTC. AccountDate: the last change of the account that is known here. SentDate: a change that was sent
-    // from here, but not answered. If the account has another date, it was changed elsewhere since.
+    // Dates in UTC. `AccountDate` is the last change of the account that is known here. `SentDate` is that of a change
+    // that was sent from here, but not answered. If the account has any other date, it was changed elsewhere.
     SPackedDateTime AccountDate, SentDate;
 };
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Logins> = 0x031FF000;

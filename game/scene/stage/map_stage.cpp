@@ -197,7 +197,8 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
 void CMapStage::AddTriggers(SBlock& shown, const GmIso4& location)
 {
     constexpr u32 kWayPoint = 10, kTriggerGroup = 1;
-    constexpr u32 kPhysicsMod[] = { 16, 14, 12, 17, 15, 13 }; // the kinds of trigger surfaces, by EPhysicsModTrigger
+    // The kind of the trigger surface for each EPhysicsModTrigger.
+    constexpr u32 kPhysicsMod[] = { 16, 14, 12, 17, 15, 13 };
     CGameCtnBlock& block = *shown.Block;
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
     if (!variant) return;

@@ -59,7 +59,7 @@ private:
         std::vector<SShown> Mobils = {};
         std::vector<SHmsCollItem*> Triggers = {};
         std::vector<CMwNodLink<CSceneSoundSource>> Sounds = {};
-        s64 PartCount = 0; // parts beyond the usual number; 0 for blocks that players have not made
+        s64 PartCount = 0; // how many parts more than usual the block has; 0 for blocks that players have not made
     };
     struct SItem {
         SShown Shown;

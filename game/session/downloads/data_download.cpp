@@ -78,7 +78,7 @@ void CGameNetDataDownload::StartTransfer()
 // If the server does not answer, the old file is kept, because nobody knows whether it is outdated.
 void CGameNetDataDownload::OnChecked(CNetMasterServerUptoDateCheck& check)
 {
-    if (&check != m_Check.Get()) return; // the check is no longer wanted
+    if (&check != m_Check.Get()) return; // an older check, whose result is no longer wanted
     const CMwNodRef<CGameNetDataDownload> held(this);
     m_Check = nullptr;
     if (check.ErrorCode == 0 && !check.UpToDate) return StartTransfer();

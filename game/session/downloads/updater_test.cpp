@@ -173,7 +173,7 @@ TEST_F(Updater, TriesAllAddresses)
 {
     SetList({ { "Rock.zip", "rock" } });
     Offer(Address("/a", 2) + Address("/b", 2));
-    Server.Files["/c"] = "rick"; // not the content whose checksum is in the list
+    Server.Files["/c"] = "rick"; // refused, because the list has the checksum of "rock"
     Server.Files["/d"] = "rock";
     CScriptedWebServer broken([](const std::string&) { return WebAnswer("500 Broken", ""); });
     Offer("<i><u>" + broken.GetUrl() + "/a</u><n>2</n></i><i><u>" + broken.GetUrl() + "/b</u><n>2</n></i>");

@@ -6,7 +6,7 @@
 class CGameNetFormBuddy : public CNetNod {
     MW_CLASS(CGameNetFormBuddy, CNetNod)
 
-    enum EKind : u8 { Former, Present }; // Former: as older programs send it, with fewer fields
+    enum EKind : u8 { Former, Present }; // `Former` is the form that older programs send, with fewer fields
 
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return true; }

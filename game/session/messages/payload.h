@@ -26,7 +26,7 @@ public:
     u8 Nat8();
     u16 Nat16();
     u32 Nat32();
-    void Texts(u32 count, u32 longest); // each text follows its length
+    void Texts(u32 count, u32 longest); // checks `count` texts, each of which follows its length
     bool Id();                          // returns whether the id names something
     void FileRef();
     void End() const { Check(Rest.empty()); }

@@ -84,7 +84,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         machine.Do([&] { ClearChatHistory(*machine); });
     }
 
-    // Commands go to tools, and the host sees them. Those of players who are ignored are not shown.
+    // Commands, which begin with a slash, go to tools. The host sees them in the chat, unless it ignores their sender.
     ann.Do([&] { SendChatMessage(*ann, { .Text = u"/" + CFastStringInt(1000, u'a') }); });
     run(10);
     EXPECT_EQ(host->Chat.Texts.at(0).size(), 512u);

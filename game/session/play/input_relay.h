@@ -33,7 +33,7 @@ public:
     struct SEntry {
         u8 Player;
         u32 Priority; // players with the largest priority come first
-        u32 Band;     // how far away the player is: a band of `g_NetUpdateRates`
+        u32 Band;     // the distance to the player: one of the bands of `g_NetUpdateRates`
     };
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
 
@@ -60,7 +60,8 @@ private:
         // what this player was last sent; for the local player: what this machine has last sent
         u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
-            u32 Time = 0, Carry = 0; // ms
+            // In ms: when the last record was sent, and how much of the time before it still counts.
+            u32 Time = 0, Carry = 0;
         };
         std::array<SRelayed, 256> Relayed; // when records of other players were last sent to this player, by their ids
     };

@@ -62,7 +62,8 @@ std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
 void CGamePlayersUI::Update(u32 now)
 {
     Variables.Update(now);
-    // only pages from a server of somebody else are limited: local modes need theirs at once
+    // Limits the time for pages only if they come from somebody else's server. The modes of this machine need their
+    // pages at once.
     PageShare->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting;
     Pages.Update();
 }

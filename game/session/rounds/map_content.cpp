@@ -188,7 +188,7 @@ void CGameMapContent::SendTo(u8 player)
 static constexpr u32 kMaxContentForm = 0xFFFF, kRestOfFiles = 8192;
 
 template <class Count, class T, class F>
-// returns how many elements it has written
+// Writes as many elements as fit into the message, and returns their number.
 static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u32 end, F write)
 {
     CClassicBufferMemory all;

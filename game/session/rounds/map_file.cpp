@@ -188,7 +188,7 @@ void CGameMapExchange::OnAnswer(CClassicArchive& archive)
     // the player has an answer already, or has stopped waiting
     if (!m_Requested.IsAssigned() || Answer != EAnswer::None) return;
     if (uid != m_Requested) {
-        // without a uid, the answer is a refusal; another uid belongs to an earlier request
+        // An answer without a uid is a refusal. An answer with another uid belongs to an earlier request.
         if (!uid.IsAssigned()) Answer = EAnswer::Refused;
         return;
     }

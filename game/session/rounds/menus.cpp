@@ -205,7 +205,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    // only the first search is a new one: a player who has not joined a server goes on in the same list
+    // Only the first search is a new one. A player who comes back without having joined a server sees the same list
+    // again.
     bool searchesAnew = true;
     while (Command || !CurrentGame().IsDedicatedServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});

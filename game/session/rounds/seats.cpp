@@ -153,7 +153,8 @@ void AssignTeam(CGameCtnNetwork& session, u8 player)
     };
     const u32 team = former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1;
     SetTeam(session, player, team);
-    if (info) info->PlaygroundTeamRequested = team; // the player's own machine will report the same
+    // Set now, because the player's own machine will report the same team.
+    if (info) info->PlaygroundTeamRequested = team;
 }
 
 void BalanceTeams(CGameCtnNetwork& session)

@@ -362,7 +362,7 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     server.LadderServerLimitMin = 100;
     EXPECT_EQ(change("secret"), failed + "You do not have enough ladder points to switch to player mode.");
     server.LadderServerLimitMin = 0;
-    Host->IsHosting = false; // makes the host a relay
+    Host->IsHosting = false; // like a relay, which only passes on the game of another server
     EXPECT_EQ(change("secret"), failed + "You are not permitted to switch to player mode.");
     Host->IsHosting = true;
     EXPECT_TRUE(ada->LocalPlayer->WishSpectator);

@@ -56,7 +56,8 @@ TEST_F(KeptSettings, AreAllThatToolsHaveSet)
     EXPECT_TRUE(Has(Call("SetServerPassword", { "secret" }), kAnswersTrue));
     EXPECT_TRUE(Has(Call("SetCallVoteRatios", { ratios }), kAnswersTrue));
     EXPECT_TRUE(Has(Call("DisableHorns", { Bool(true) }), kAnswersTrue));
-    (*Host)->FileTransfer->SetDownloadEnabled(false); // as happens when the disk is full
+    // The program itself turns downloads off when the disk is full. This must not be saved as a setting.
+    (*Host)->FileTransfer->SetDownloadEnabled(false);
     EXPECT_TRUE(Has(Call("SetServerComment", { "Welcome" }), kAnswersTrue));
     const CFastString file = Files.Disk.Read(kFile);
     EXPECT_EQ(file.find("secret"), CFastString::npos);

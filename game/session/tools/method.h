@@ -153,7 +153,7 @@ template <class... T> bool ReadToolParameters(xmlrpc_env* fault, xmlrpc_value* v
         const auto places = std::apply([](T&... each) { return std::tuple_cat(each.Places()...); }, parameters);
         const auto decompose = [&](auto*... each) {
             xmlrpc_decompose_value(fault, values, format.c_str(), each...);
-            // the library has already released the values that it had read
+            // Forgets the values that were read, because the library has already released them.
             if (fault->fault_occurred) ((*each = {}), ...);
         };
         std::apply(decompose, places);
@@ -185,7 +185,7 @@ template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* valu
         const auto places = std::tuple_cat(std::tuple_cat(std::tuple(members.Name), each.Places())...);
         std::apply([&](auto... place) { xmlrpc_decompose_value(fault, values, format.c_str(), place...); }, places);
         if (!fault->fault_occurred) return ((*members.Value = each.Get()), ..., true);
-        // the library has already released the values that it had read
+        // Forgets these pointers, because the library has already released the values behind them.
         (std::apply([](auto*... place) { ((*place = {}), ...); }, each.Places()), ...);
         return false;
     };

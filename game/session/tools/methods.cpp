@@ -26,7 +26,8 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
     CGameNetwork* const session = s_Session.Get();
     const bool hasServer = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
     if (!hasServer && !(session && method.Scope == kWithoutServer)) return AnswerTool(call, "Internal server error.");
-    // The player counts as being elsewhere from joining on, because settings that are made from then on would be lost.
+    // The player counts as being elsewhere as soon as joining begins, because settings that are made from then on would
+    // be lost.
     const bool isElsewhere = (session->Visit || IsPlaying(*session)) && !session->IsServer;
     if (method.Scope == kServersOnly && isElsewhere) return AnswerTool(call, "Not a server.");
     const bool maySet = method.Level <= kRpcAdmin && !isElsewhere && hasServer;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr const char *kNoMode = "Not in script mode.", *kNoScript = "No current script.";
 
-// The script that rules the game
+// The script of the game mode.
 
 xmlrpc_value* GetModeScriptText(CGameCtnNetwork& session, const SToolCall& call)
 {

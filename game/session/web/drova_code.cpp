@@ -148,7 +148,7 @@ CSystemFid* CActionReader::FindWebFile(const CFastString& text, std::string_view
 
 using FActions = std::vector<SDrovaCodeAction>;
 
-// The elements of a document that become one action each. ReadMapPack reads packs of maps, which become several.
+// How an element of a document becomes one action. Packs of maps become several: see ReadMapPack.
 struct SActionRow {
     const char* Name;
     SDrovaCodeAction::EKind Kind;

@@ -7,7 +7,7 @@
 
 class TiXmlDocument;
 
-// Something that a web page asks the game to do. What a kind does not need stays empty.
+// Something that a web page asks the game to do. Members that this kind of action does not need stay empty.
 struct SDrovaCodeAction {
     enum EKind : u32 {
         ShowMessage = 1,

@@ -56,7 +56,8 @@ class CHmsLightMapCache : public CMwNod {
     float LAmbOccPower = 2, LDirOccPower = 2;
     float MaxHDR = 0; // 0 without HDR
     u32 BumpNorm = 0, CompressMode = 0;
-    u32 BumpDirNotCanFlipU = 1; // the directions follow an older convention
+    // 1: the directions for bump mapping follow an older convention, which makes the light map invalid.
+    u32 BumpDirNotCanFlipU = 1;
 };
 
 // Stored beside light that was computed as spherical harmonics: what it depends on, to tell later whether it is still

@@ -4,7 +4,7 @@
 
 struct SHmsLightMapMapping;
 
-// What happens to light maps on their way into a small cache and back.
+// How light maps are converted for a small cache, and back.
 
 inline constexpr u32 kSmallLightMapSize = 1024;
 inline constexpr u32 kSpriteOversampling = 3; // how many times wider and higher the computed image of sprites is

@@ -144,7 +144,7 @@ CMwNodRef<CHmsLightMapCache> CHmsLightMapComputation::LoadStored()
     return isPlaced || !m_Request.ChecksSolids ? stored : nullptr;
 }
 
-// Surfaces that came after the last computation may have been loaded without their sampler for baked light.
+// Gives new surfaces their sampler for baked light. Those that were loaded after the last computation may lack it.
 void CHmsLightMapComputation::PrepareReceiverMaterials()
 {
     using enum CHmsLightMap::ELightingChanged;

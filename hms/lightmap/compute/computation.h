@@ -137,7 +137,7 @@ private:
     CHmsLightMapRenderer* const m_Renderer;
     const SRequest m_Request;
     u32 m_SceneryStamp;
-    std::vector<const CHmsCorpusLight*> m_StaticLights; // only compared, because some of the lights may be gone
+    std::vector<const CHmsCorpusLight*> m_StaticLights; // only for comparison, because some of the lights may be gone
     CMwNodRef<GxLight> m_Sky;                           // the ambient light of the zone, which may have none
     CHmsPassShaders m_Shaders{ m_Map };
     std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;
@@ -147,7 +147,7 @@ private:
 
     SHmsAtlasSize m_TileSize;
     std::vector<BitmapRef> m_Targets;
-    std::vector<ImageRef> m_TargetImages; // the sum of the light so far, while the targets hold a single bounce
+    std::vector<ImageRef> m_TargetImages; // the sum of the light so far, while `m_Targets` hold only the latest bounce
     ImageRef m_SpriteImage, m_ProbeImage, m_TiledImage, m_ShBaseImage;
     BitmapRef m_Auxiliary, m_Shadow, m_PeelDepth, m_PrePass, m_SpriteBounce, m_ProbeBounce;
     std::set<const CPlugBitmap*> m_Drawn; // the targets that were drawn into: the next drawing adds to them

@@ -371,7 +371,7 @@ TEST_F(LightMapComputing, AnAbandonedComputationLeavesNothingBehind)
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     const float depthScale = std::exchange(CHmsViewport::s_DepthScale, 0.5f);
     const u32 lightCount = Zone.CorpusLights.size();
-    // A slice ends with each request, as if the engine were very slow.
+    // Each request makes the time slice run out, as if the engine were very slow.
     Engine->OnRequest = [&](const std::string&) { Map->YieldOnTimeOut.Start -= std::chrono::seconds(1); };
     u32 steps = 1;
     for (bool isRunning = true; isRunning; steps += 1 + steps / 8) {

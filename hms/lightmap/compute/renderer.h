@@ -30,7 +30,7 @@ public:
     struct SDraw {
         CPlugBitmap* Target = nullptr;
         ESource Source = ESource::Blocks;
-        u32 Pass = 0; // a kind and flags of EHmsPass
+        u32 Pass = 0; // one of the kinds of pass in EHmsPass, with its flags
         std::span<const SBlock> Blocks = {};
         std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {}; // for null, the surface is left out
         std::vector<CPlugShader*> Shaders = {};

@@ -68,7 +68,7 @@ bool CBvhLines::Take(std::string_view keyword)
 struct SPlugAnimBvhChannels {
     GmTransQuat TakePose(const float*& values) const;
 
-    GmVec3 Offset;         // the position on the axes for which the file has no channel
+    GmVec3 Offset;         // the joint's position on each axis for which the file has no channel
     std::vector<u8> Kinds; // places in kChannelNames
 };
 

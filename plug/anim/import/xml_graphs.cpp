@@ -149,7 +149,7 @@ bool CGraphReader::FillState(CElement& element, SPlugAnimGraph& graph) const
     });
 }
 
-// The attributes FromState and ToState may only name states that stand before the transition state.
+// The attributes FromState and ToState may only name states that the file lists before the transition state.
 bool CGraphReader::DeclareTransitionState(CElement& element, SPlugAnimGraph& graph) const
 {
     SPlugAnimTransitionState state;

@@ -82,7 +82,7 @@ GmSurfRef MakeSurf(const SPlugModelMeshSphere& sphere, u32 material)
     return surf;
 }
 
-// For collisions, the boxes of a mesh are ellipsoids.
+// Makes an ellipsoid for collisions. `Size` of the mesh's box holds its radii.
 GmSurfRef MakeSurf(const SPlugModelMeshBox& ellipsoid, u32 material)
 {
     const auto surf = std::make_shared<GmSurfEllipsoid>();

@@ -9,7 +9,7 @@ namespace {
 struct SUse {
     GmVec3 FaceNormal;
     u32 Groups;
-    GmVec3* Normal; // the normal of the corner
+    GmVec3* Normal; // the corner's normal in the mesh, which is to be smoothed
 };
 
 // The corners at each vertex, the last one first.

@@ -107,7 +107,8 @@ TEST(MeshSplitting, PartsStayBelowTheVertexLimit)
     mesh->Positions.resize(10);
     mesh->ClearPolygons();
     mesh->AddPolygons(3, 8);
-    for (u32 i = 0; i < 24; ++i) mesh->PolyGroups[0].VertexIndices[i] = i / 3 + i % 3; // a strip
+    // A strip of triangles, each of which shares an edge with the next one.
+    for (u32 i = 0; i < 24; ++i) mesh->PolyGroups[0].VertexIndices[i] = i / 3 + i % 3;
     CMeshSplitter splitter(*mesh);
     const SMeshSelection whole = splitter.SelectByMaterial().at(0);
     EXPECT_EQ(splitter.LimitVertices(whole, 11).size(), 1u);

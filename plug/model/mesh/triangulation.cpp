@@ -83,7 +83,7 @@ private:
 
     std::vector<SCorner> m_Corners;
     SPoint m_Low;
-    u32 m_LineCount; // the number of rows in the grid, and also of columns
+    u32 m_LineCount; // the grid has as many rows as columns
     double m_LinesPerUnit = 0;
     std::vector<std::vector<u32>> m_Cells;
     u64 m_TestsLeft; // limits the work for a tangled polygon, where the grid does not help

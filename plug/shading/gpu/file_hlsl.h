@@ -2,7 +2,7 @@
 
 #include "plug/shading/gpu/file_gpu.h"
 
-// A vertex program in HLSL. Some of the engine's defines are code that the text expands: for shadows, projectors and
+// A vertex program in HLSL. Its text may contain names that the engine defines as code: for shadows, projectors and
 // baked light.
 class CPlugFileVHlsl : public CPlugFileGPUV {
     MW_CLASS(CPlugFileVHlsl, CPlugFileGPUV)

@@ -117,8 +117,8 @@ void SGpuProgramTextBuilder::Build()
                           (m_Program->IsPixelProgram() ? WritePixelProgram() : WriteVertexProgram()) + m_Header;
 }
 
-// Writes the text of a vertex program. A define in it chooses whether the vertices are animated before the body sees
-// them.
+// Writes the text of a vertex program. If DAnimateInVisual is defined, the program animates the vertices before its
+// body uses them.
 CFastString SGpuProgramTextBuilder::WriteVertexProgram() const
 {
     return Lines({ "#include <Common.VHlsl.txt>", "#ifdef DAnimateInVisual", "#include <AnimateInVisual.VHlsl.Inc.Txt>",

@@ -16,7 +16,7 @@ SAnimGridPlace AnimGridAxisLookup(std::span<const float> values, float x);
 struct SAnimAimScratch {
     SAnimPose Sum;
     std::vector<GmTransQuat> Pose, Globals;
-    std::vector<GmTransQuat> Deltas; // how a grid of poses changes the joint of each track
+    std::vector<GmTransQuat> Deltas; // for each track, how a grid of poses changes its joint
 };
 void AnimApplyPoseGrids(const SAnimStepContext& step, float weight, const SAnimPoseGridList& grids,
                         std::vector<GmTransQuat>& pose, SAnimAimScratch& scratch);

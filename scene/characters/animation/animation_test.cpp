@@ -81,7 +81,8 @@ TEST(AnimLayer, ActionsPlayOnce)
     EXPECT_EQ(character.GetStateName(), "Fire");
     EXPECT_NEAR(character.Char->Layers[0].Node.Player.Time, 0.025f, 1e-6f);
     character.Run(4);
-    character.Char->Inputs.Actions[0].StartTime = 5000; // the action starts anew while its clip still plays
+    // The action starts again while its clip still plays from the first start.
+    character.Char->Inputs.Actions[0].StartTime = 5000;
     character.Run(1);
     EXPECT_NEAR(character.Char->Layers[0].Node.Player.Time, 0.025f, 1e-6f);
     EXPECT_EQ(getStates(100), "Idle ");
@@ -236,7 +237,7 @@ TEST(AnimLimbs, AWallPushMovesTheFootOnItsSideOnce)
     SAnimated character(file);
     SAnimCharInputs& inputs = character.Char->Inputs;
     inputs.WallPushTime = 1000;
-    inputs.WallPushYaw = kPi / 2; // away from a wall at -x, where the right foot is
+    inputs.WallPushYaw = kPi / 2; // away from a wall at -x, on the side of the right foot
     character.Run(1);
     const CPlugSkel& skel = *file.Skels[0];
     const auto getMove = [&](const char* joint) {

@@ -92,7 +92,8 @@ public:
     }
 
     const SPlugAnimGraph* Graph = nullptr;
-    const SPlugAnimStateNode *State = nullptr, *PrevState = nullptr; // PrevState is null except in a transition
+    // `PrevState` is the state that a transition leaves; otherwise null.
+    const SPlugAnimStateNode *State = nullptr, *PrevState = nullptr;
     SAnimNodeState Node, PrevNode;
     float Weight = 1;
 

@@ -315,7 +315,8 @@ void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
             SetGpuParam(blur, "SampleOffset_Weights", GetFxStreakTaps(angle, size, attenuation, pass));
             Viewport->SwapBitmaps(input, *GetBitmap(kWork));
             target.DrawFullScreen(GetBitmap(isLast ? kStreaks : kBlurred), blur, kDrawFlags);
-            if (pass == 0) Viewport->SwapBitmaps(input, *GetBitmap(kWork)); // restores the source for the next streaks
+            // Gives kStreakSource its picture back, because the streaks in the next direction start from it.
+            if (pass == 0) Viewport->SwapBitmaps(input, *GetBitmap(kWork));
         }
     }
 }

@@ -11,7 +11,7 @@ class CSceneFxBloomHdr : public CSceneFxCompo {
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 
-    // Set from the mood of the map.
+    // The mood of the map sets these values.
     static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f;
     void ApplyStaticIntensities();
     void SetIntensityCurve(CFuncKeysReal* curve); // takes a curve that gives the intensity for each brightness

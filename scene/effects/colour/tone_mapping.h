@@ -32,7 +32,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
         Curve,        // one curve for the whole picture
         Histogram,    // each brightness gets a range that fits how often it occurs
         Surroundings, // each pixel is mapped by the brightness around it
-        Boxes,        // like Surroundings, with boxes of several sizes
+        Boxes,        // like Surroundings, but measured in boxes of several sizes
         MeanOfBoxes,  // shows the mean brightness of the boxes, for debugging
     };
     void SetOperator(EOperator value, bool showHistograms = false);

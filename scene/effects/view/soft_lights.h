@@ -11,7 +11,8 @@ struct SFxSoftLight {
     float Factor; // The light's intensity is multiplied by this, because light that falls at a slant is weaker.
 };
 
-// Turns the directional lights of a zone to another direction for each sample. The destructor restores them.
+// Softens the directional lights of a zone in a picture that is averaged from several drawings, the samples: `Turn`
+// gives the lights other directions for each sample. The destructor restores the lights.
 class CFxSoftLights {
 public:
     // `withSphere` adds a light that comes from all around, if the zone has ambient light and `grid` has enough

@@ -70,7 +70,7 @@ TEST(BoatSail, KnowsItsBestAnglesToTheWind)
     sail.SetVppCurves(Curves({ { 6, FlatCurve(2) }, { 10, FlatCurve(4) } }).Get());
     EXPECT_EQ(sail.GetVppSpeed(4, 1), 2);
     EXPECT_EQ(sail.GetVppSpeed(8, -1), 3);
-    sail.VppCurves->Items.clear(); // as a tool may do
+    sail.VppCurves->Items.clear(); // a tool may empty the list like this
     EXPECT_EQ(sail.GetBestUpwindAngle(6, true), 0);
     sail.SetVppCurves(nullptr);
     EXPECT_EQ(sail.GetBestUpwindVmg(6), 0);

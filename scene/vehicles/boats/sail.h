@@ -72,8 +72,9 @@ class CBoatSail : public CMwNod {
     CMwNodLink<CBoatParam> Param; // the parameters that this sail belongs to
 
     EBoatSailType SailType = EBoatSailType::None;
-    CMwNodRef<CFuncCurvesReal> VppCurves;                          // the boat's speed, by the true wind (tws, twa)
-    CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves; // by tws, awa and the error of the trim
+    CMwNodRef<CFuncCurvesReal> VppCurves; // the boat's speed, by the true wind (tws, twa)
+    // By the true wind speed, the apparent wind angle and the error of the trim.
+    CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves;
     CMwNodRef<CFuncCurvesReal> OptimalSailAngleCurves;
     CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray; // further curves, found by their ids
     CMwNodRef<CFuncCurvesReal> HeelAngleCurves, LuffAngleSpeedCurves, RevolveAngleSpeedCurves, AccelerationCurves;

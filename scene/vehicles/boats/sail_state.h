@@ -58,7 +58,7 @@ private:
 
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
     CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
-    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // as the wind shapes it
+    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // the mesh of the sail as the wind shapes it
     std::array<std::vector<u16>, 2> m_Indices; // drawing orders of the triangles; [1] is only used for an Awa above 0
     u32 m_ShownSide = 0;
     GmIso4 m_RestLocation;

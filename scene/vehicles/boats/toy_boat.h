@@ -14,7 +14,7 @@
 struct SBoatContact {
     CSceneMobil* Other = nullptr;
     GmIso4 OtherLocation;
-    GmVec3 Normal, Point; // in the space of `Other`; the normal points towards the boat
+    GmVec3 Normal, Point; // in the coordinates of `Other`; the normal points towards the boat
     ESurfaceId SurfaceId = {};
 };
 

@@ -383,7 +383,7 @@ TEST_F(SailingBoat, OldOnesAreConverted)
     EXPECT_EQ(chunks, (std::vector<u32>{ 0x1B, 0x22 }));
     boat->EdBoatCreate();
     Scene->AddObject(*boat);
-    EXPECT_EQ(Scene->Mobils.size(), 2u); // the boat and its wave
+    EXPECT_EQ(Scene->Mobils.size(), 2u); // one is the boat, the other its wave
     Scene->RemoveObject(*boat);
     EXPECT_TRUE(Scene->Mobils.empty());
 }
@@ -427,7 +427,7 @@ TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
     EXPECT_EQ(showAt(990), 0);
     EXPECT_NEAR(showAt(1010), 2, 1e-3f);
     EXPECT_NEAR(showAt(1050), 8, 1e-3f);
-    boat->Step(boat->GetLocation(), 0.01f); // the simulation takes the boat over
+    boat->Step(boat->GetLocation(), 0.01f); // from now on the simulation moves the boat, not the record
     EXPECT_EQ(boat->GetRecord().Sails[1].Type, EBoatSailType::Genoa);
     const CLogCapture log;
     EXPECT_FALSE(boat->ReadState(begin, &end, 0, SBoatRecord::Version5)); // both buffers are at their ends

@@ -56,7 +56,7 @@ private:
     void ReadOldShader(CClassicArchive& archive);
 
     bool IsActive = false;
-    bool UseWaveProjection = true; // the wave has spray, too
+    bool UseWaveProjection = true; // whether the wave throws up spray, too
     bool UseSeaElevation = true;
     bool OnlyUnderSea = false; // true: there is no wave while the stem is in the air
     float SeaLevel = 0;        // the height of the water where no sea is used

@@ -202,8 +202,8 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, c
     return Car.Body->Force.y - liftBefore;
 }
 
-// Applies `force` at the centre of mass. `torque` is the force that turns the car; SteerTorqueZMax limits how much it
-// rolls it.
+// Applies `force` at the centre of mass, and turns the car as the force `torque` would do at `point`. SteerTorqueZMax
+// limits how much this rolls the car.
 void CCarStep07::AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, ECarForce kind)
 {
     Car.AddForce(dir * force, kind);

@@ -22,7 +22,7 @@ class CSceneMgrVehiclePhy : public CMwNod {
     s32 FirstCarWithBody() const; // the index of the car, or -1 if none has a body
 
 private:
-    void OnZoneEnds(CMwNod*); // takes the bodies of all cars away
+    void OnZoneEnds(CMwNod*); // when a zone ends, takes the bodies of all cars away
 
     CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrVehiclePhy::OnZoneEnds, CMwNod*>(*this) };
     CMwNodWatch<CHmsDynaZone> m_DynaZone{ MwBind<&CSceneMgrVehiclePhy::OnZoneEnds, CMwNod*>(*this) };

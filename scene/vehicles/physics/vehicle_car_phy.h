@@ -193,7 +193,8 @@ public:
     SHmsCollItem* CollItem = nullptr;
     const CHmsCollZone* CollZone = nullptr;
     const SVehicleInputs* Inputs;
-    const std::shared_ptr<GmSurfCompoundInstance> CollSurf; // a copy, because the wheels move in it; may be null
+    // A copy for this car alone, because its wheels move in it; may be null.
+    const std::shared_ptr<GmSurfCompoundInstance> CollSurf;
     CVehiclePhyWatcher* Vis = nullptr;
     void* const Car; // null for a car of the traffic
     const u32 WheelCount;

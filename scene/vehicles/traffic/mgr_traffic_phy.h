@@ -47,7 +47,7 @@ private:
     void PhysicallizeAll();
     void UnPhysicallizeAll();
     void ResetTraffic();
-    void CheckPointWholeTrafficFlow(); // after the next reset, cars start where they are at this call
+    void CheckPointWholeTrafficFlow(); // remembers where the cars are now: the next reset puts them there again
 
     void AddItem(STrafficElem& elem);
     void RemoveItem(STrafficElem& elem);
@@ -62,7 +62,7 @@ private:
     float GetCarLength() const { return m_Probes.Wheels[0].z - m_Probes.Wheels[2].z; }
 
     float PhysicallisationCollSurfScale = 1;
-    float VelMaxSqrTobeConsideredStatic = 0.01f; // the speed itself, in spite of its name
+    float VelMaxSqrTobeConsideredStatic = 0.01f; // a speed, not its square
     float MaxUnevenWithoutJump = 3.4028235e38f, AirGravityCoef = 18;
     STrafficProbes m_Probes;
     CMwNodLink<CSceneMgrVehiclePhy> m_Vehicles;

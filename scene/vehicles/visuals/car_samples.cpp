@@ -28,7 +28,7 @@ struct SDecoder {
     void Speeds();
     void Pedals(u32 at);
     void FrontSteerAngle(u32 at);
-    void Wheels(u32 at); // reads the wheels of older forms, whose angles cover one turn
+    void Wheels(u32 at); // reads the wheels of older samples, whose angles stay within one turn
     void EngineAndGround(u32 code);
     void Early();
     void SmallOld();
@@ -44,7 +44,7 @@ struct SForm {
     u8 MaxParts = 0;
 };
 constexpr SForm kForms[] = {
-    // the index of a form is its version
+    // each version of the format has its row here, by its number
     {},
     { EPlace::None, 22, &SDecoder::Early },
     { EPlace::Flagged, 22, &SDecoder::Early },
@@ -270,7 +270,7 @@ Bytes EncodeFull(const SVehicleVisState& state, const SCarSampleEvents& events)
     data[14] = ToByte(state.Steer, -1, 1);
     const u8 load = ToByte(state.Throttle, 0, 1);
     if (state.IsBraking)
-        data[16] = std::max<u8>(load, 1); // at least 1, because this byte also tells that the car brakes
+        data[16] = std::max<u8>(load, 1); // at least 1, because a value above 0 also tells that the car brakes
     else
         data[15] = load;
     data[17] = events.Materials[0];

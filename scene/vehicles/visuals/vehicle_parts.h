@@ -23,7 +23,7 @@ public:
     }
 
     void Loosen(SVehicleVisState* state);
-    // Without zones, parts that come off stay where they are.
+    // The zones move the parts that come off. Without zones, these parts stay where they are.
     void Simulate(const SHmsDynaItem& car, const CVehicleRig* rig, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
                   float dt, SVehicleVisState* state);
     void RemoveBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone); // null for a zone that is gone
@@ -36,7 +36,7 @@ public:
 private:
     struct SPart {
         float AngularSpeed = 0;
-        s32 TimeLeft = 0; // ms of fast driving until the part breaks off its hinge
+        s32 TimeLeft = 0; // how long the car can still drive fast, in ms, until the part breaks off its hinge
         SHmsDynaItem* Body = nullptr;
         SHmsCollItem *Ground = nullptr, *Bumper = nullptr;
         const SHmsDynaItem* Car = nullptr; // the car that lost the part, and pushes it once they have been apart

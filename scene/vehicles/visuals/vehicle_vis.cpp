@@ -464,7 +464,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
     Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
     if (isPutElsewhere && Sampler->ForcedBlend < 1) Sampler->ForcedBlend = 0;
-    if (second && span == 0 && sinceMs > 0) // the recorded run is over
+    if (second && span == 0 && sinceMs > 0) // the recording has ended, so the car comes to rest
         for (u32 i = 0; i < 2; ++i) {
             samples[i].State.ComeToRest(GetRpmRange().Idle);
             places[i].Velocity = {};

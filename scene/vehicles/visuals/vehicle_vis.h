@@ -91,7 +91,7 @@ public:
     bool NoDamage = false; // shows no damage, whatever its recording tells
     CSceneVehicleCarPhy* CarPhy = nullptr;
     u32 LiveIndex = 0;
-    SVehicleVis** Slot = nullptr; // the owner's pointer to this object; becomes null when the object ends
+    SVehicleVis** Slot = nullptr; // the owner's pointer to this object; it becomes null when this object is destroyed
 
     // The player's settings say whether horns are unlimited. The server can turn horns off.
     static inline bool s_IsHornUnlimited = true, s_AreHornsOff = false;

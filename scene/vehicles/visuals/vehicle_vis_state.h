@@ -61,7 +61,8 @@ struct SVehicleVisState {
     std::array<GmTransQuat, kVehiclePartCount> PartPoses{}; // world places of the parts that came off
     std::array<bool, kPaneCount> BrokenPanes{};
 
-    // These count events, so that code that compares two states knows what happened between them.
+    // Each of these grows with its event, so that a comparison of two states shows whether the event happened between
+    // them.
     u32 HornCount = 1, ImpulseCount = 1;
     u8 TeleportCount = 0;
 };

@@ -165,7 +165,7 @@ bool CGameEditorTrigger::IsBusy() const
 
 void CGameEditorTrigger::ReleaseInputs()
 {
-    m_Gizmos->SetEnabled(false); // also ends a drag
+    m_Gizmos->SetEnabled(false); // switched off first, because this also ends a drag
     m_Gizmos->SetEnabled(m_Host.Camera && m_Host.InputPort);
 }
 
