@@ -148,7 +148,7 @@ private:
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
     u32 m_NameCount = 0;
     s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: what the texts have gained, in characters
-    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by address
+    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by URL
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // quads that wait for pictures
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor;       // for each loaded picture: is there room for it?
     CPictureBudget m_PictureBudget;

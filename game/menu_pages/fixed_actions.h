@@ -2,8 +2,8 @@
 
 #include "game/menus/menus_part.h"
 
-// Gives an action a fixed number, wherever it stands in its table, because it is known by this number elsewhere.
-//   AtNumber(0x12D, ACTION(MenuInternetLeague_OnFilterGameMode)),
+// Gives an action a fixed number, wherever it stands in its table, because some files name members by their numbers.
+// AtNumber(0x12D, ACTION(MenuInternetLeague_OnFilterGameMode)),
 consteval SMwMemberInfo AtNumber(u32 number, SMwMemberInfo action)
 {
     action.FixedId = ClassIdOf<CGameCtnMenus> | number;

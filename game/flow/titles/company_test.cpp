@@ -1577,7 +1577,8 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
     game.SeesAlone(u"Home", game.GetAll(version, version));
-    game.SeesAlone(u"Bay", game.GetAll(hosted, version)); // the look comes from the title, not from the map
+    // the map brings its own version of the files, but the look comes from the title
+    game.SeesAlone(u"Bay", game.GetAll(hosted, version));
     game.Game->Menus->CurrentPage = EMenuPage::Editors;
     game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
     game.Choose(EMenuResult::PlayMap);

@@ -631,7 +631,8 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     Environment.House->WayPointType = EWayPointType::Start;
     Environment.Tower->WayPointType = EWayPointType::Finish;
     Environment.Ground.Collection->DefaultDecoration.Set(Environment.Decoration.Get());
-    const CMwNodRef<CGameCtnCollection> items = new CGameCtnCollection; // no environment to choose
+    // holds only items, so the player cannot choose it as an environment
+    const CMwNodRef<CGameCtnCollection> items = new CGameCtnCollection;
     const CMwNodRef<CGameCtnChapter> common = CGameCtnChapter::CreateForCollectionId(CMwId("Common"));
     common->CollectionFid = Attach(*items, u"Common.Collection.Kvz").Fid.Get();
     Core->CollectionCommonFid.Set(items.Get());
