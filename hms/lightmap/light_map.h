@@ -185,7 +185,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CPlugFileImg> ScratchImage; // a copy of the shown light in eight bits, or null
     CMwNodRef<CPlugBitmapArray> DirTargets;
     CMwNodRef<CPlugFileImg> CompactAvgImage, CompactIntensImage;
-    BitmapRef ProbeInput;               // the places of the zone's probes, for the peeled light
+    BitmapRef ProbeInput;               // the places of the zone's probes, for which indirect light is computed
     BitmapRef ShadowMap, ShadowMap2;    // the second one is a cube
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;

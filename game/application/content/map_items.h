@@ -39,7 +39,7 @@ private:
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
         bool IsOfUser;     // the user has the same file at the same place
-        bool IsForGaps;    // came with a macroblock: ignored if the user has a block or item of this name
+        bool IsForGaps;    // came with a macroblock, and is ignored if the user has a block or item of this name
         bool IsPlacedHere; // false: another CMapItems has placed the file, for the map that is being played
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);

@@ -1114,7 +1114,8 @@ struct SMaker : SCompany {
     void OpenProgram()
     {
         OpenNetwork();
-        AddOrRefreshCollectionChapter(*Game, Environment.Chapter->CollectionFid.Get()); // as after an earlier visit
+        // the catalogue already knows the environment
+        AddOrRefreshCollectionChapter(*Game, Environment.Chapter->CollectionFid.Get());
         // Houses have a sign, and towers wear the look that the title has for its environment.
         GiveSkin(*Environment.House, *Environment.House, u"Wall.Solid.kvz");
         GiveSkin(*Environment.Tower, *Environment.Decoration, u"Plank.Solid.kvz");
