@@ -148,8 +148,7 @@ private:
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
     u32 m_NameCount = 0;
-    // `m_TextSize`: how many characters the texts have gained since they were last counted for `Share`
-    s64 m_ControlCount = 0, m_TextSize = 0;
+    s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: how many characters the page has taken from `Share->Text`
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by URL
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // quads that wait for pictures
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor;       // for each loaded picture: is there room for it?
