@@ -40,7 +40,7 @@ void CAudioSound::Play(float param)
     if (IsPlaying() && now - m_StartTimeMs <= kMomentMs) return;
     PlayParam = param;
     m_StartTimeMs = now;
-    Distance = m_Port.GetDistance(*this); // a recording may be chosen by the distance
+    Distance = m_Port.GetDistance(*this); // for sounds that choose their recording by the distance
     Voice->Start();
 }
 

@@ -269,7 +269,8 @@ TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
     EXPECT_EQ(Player->Name, u"abc");
 }
 
-// The chat binds no member to its entry. It keeps the draft when the player stops typing.
+// The entry of a chat is bound to no member. With `OnEditionEnds`, the chat keeps the draft when the player stops
+// typing.
 TEST_F(ControlEntries, GiveTheirDraftAway)
 {
     Entry->OnEditionEnds = MwBind<&CPlayer::KeepDraft, CControlEntry*>(*Player);

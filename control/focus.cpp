@@ -189,7 +189,8 @@ bool CControlBase::OnClick(const SInputValue& event)
     if (other->GetZone() != GetZone() || !other->CanTakeFocus()) return false;
     if (HasFocusItself(*other)) return true; // the other control has got this event already
     if (!FocusControl(*other)) return false;
-    // An entry with SelectAllOnFocusGained selects its text when it gets the focus. The click would end that selection.
+    // An entry with SelectAllOnFocusGained selects its text when it gets the focus. If it got the click as well, the
+    // text would not stay selected.
     const bool selectsAll = other->IsFocusCaptured && !other->CapturesFocus();
     if (selectsAll || !HasFocusItself(*other)) return true;
     other->UpdateHover();

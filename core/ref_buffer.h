@@ -28,7 +28,7 @@ class CMwRefBuffer : public CMwNod {
     explicit CMwRefBuffer(u32 nodClassId = ClassIdOf<CMwNod>) : NodClassId(nodClassId) {}
     CMwId* GetIdPtr() override { return &Id; }
 
-    // Nodes of another class are refused.
+    // does nothing if `nod` is of another class
     void Add(CMwNod* nod);
     void SetAt(CMwNod* nod, u32 index);
     void RemoveAt(u32 index);

@@ -8,8 +8,7 @@
 // What a command line leaves: the text for standard output, and whether everything went well.
 class CCommandResult {
 public:
-    // Only the last message goes to standard output. A failure that gives way to another message goes to standard
-    // error.
+    // Only the last message goes to standard output. An earlier one goes to standard error if it was a failure.
     void Say(CFastStringInt message) { Replace(std::move(message), false); }
     void Fail(CFastStringInt message) { Replace(std::move(message), true); }
     void Append(std::u16string_view text, bool isFailure); // adds the text to the end of the present message

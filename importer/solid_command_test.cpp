@@ -262,7 +262,8 @@ TEST(SolidCommand, DentsOfCarsStayWithTheirVertices)
         EXPECT_EQ(dented, (GmVec3{ 2 * intact.x, intact.y, intact.z }));
     }
 
-    // Two vertices in one place become one, wherever dents move them.
+    // A vertex that the file has twice is welded in both parts. They still have the same order, so "@sDoor" keeps its
+    // name.
     door.Vertices.push_back(door.Vertices[0]);
     door.Faces[0][0] = 8;
     damaged = door;

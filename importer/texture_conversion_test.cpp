@@ -84,7 +84,8 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
     }
 }
 
-// Files of plain areas are a hundred times smaller than their pictures, and no danger: they are the artist's own.
+// Plain areas take so little room in a file that a picture may be a hundred times larger than its file. Such pictures
+// are read all the same, because they are the artist's own.
 TEST(TextureConversion, ReadsLargePlainPictures)
 {
     CInstallation installation;

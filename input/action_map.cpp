@@ -125,7 +125,7 @@ void CInputPort::ApplyDefaultTextBindings(SInputActionMap& map)
 {
     static constexpr struct {
         SInputKey First, Last;
-        SInputName Name; // the input of the first key; the other keys have the inputs that follow it
+        SInputName Name; // the input of the key `First`; each further key, up to `Last`, has the next input
     } kRuns[] = {
         { "1", "ABNT_C1", "_1" },
         { "ADD", "APOSTROPHE", "_NumpadAdd" },

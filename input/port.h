@@ -67,7 +67,8 @@ class CInputPort : public CMwNod {
     enum class EActionMapKind : u32 { Empty, Menu, Text }; // the bindings that a new map has
     SInputActionMap* CreateActionMap(EActionMapKind kind, std::string_view name);
     void DestroyActionMap(SInputActionMap* map);
-    void AddBinding(SInputActionMap& map, const SInputDesc* input, u32 device, u32 object); // ignores the object kNone
+    // does nothing if `object` is kNone
+    void AddBinding(SInputActionMap& map, const SInputDesc* input, u32 device, u32 object);
     void SetMapKeyboardShared(SInputActionMap& map, bool isShared);
     void SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesPointer);
 

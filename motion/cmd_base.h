@@ -3,7 +3,7 @@
 #include "core/commands/cmd.h"
 #include "motion/frame.h"
 
-// A period, and how far into it the clock's 0 lies.
+// The period of a motion that repeats itself, and how far the motion is when the clock stands at 0.
 struct SMotionRhythm {
     u32 PeriodMs = 1000; // 0 acts as 1000: files and tools may leave it here
     float Phase = 0;

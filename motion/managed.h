@@ -2,7 +2,8 @@
 
 #include "motion/motion.h"
 
-// Does the work of motions of one kind in a scene. The scene makes it, anew or as a copy of a model.
+// Does the work of all motions of one kind in a scene. The scene creates the manager, with default values or as a copy
+// of a model.
 class CMotionManager : public CMwNod {
     MW_CLASS(CMotionManager, CMwNod)
 

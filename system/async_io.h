@@ -19,5 +19,6 @@ private:
 
 // Updates the Status of all operations that have finished. The engine calls this once per frame.
 void PumpAsyncIOCompletions();
-// Waits for that time. Meanwhile, it updates the Status of operations in the same way, and calls MwHighFreqTick.
+// Waits for `milliseconds`. Meanwhile, it updates the Status of operations as PumpAsyncIOCompletions does, and calls
+// MwHighFreqTick.
 void SleepAlertable(u32 milliseconds);

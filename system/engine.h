@@ -43,7 +43,7 @@ class CSystemEngine : public CMwEngine {
     const CFastString& GetWindowTitle() const { return m_WindowTitle; }
     const CSystemSettings& GetSettings() const { return m_Settings; }
 
-    // Is called once per frame. Completes the reads and writes that went on beside the engine.
+    // Is called once per frame. Completes the reads and writes that have run in the background.
     void SynchUpdate();
 
     // Paths begin with a drive's name or its directory, or are relative to the current directory. A path without a

@@ -31,7 +31,7 @@ public:
         archive.DoFid(&Fid);
         if (Nod && Nod.Nod()->Fid != Fid.Get()) Nod.SetNod(nullptr);
     }
-    void ArchiveNod(CClassicArchive& archive) // older files have the object, not the file
+    void ArchiveNod(CClassicArchive& archive) // for older files, which store the object and not its file
     {
         archive.DoNodRef(&Nod);
         Fid = Nod ? Nod.Nod()->Fid : nullptr;

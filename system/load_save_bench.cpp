@@ -73,7 +73,7 @@ static double Seconds()
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-// A file on a drive in a new temporary folder of the host.
+// A file in a new temporary folder, which the engine shows as a drive.
 struct SBenchFile {
     SBenchFile()
     {

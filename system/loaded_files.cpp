@@ -21,7 +21,8 @@ void NoteLoadedFile(CSystemFid& fid)
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     if (!engine || master.IsInContainer() || !engine->IsUserContent(master)) return;
     SLoadedFile& file = s_OfUser[&master];
-    // Keeps the noted time, because the object in memory may be older than the file.
+    // If the object is still in memory, the file may have changed since it was loaded. So the time that was noted then
+    // stays.
     if (file.Fid && master.HasLoadedNod()) return;
     file = { &master, GetFileChangeTime(master.GetFullFileName()) };
 }

@@ -101,7 +101,7 @@ TEST_F(Redirects, FoldersTakeThoseBelowThemAlong)
     EXPECT_EQ(redirected(u"Cars\\Large"), u"Cars\\Large\\");
     EXPECT_EQ(redirected(u"Boats"), u"Boats\\");
 
-    // The files of a replaced folder are replaced if the skin has a file of that name.
+    // A file in a replaced folder is only replaced if the skin has a file of the same name.
     const auto getShown = [&](std::u16string_view path) {
         return ToUtf8(ApplyFidRedirects(*data.GetOrCreateFidByPath(path)).GetFullFileName(true));
     };

@@ -168,7 +168,7 @@ struct SMapEnvironment {
     CMwNodRef<CGameCtnBlockInfoRoad> Road;
     CMwNodRef<CGameCtnBlockInfoPylon> Pylon;
     CMwNodRef<CGameCtnBlockInfoClassic> House; // one cell, with a clip to the North and free clips to both sides
-    CMwNodRef<CGameCtnBlockInfoClassic> Tower; // two cells high, and one more to the West
+    CMwNodRef<CGameCtnBlockInfoClassic> Tower; // three cells: two above each other, and one to the West
 
 private:
     CSystemFids& GetFolder() const { return Files->GetDataFolder()->GetOrCreateFolderByPath(u"Moon\\"); }

@@ -129,7 +129,7 @@ private:
             keys->InsertKey({ 1, NextReal(member) });
         else if (nod->GetIdPtr())
             nod->SetIdName(member.Name);
-        if (auto* const bitmap = NodAs<CPlugBitmap>(nod)) // some members drop a bitmap without sprites
+        if (auto* const bitmap = NodAs<CPlugBitmap>(nod)) // some members refuse a bitmap without sprites
             (bitmap->Atlas = new CPlugBitmapAtlas)->Sprites.resize(1);
         return nod;
     }

@@ -243,7 +243,7 @@ protected:
     CNetMachine<> Guest{ "ann" };
 
 private:
-    // The fields of some messages are only read by the code that receives them.
+    // Some messages leave a part of their fields to the code that receives them. These functions read that part.
     void Receive(CNetNod&) {}
     void Receive(CGameNetFormAdmin& form)
     {

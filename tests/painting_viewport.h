@@ -103,7 +103,7 @@ private:
                 picture[i] = (first[i] & 0xFFFFFF) | second[i] << 24;
             else if (!text.empty())
                 picture[i] = first[i] | 0xFF000000;
-            else // both pictures are multiplied
+            else // multiplies the two pictures
                 for (const u32 shift : { 0, 8, 16, 24 }) {
                     const u32 part = (first[i] >> shift & 0xFF) * (second[i] >> shift & 0xFF) / 255;
                     picture[i] = (picture[i] & ~(0xFFu << shift)) | part << shift;

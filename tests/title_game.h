@@ -148,7 +148,7 @@ struct STitleProgram : SGameProgram {
         Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
         return RunUntil([&] { return End->IsSet; });
     }
-    // Stands for pages whose scenes and lists the tests do not have.
+    // Gives the menus a result, as a page would. The tests do not have the scenes and lists that the pages need.
     void Choose(EMenuResult result)
     {
         Frames(10);

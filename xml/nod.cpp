@@ -151,7 +151,8 @@ void CXmlNod::Show(CXmlNod& child)
     m_Shown.push_back({ &child, value });
 }
 
-// Asks each child whether it takes the object that a tool has put in its place.
+// A tool may have replaced objects in UIChilds. Gives each new object to the child that it is for, or puts the old one
+// back if the child refuses it.
 void CXmlNod::TakeUIChilds(const CFastBuffer<CMwNodLink<CMwNod>>&)
 {
     for (size_t i = 0; i < m_Shown.size(); ++i) {

@@ -97,7 +97,8 @@ static CMwNodRef<CXmlScriptNode> CopyElement(const TiXmlElement& element, u32 nu
 
 static u64 GetMemoryOf(const CXmlScriptNode& node)
 {
-    constexpr u64 kOfReferences = 64; // bytes for references from the document and the parent, and for allocations
+    // bytes for the references to the node from the document and its parent, and for what the heap adds to allocations
+    constexpr u64 kOfReferences = 64;
     u64 bytes = sizeof node + kOfReferences + 2 * (node.Name.capacity() + node.TextContents.capacity());
     for (const CXmlScriptNode::SAttribute& each : node.Attributes)
         bytes += sizeof each + 2 * (each.Name.capacity() + each.Value.capacity());

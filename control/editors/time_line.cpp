@@ -457,8 +457,8 @@ void CControlTimeLine2::DragBlock(float time)
     io.SetBlockStart(track, block, std::min(std::max(time, min), max));
 }
 
-// Returns how far the pressed key can move. Keys beside it that move along are not in its way. The key then stops at
-// what stands beyond them, or at the end towards which they are squeezed.
+// Returns how far the pressed key can move. Keys beside it that move along do not stop it: it goes on until the
+// outermost of them is stopped, or to the limit towards which they are squeezed.
 CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) const
 {
     const SElement& pressed = m_Pressed.Element;

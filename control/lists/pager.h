@@ -24,7 +24,8 @@ class CControlPager : public CControlFrame {
 
     bool UseUpDown = false, UseCounter = false, UseCounterQuadBackground = false;
     bool UseFastPrevNext = false, UseFirstLast = false;
-    u32 FastPrevNextIncrement = 10; // with fewer pages, the buttons for fast paging and for the ends are hidden
+    // also the lowest number of pages with which the buttons for fast paging and for the ends are shown
+    u32 FastPrevNextIncrement = 10;
     CMwNodLink<CControlLabel> LabelPageCounter;
     CMwNodLink<CControlBase> QuadPageCounter;
     CMwNodLink<CControlBase> ButtonPrevPage, ButtonNextPage, ButtonFastPrevPage, ButtonFastNextPage, ButtonFirstPage,

@@ -33,7 +33,7 @@ static double Type(u32 length)
     });
 }
 
-// "growth" is how many times as long it takes with ten times the text.
+// "growth" is the time for ten times the text, divided by the usual time.
 template <double (*Run)(u32)> static void TextEdition(benchmark::State& state)
 {
     for (auto _ : state) {

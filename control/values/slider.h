@@ -41,7 +41,7 @@ private:
 
     CMwNodRef<CPlugTree> m_Parts[kPartCount];
     GmVec2 m_DrawnSize;
-    std::optional<float> m_PointerRatio; // only set while the pointer holds the cursor
+    std::optional<float> m_PointerRatio; // only set while the user drags the slider with the pointer
 };
 template <> inline constexpr SMwEnum EnumOf<CControlSlider::EAxis> = { "", { "X", "Y" } };
 

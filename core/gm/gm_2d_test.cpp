@@ -41,7 +41,8 @@ TEST(Rects, MeetTriangles)
     ASSERT_TRUE(rect.IntersectsTriangle({ 0, 0 }, { 4, 0 }, { 0, 4 }, &overlap));
     EXPECT_TRUE(overlap.IsCenterInside);
     EXPECT_EQ(GmVec2({ overlap.u, overlap.v }), GmVec2({ 0.25f, 0.25f }));
-    ASSERT_TRUE(rect.IntersectsTriangle({ 1.5f, 5 }, { 5, 1 }, { 1.5f, -3 }, &overlap)); // only the edge from p0 to p2
+    // only the edge from p0 to p2 meets `rect`
+    ASSERT_TRUE(rect.IntersectsTriangle({ 1.5f, 5 }, { 5, 1 }, { 1.5f, -3 }, &overlap));
     EXPECT_FALSE(overlap.IsCenterInside);
     EXPECT_EQ(GmVec2({ overlap.u, overlap.v }), GmVec2({ 0, 0.5f }));
     EXPECT_FALSE(rect.IntersectsTriangle({ 3, 3 }, { 4, 3 }, { 3, 4 }, &overlap));

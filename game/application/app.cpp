@@ -109,8 +109,8 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     CFastStringInt GetPluginUrl() const override
     {
         const CGameMasterServer* const server = App.Game.MasterServer.Get();
-        // An address from before `IsConnected` came over an unencrypted connection, and may be forged. It is not used,
-        // because the plugin's script writes in the player's name.
+        // Before `IsConnected`, the plugin's address has come over an unencrypted connection, and may be forged. No
+        // plugin runs then, because its script could write in the player's name.
         const bool isTrusted = server && server->IsConnected && App.Game.Profile;
         const SGameNamedValue* const plugin = isTrusted ? server->FindLinkEntry("Vuzavazor") : nullptr;
         return plugin ? FromUtf8(plugin->Text) : CFastStringInt();

@@ -90,7 +90,7 @@ public:
     };
     virtual bool CheckScoreAllowed(const SScoreClaim&, const CGameCtnChallenge&) const { return false; }
 
-    // A session on this machine, from its map to the menus: game/flow/local_play.cpp
+    // The steps of a game on this machine, from the choice of the map back to the menus. See game/flow/local_play.cpp.
     struct SPlaylistPlace {
         u32 Index = 0xFFFFFFFF; // the place in the playlist; at first none
         bool Repeats = false;

@@ -4,7 +4,8 @@
 #include "game/cameras/camera_track_keys.h"
 #include "input/held_inputs.h"
 
-// The players to whom an edited key can be tied, in their order. After the last one comes nobody.
+// The players to whom an edited key can be tied, in the order in which the user steps through them. The step after the
+// last player leads to none.
 struct SCameraKeyOwner {
     virtual ~SCameraKeyOwner() = default;
     virtual s32 GetNextMobil(s32 index) const = 0;

@@ -40,7 +40,7 @@ class CGamePlayerCameraSet : public CMwNod {
 
     const CMwNodRef<CGameControlCameraMaster> CamsMaster = new CGameControlCameraMaster;
     CMwNodRef<CGameControlCamera> AlternateCam;
-    CMwNodRef<CGameScene> GameScene; // the scene whose water `AlternateCam` is told about
+    CMwNodRef<CGameScene> GameScene; // the scene in which `AlternateCam` finds the water
     CFastBuffer<u32> CamTypes;       // the type of each camera, by which the game's keys choose it
     u32 SwitchDuration = 0;          // in ms
 

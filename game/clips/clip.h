@@ -21,7 +21,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     u32 AddTrackSorted(CGameCtnMediaTrack* track);
     void RemoveTrack(u32 index);
     void AppendTracksFrom(const CGameCtnMediaClip& other); // the tracks are shared, not copied
-    void SortTracks();                                     // by the kind of their blocks, as editors show them
+    void SortTracks(); // sorts them by the kind of their blocks, in the order in which editors show the kinds
 
     void CropAll(float min, float max);
     void ShiftAll(float delta);

@@ -106,7 +106,8 @@ class CGameDrovalinkPage : public CMwNod {
         CFastStringInt Type;
         CFastBuffer<CFastStringInt> Data;
     };
-    bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: there are too many events
+    // for the plug-in that shows the page; returns false if there are too many events
+    bool SendCustomEvent(SCustomEvent event);
     std::vector<SCustomEvent> TakeCustomEvents();
 
 private:
@@ -147,8 +148,8 @@ private:
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
     u32 m_NameCount = 0;
-    s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: what the texts have gained, in characters
-    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by address
+    s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: how many characters the page has taken from `Share->Text`
+    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by URL
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // quads that wait for pictures
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor;       // for each loaded picture: is there room for it?
     CPictureBudget m_PictureBudget;

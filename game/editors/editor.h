@@ -67,8 +67,8 @@ class CGameCtnEditor : public CGameEditorModule {
     void Resume() override;
 
     virtual CMwRoutineOf<EEditorStatus> RunEditor(); // the caller may destroy the routine at any frame
-    // Running begins a new run, and any other status ends the run. While a recording plays, Quit ends only the
-    // recording, and the other ones do nothing.
+    // Running begins a new run, and any other status ends the run. But while recorded inputs are played, Quit only ends
+    // the playback, and all others do nothing.
     void SetStatus(EEditorStatus status);
     EEditorStatus GetStatus() const { return m_Status; }
 

@@ -141,7 +141,7 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
         if (stage && !stage->IsPlaying()) co_return ESlideEnd::WasShown;
         if (!stage && !isHeld && time > show.DurationMs) co_return ESlideEnd::WasShown;
         if (stage && time > show.FadeMs) picture.reset();
-        // A picture before a replay only fades out.
+        // A picture that is shown before a replay does not fade in, but only out.
         if (picture)
             picture->SetOpacity(GetSlideOpacity(stage ? time + show.FadeMs : time,
                                                 stage ? 2 * show.FadeMs : show.DurationMs, show.FadeMs));

@@ -102,6 +102,6 @@ private:
     struct SSent {
         SGameUIMessageRef Message;
         std::optional<u32> PendingSince;
-        u64 Change = 0; // the newest change of the values that was sent or shown
+        u64 Change = 0; // the number of the newest change that the screen has got
     } m_Sent;
 };

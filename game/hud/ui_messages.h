@@ -41,6 +41,7 @@ private:
     // The keys are the values and the last changes of the layers, which tell all messages apart.
     std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUIMessageRef> m_Messages;
     std::map<std::pair<SGameUIMessageRef, SGameUIMessageRef>, SGameUIDifference> m_Differences;
-    std::map<u32, SGameUIMessageRef> m_Formers; // by checksum, as equal messages may come from different frames
+    // the first object of each message, by checksum: equal messages of different frames are different objects
+    std::map<u32, SGameUIMessageRef> m_Formers;
     size_t m_PackedSize = 0;
 };

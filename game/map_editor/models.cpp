@@ -79,7 +79,8 @@ void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model)
 {
     CopyPasteMacroBlockInfo = model;
-    // If the ground is fixed, a copy brings none along, and fits only where the ground is the same.
+    // If the ground must stay as it is, the copied blocks are pasted without theirs, and only where the ground is the
+    // same.
     if (model && IsGroundFixed(*this))
         model->GeneratedBlockInfo->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::DoNotPlace;
     SelectMacroblockModel(model);

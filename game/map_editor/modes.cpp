@@ -197,7 +197,7 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
         SetPlaceMode(EPlaceMode::Block);
     const EEditMode former = std::exchange(Modes.Edit, mode);
     if (mode == EEditMode::FreeLook) m_Input->BeginCameraDrags();
-    if (mode == EEditMode::Place && former == EEditMode::Erase) // after Pick, the picked model stays chosen
+    if (mode == EEditMode::Place && former == EEditMode::Erase) // not after Pick, because the picked model stays chosen
         SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
     OnModesChanged();
 }

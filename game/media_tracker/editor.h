@@ -199,7 +199,8 @@ private:
     std::vector<u32> m_Queue;
     bool m_IsSettingTime = false;
     bool m_AsksToValidate = false;
-    bool m_IsSafeFrameHidden = false; // while the editor is suspended
+    // whether the editor has hidden the safe frame, which it does while it is suspended
+    bool m_IsSafeFrameHidden = false;
     u32 m_StartTimeMs = 0;
     std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each effect lasts as long as its pointer is held
     CMwNodRef<CGameHud3d> m_PlayerNames;                           // made by the editor if the scene has none

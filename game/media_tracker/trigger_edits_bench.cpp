@@ -19,7 +19,7 @@ static double ToggleBox(u32 height)
     });
 }
 
-// "growth" is how many times as long 24 levels take as 12.
+// "growth" is the time for 24 levels, divided by the time for 12.
 static void TriggerBoxes(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -22,7 +22,7 @@
 MW_PART_TABLE(CMainPage, MenusPart<CMainPage>) = { 0x020, {
     ACTION(MenuMain),
     MENU_RESULT(MenuMain_OnQuit, Quit),
-    MENU_RESULT(MenuTitleExtra, PlayOnInternet), // the game on the internet
+    MENU_RESULT(MenuTitleExtra, PlayOnInternet),
     ACTION(MenuProfileAdvanced),
     // Where the cards of a title's main page lead.
     MENU_RESULT(MenuDrovaSphere_OnCardSolo, Solo),

@@ -284,7 +284,7 @@ template <class T> void CGameDialogs::ChangeWait(const CAnswer& answer, T change
     if (!answer || wait == m_Waits.end()) return;
     const CFastStringInt former = GetWaitText(wait->Message.Message, wait->Detail);
     change(*wait);
-    if (answer != m_Answer) return; // ReturnToWait shows the changed message later
+    if (answer != m_Answer) return; // another dialog is open: ReturnToWait shows the changed message after it
     Progress = wait->Progress;
     const CFastStringInt text = GetWaitText(wait->Message.Message, wait->Detail);
     CGameMenuFrame* const frame = FindDialogFrame("FrameWaitMessage");

@@ -176,7 +176,8 @@ static GmVec3 GetMiddle(CControlBase& control)
 // next column or row, and after the last one in the first.
 static s32 GetFocusKey(u32 direction, const GmVec3& from, const GmVec3& to)
 {
-    constexpr s32 kRow = 384, kSteps = 64; // steps in a row and in one unit; the screen is two units wide
+    // a unit has kSteps steps, and a row kRow, which is more than the screen with its width of two units
+    constexpr s32 kRow = 384, kSteps = 64;
     const float sign = direction == 1 || direction == 3 ? 1 : -1; // x grows to the left
     const float x = sign * (to.x - from.x), y = sign * (to.y - from.y);
     const auto [along, across] = direction <= 2 ? std::pair(y, x) : std::pair(x, y);

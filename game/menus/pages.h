@@ -92,7 +92,7 @@ enum class EMenuResult : u32 {
     RollingDemo = 54,
     BindKey = 56,
     RefreshServers = 57, // also handled in game/session/rounds/menus.cpp
-    LeaveTitle = 60,     // this result and the next two: game/flow/titles/platform_flow.cpp
+    LeaveTitle = 60,     // this result and the next two are handled in game/flow/titles/platform_flow.cpp
     EditPacks = 61,
     UseTitle = 62,
     Solo = 63,

@@ -27,7 +27,8 @@ class CGameSafeFrame : public CMwNod {
     void SetEnabled(bool isEnabled);
     bool IsEnabled() const { return m_IsEnabled; }
 
-    // Windows at distance 1 from the camera: what is shown, and what the picture of the other size would hold.
+    // Windows at distance 1 from the camera. GetSafeWindow is what the camera shows, GetTargetWindow is what a picture
+    // of SafeFrameSizeX x SafeFrameSizeY would hold.
     GmRect GetSafeWindow() const;
     GmRect GetTargetWindow() const;
     GmRect GetInnerRect() const; // the target window, in units in which the safe window reaches from -1 to 1

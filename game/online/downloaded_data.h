@@ -10,7 +10,7 @@ class CSystemFid;
 // checksum, so that no name from outside becomes a path. A file that does not fit its checksum counts as missing.
 struct SDownloadedData {
     bool IsPresent() const;
-    CFastString Read() const; // empty when it is not there
+    CFastString Read() const; // returns an empty text if the file is missing
 
     CFastString Url;
     SSha256 Checksum = {};

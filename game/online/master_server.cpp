@@ -263,7 +263,8 @@ void CGameMasterServer::Update()
     }
     const bool isDue = LiveUpdate_Last == 0 || timer.NowMs - LiveUpdate_Last >= GetLiveUpdatePeriod();
     if (LiveUpdate_Needed && IsConnected && isDue) SendLiveUpdate();
-    if (IsConnected && m_Running.empty()) StaySignedIn(); // requests on their way are signed with a key that may change
+    // not while requests are on their way, because the keys that they are signed with may change
+    if (IsConnected && m_Running.empty()) StaySignedIn();
 }
 
 static bool IsTooLong(const TiXmlElement& element)

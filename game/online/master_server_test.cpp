@@ -215,7 +215,8 @@ TEST_F(GameMasterServer, SecretsStayAmongFriends)
     EXPECT_EQ(Server.TakeAsked().at(0).Session, "1");
 }
 
-// The connection is enciphered whatever the port is. The address leads to this machine, but its name does not say so.
+// The connection is enciphered on any port. The address 0.0.0.0 leads to this machine, but the program does not
+// recognise that.
 TEST_F(GameMasterServer, ConnectsEnciphered)
 {
     CHostSocket listener, caller;

@@ -25,7 +25,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool AcceptsReferees() const { return m_AcceptsReferees; }
     virtual void GetMaxCounts(u32* players, u32* spectators) const = 0;
     virtual void GetMaxCountsWithOffsets(u32* players, u32* spectators) const = 0;
-    virtual u32 GetVehicleNetQuality() const = 0; // states of vehicles: 2 for finer ones, else 1
+    virtual u32 GetVehicleNetQuality() const = 0; // 2 if the states of vehicles are sent in more detail, otherwise 1
     // Values that only some kinds of games tell the master server.
     virtual u32 GetRtValue() const { return 0; }
     virtual void SetRtValue(u32) {}

@@ -175,7 +175,8 @@ TEST(PlayerInfo, RefusesDamagedRecords)
     for (size_t size = 0; size < bytes.size(); size += 7)
         EXPECT_TRUE(isRefused({ bytes.begin(), bytes.begin() + size })) << size;
 
-    const size_t skinCount = 14 + 15 + 38 + 4 + 5 + 24 + 4; // behind the base record, round, scores and zone
+    // the place of the number of skins, behind the base record, round, scores and zone
+    const size_t skinCount = 14 + 15 + 38 + 4 + 5 + 24 + 4;
     ASSERT_EQ(bytes[skinCount], 32);
     std::vector<u8> tooMany = bytes;
     tooMany[skinCount] = 33;

@@ -13,7 +13,7 @@ class CGamePlayerProfileChunk_GameScores;
 // results belong to it, also while others take their turns at this machine.
 CGamePlayerProfile* GetSignedInProfile();
 bool IsSignedInPlayersTurn(); // whether the owner of GetSignedInProfile() plays now; maps then show the owner's medals
-void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody
+void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody is signed in
 
 // Parts of the profile that GetSignedInProfile returns. Null without a profile. The scores are also null without a
 // title.

@@ -486,7 +486,8 @@ TEST(ProfileStations, AreLaidOut)
     EXPECT_FALSE(stations.LoadFromBuffer(false));
     EXPECT_EQ(stations.GetStations()[0]->Order, 100002) << "damage changes nothing";
 
-    // The oldest form of the stations holds only their layout. Values outside their range are replaced.
+    // The oldest files hold only the layout of the stations: order, offset and size. Numbers outside their range are
+    // replaced when they are read.
     const struct {
         s32 Order, Offset;
         u32 Size;

@@ -108,7 +108,8 @@ CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
     return isTooLong ? "Map size exceeds the limit." : "";
 }
 
-// Tells players and the master server how many players there are. The master server answers who they are.
+// Tells the players and the master server how many players there are. The answer of the master server tells who they
+// are.
 static void TellCounts(CGameNetwork& session)
 {
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);

@@ -46,4 +46,4 @@ struct SGameResponseData : CNetConnectResponseData {
     std::vector<u8> Response;
 };
 
-void InstallGameHandshake(); // adds the types above to those of plain connections
+void InstallGameHandshake(); // lets connections use the challenge and the response above

@@ -24,7 +24,8 @@ public:
                                const CFastString& /*method*/, const CFastString& /*parameter*/)
     {
     }
-    virtual void OnStatusChanged(const CFastString& /*name*/, u32 /*code*/) {} // game/session/tools/status.h
+    // the values that GetServerStatus returns
+    virtual void OnStatusChanged(const CFastString& /*name*/, u32 /*code*/) {}
     virtual void OnMapListChanged(s32 /*current*/, u32 /*next*/, bool /*isOtherList*/) {}
     virtual void OnBeginRound(CGameNetwork&) {}
     virtual void OnEndRound(CGameNetwork&) {}

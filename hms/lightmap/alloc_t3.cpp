@@ -229,7 +229,7 @@ void CHmsLightMapAllocT3::AllocateFixedBlocks(SBlocks blocks, CFastRadixSort& so
     }
     sorter.SortNat32(areas);
     std::vector<u32> order = LargestFirst(sorter);
-    while (!order.empty() && areas[order.back()] == 0) order.pop_back(); // blocks without an area have no sprites
+    while (!order.empty() && areas[order.back()] == 0) order.pop_back(); // blocks without an area need no place
 
     const u32 tightest = WholeTexels(std::sqrt(float(totalArea) + 0.5f) * 1.01f) + 1;
     for (u32 side = std::max(tightest, longest); side <= kLargestSide && !IsAllocated; ++side) {

@@ -193,7 +193,7 @@ CHmsLightMap::SCacheSize CHmsLightMap::GetCacheByteSize() const
     if (const auto small = SmallCacheData.lock()) {
         size.Diffuse = u32(small->Diffuse.size());
         size.Bump = u32(small->Bump.size());
-        // A small cache that was never saved does not know its whole size.
+        // The small cache only gets its ByteSize when it is saved or loaded.
         size.Other = small->ByteSize - std::min(small->ByteSize, size.Diffuse + size.Bump);
     }
     if (SmallCacheTest) {

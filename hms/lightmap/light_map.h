@@ -126,7 +126,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool RestoreFromSmallCache(bool checksSolids, u64 time = 0);
     void BuildSmallCache(); // fills the small cache from the stored result; without codecs the cache stays as it is
     // For developers who choose the codecs of small caches.
-    void RefreshFromCache(); // changes between the full cache and the small one
+    void RefreshFromCache(); // shows the full cache in place of the small one, or the other way round
     void BuildSmallCacheTest();
     bool StepDebugView(s32 step);    // shows the mean light as another codec would leave it
     bool StepDebugViewAlt(s32 step); // goes through the codecs for the shares of the three directions
@@ -185,7 +185,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CPlugFileImg> ScratchImage; // a copy of the shown light in eight bits, or null
     CMwNodRef<CPlugBitmapArray> DirTargets;
     CMwNodRef<CPlugFileImg> CompactAvgImage, CompactIntensImage;
-    BitmapRef ProbeInput;               // the places of the zone's probes, for the peeled light
+    BitmapRef ProbeInput;               // the places of the zone's probes, for which indirect light is computed
     BitmapRef ShadowMap, ShadowMap2;    // the second one is a cube
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;

@@ -173,7 +173,7 @@ private:
         }
     }
 
-    // Measures all ranges that contain the node at `place`, the smallest first.
+    // Measures the ranges of the search tree that contain the node at `place`, the smallest first.
     void MeasureFrom(size_t begin, size_t end, size_t place)
     {
         const size_t middle = (begin + end) / 2;

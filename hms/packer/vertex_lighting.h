@@ -18,7 +18,7 @@ public:
         CMwNodRef<CPlugShader> Source, Substitute;
         bool HasAmbient = true;
         u32 Tech4Mode = 0; // for programs of technique 4: 2 if they read all three colours, otherwise 1
-        u32 Format = 0;    // what `Substitute` needs of the vertices
+        u32 Format = 0;    // the vertex data that `Substitute` requires
     };
     struct SColorRange {
         float Offset, Scale;

@@ -83,7 +83,7 @@ public:
     void QueryLights(BallLights& balls, SpotLights* spots, const GmBoxAligned& box, u32 flags,
                      CHmsCorpusLight::ERadius radius) const;
 
-    // BuildPickList() covers what lies in the grid, BuildSurfaces() what has a place in the light map. Both results
+    // BuildPickList() lists what lies in the grid, BuildSurfaces() lists what has a place in the light map. Both lists
     // last until the scenery or the light map changes.
     void BuildPickList();
     void BuildSurfaces();

@@ -2,7 +2,8 @@
 
 #include "core/gm/gm_real.h"
 
-// Converts a length on the screen into pixels, for a side of `side` pixels.
+// Converts a length on the screen into pixels. The screen is 2 wide and 2 high; `side` is its width or height in
+// pixels.
 static u32 Pixels(float length, u32 side, float bias)
 {
     return u32(ClampReal(std::nearbyint(length / 2 * float(side) + bias), 0, float(side)));

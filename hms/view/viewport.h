@@ -66,8 +66,9 @@ class CHmsViewport : public CMwNod {
     float GetAspect() const { return float(m_Size.x) / float(m_Size.y); }
     void SetFullScreen(bool isFullScreen);
     void SetConfig(CHmsConfig* config);
-    void SetQualityOverride(bool isOn, bool withFiltering); // finer details, for captures
-    void RemeasureDevice(bool repeat);                      // `repeat`: until the device has warmed up
+    // for captures: more details and, if wanted, the best filtering
+    void SetQualityOverride(bool isOn, bool withFiltering);
+    void RemeasureDevice(bool repeat); // `repeat`: until the device has warmed up
     void MakeScreenShotName(const CSystemFids& folder, ECapture kind);
 
     // Computes how far the spheres (centre, radius) are from the nearest camera, as levels of detail count it. Returns

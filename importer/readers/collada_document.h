@@ -9,7 +9,7 @@ public:
     bool Load(std::string_view text, CFastString* error);
 
     const TiXmlElement* GetRoot() const { return m_Elements.RootElement(); }
-    std::string_view GetNumbers(const TiXmlElement* element) const; // empty for no element
+    std::string_view GetNumbers(const TiXmlElement* element) const; // returns an empty text if `element` is null
 
 private:
     CXmlTree m_Elements;

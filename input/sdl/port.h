@@ -69,7 +69,7 @@ private:
     struct SDispatched {
         SDL_Event Event;
         u32 Frame;
-        u64 First; // the count of events that the store had before
+        u64 First; // how many events the store had got before this one
     };
     std::vector<SDispatched> m_Dispatched;                   // events that the game may still be reading
     u32 m_LastKey = 0;                                       // the key that was pressed last

@@ -19,8 +19,8 @@ public:
 
     explicit CWorker(CFastString gatewayUrl) : m_GatewayUrl(std::move(gatewayUrl)) {}
 
-    // Looks for the router, even if one is known, because that may have a new address by now. If none is found, the
-    // search is only repeated by the next call.
+    // Looks for the router, even if one is known, because its address may have changed. If none is found, only the next
+    // call looks again.
     void Search()
     {
         Add([this] {

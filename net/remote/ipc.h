@@ -41,6 +41,7 @@ private:
     SSockAddr m_AllowedPeer;
     CNetTcpUnconnectedServerSocket m_Socket;
     CMwNodRef<CMwCmdFastCall> m_TickCommand;
-    std::vector<FConnection> m_Connections; // a tool that has used a wrong password moves to the end
+    // a tool that has used a wrong password moves to the end, so that another tool has the next try
+    std::vector<FConnection> m_Connections;
     const std::shared_ptr<bool> m_IsInTick = std::make_shared<bool>(false);
 };

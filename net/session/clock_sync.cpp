@@ -73,7 +73,8 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
         Record(float(epsilon), gameTime, realTime, answer.ClockRate);
         if (m_Epsilons.size() < 5 || Steer(answer.ClockRate, epsilon, viaTcp)) return;
     }
-    // No server's game clock goes further, because the program ends before 32 bits of milliseconds are used up.
+    // A later time must be wrong, because a server's program ends before its game clock has used up 32 bits of
+    // milliseconds.
     constexpr u32 kLatest = 0xFDDAAF00;
     if (answered >= kLatest) return;
     m_JumpTarget = answered + 100;

@@ -421,7 +421,7 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
     const size_t end = offset + form.Bytes.size();
     InterruptTransfer |= form.DataOffset != offset;
     if (InterruptTransfer) return;
-    if (end > Download.TotalSize) { // more than the player has announced
+    if (end > Download.TotalSize) { // more bytes than the other player has announced
         InterruptTransfer = ForceCancel = true;
         return;
     }

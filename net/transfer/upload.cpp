@@ -158,7 +158,7 @@ void CNetFileTransferUpload::StepWaitingConnection()
         if (CanAnswer()) SendAnswer(false);
     } else if (Peer->IsReachableDirectly() && !(NbChannelsUsed > 0 && Peer->CanBeCalled()))
         Connect(true, g_NetTransferParams.UploadConnectTimeout);
-    else if (Peer->CanBeConnectedBy) { // the player may connect to this machine after hearing of the offer
+    else if (Peer->CanBeConnectedBy) { // the other player may connect to this machine after hearing of the offer
         if (NbChannelsUsed > 0 && Peer->CanRelay()) {
             if (Manager.CanRelay(true)) SendAnswer(true);
             return;

@@ -107,7 +107,7 @@ private:
 
     std::vector<u16> m_ParentsFirst; // all joints: the roots, then the children of each joint in turn
     struct SChildren {
-        u16 Start = 0, Count = 0; // in `m_ParentsFirst`
+        u16 Start = 0, Count = 0; // the place of a joint's children in `m_ParentsFirst`
     };
     std::vector<SChildren> m_Children;
 };

@@ -8,7 +8,7 @@ namespace {
 // clang-format off
 constexpr struct {
     std::initializer_list<u8> StdJoints;
-    GmVec3 Euler; // rotation to the middle of the range
+    GmVec3 Euler; // turns the joint to the middle of its range
     float SwingMax, TwistMax;
 } kLimits[] = {
     { { 1, 5 },           {},                    2.2061946f, kPi / 4 }, // thighs

@@ -52,7 +52,8 @@ std::vector<STrianglePair> PairTriangles(CCrystalFaces faces)
     std::vector<STrianglePair> pairs;
     for (SCrystalFace* face : faces) {
         if (face->CornerCount != 3 || face->Mark) continue;
-        // A partner shares two corners, so the corner with the most faces need not be searched.
+        // A partner shares two corners of the triangle, so one corner can be left out of the search. This is the one
+        // with the most faces, where the search would take longest.
         const CCrystalVertex* const hub =
             std::ranges::max(face->GetCorners(), {}, [](const CCrystalVertex* corner) { return corner->Faces.size(); });
         std::optional<STrianglePair> best;

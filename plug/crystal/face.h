@@ -14,7 +14,8 @@ constexpr ECrystalFaceKind GetFaceKind(u32 cornerCount, bool isCurved)
     return ECrystalFaceKind((cornerCount == 3 ? 2 : 0) + isCurved);
 }
 
-// The corners of a quad stand in its slots row by row, so the way around it leads through these slots.
+// The slots of a quad's corners, in the order in which the corners follow each other around the quad. The slots
+// themselves are filled row by row.
 inline constexpr std::array<u32, 4> kQuadCycleTable = { 0, 1, 3, 2 };
 
 // Texture coordinates, one pair for each corner slot of a face.

@@ -25,8 +25,8 @@ struct SPlugFontTextState {
     };
 
     void Reset(const GmVec4& color, bool isEmbossed = false);
-    // Takes the next character that belongs to no code off `text`, and follows the codes before it. Returns nothing at
-    // the end of the text.
+    // Removes the next character from `text` and returns it. Codes before it, such as "$s", change this state. Returns
+    // nothing at the end of the text.
     std::optional<char16_t> ReadCharacter(std::u16string_view& text);
 
     SLook Look;

@@ -29,6 +29,6 @@ struct SPointColumns {
     u32 RowsInColumn(u32 column) const { return u32(Grid.size()) / ColumnCount + (column < Grid.size() % ColumnCount); }
 
     u32 ColumnCount = 1;
-    std::vector<u32> Grid;        // row by row, the index of each point
+    std::vector<u32> Grid;        // the indices of the points, row by row
     std::vector<u32> CellOfPoint; // for each point, its place in Grid
 };

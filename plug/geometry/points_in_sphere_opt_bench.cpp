@@ -17,7 +17,7 @@ static double Deal(u32 count)
     return ProcessorTime([&] { columns.Build(points, 9); });
 }
 
-// "growth" tells how many times as long 2,048 directions take as 1,024.
+// "growth" is the time for 2,048 directions, divided by the time for 1,024.
 static void DealDirectionsIntoColumns(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -44,7 +44,7 @@ SShBasis ShEvalBasis(u32 bandCount, const GmVec3& direction)
     double cosine = 1, sine = 0; // the cosine and the sine of m times the angle around z
     double first = 1, norm = 1;  // the polynomial in z of band m, and (2 m)!
     for (int m = 0; m < bands; ++m) {
-        double before = 0, polynomial = first, factorials = norm; // (l + m)! / (l - m)!
+        double before = 0, polynomial = first, factorials = norm; // `factorials` is (l + m)! / (l - m)!
         for (int l = m; l < bands; ++l) {
             const double scale = std::sqrt((m == 0 ? 1 : 2) * (2 * l + 1) / (kFourPi * factorials));
             basis[size_t(l * (l + 1) - m)] = float(scale * polynomial * sine);

@@ -10,7 +10,7 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
     CPlugTreeGenSolid();
     ~CPlugTreeGenSolid() override;
 
-    void Generate(CPlugTree& tree) override; // without merging, earlier copies may stay beside the new one
+    void Generate(CPlugTree& tree) override; // if instances are not merged, earlier copies may stay beside the new one
     void ClearGenerated(CPlugTree& tree) override;
     bool Copies(const CPlugTree& tree) const override;
     bool CorrectsOlderFiles() const override; // true if the solid's tree has a name, by which its copies are found

@@ -75,7 +75,7 @@ protected:
     CPlugTree* const m_Post = new CPlugTree;
 };
 
-// The vertices of all visuals and surfaces, in the scene.
+// Returns the vertices of all visuals and surfaces, in the coordinates of `scene`.
 std::multiset<std::array<float, 3>> PointsOf(CPlugTree& scene)
 {
     std::multiset<std::array<float, 3>> points;

@@ -13,7 +13,8 @@ GmConvexBox::GmConvexBox(const GmBoxAligned& box, const GmIso4& place)
 // Returns whether the test passes for all axes that may separate the two bodies.
 template <class T> static bool PassesAllAxes(const SGmConvexSet& a, const SGmConvexSet& b, const T& test)
 {
-    constexpr float kWithoutDirection = 1e-10f; // a triangle without area has no axis of its own
+    // shorter axes have no direction, for example that of a triangle without area
+    constexpr float kWithoutDirection = 1e-10f;
     for (const std::span<const GmVec3> axes : { a.FaceAxes, b.FaceAxes })
         for (const GmVec3& axis : axes)
             if (SquaredLength(axis) > kWithoutDirection && !test(axis)) return false;

@@ -100,8 +100,8 @@ bool SCylinderSweep::PassesRoundAxes() const
     for (u32 i = 0; i < 3; ++i) {
         GmVec3 edge = GetEdge(i);
         edge.Normalize();
-        // The first axis is for an edge that passes by. The second test is for the corner, which meets the round side
-        // in the same way as an upright edge through it.
+        // The first axis is for an edge that passes by the cylinder. The second test is for a corner, which meets the
+        // round side in the same way as an upright edge through this corner.
         if (!PassesGap(Cross(edge, way)) || !PassesRim(0, Corners[i], Up, way)) return false;
         for (const float level : { 0.0f, Height }) {
             if (!PassesRim(level, Corners[i], edge, way)) return false;

@@ -114,8 +114,8 @@ static bool BoxBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* con
 
     float least = std::numeric_limits<float>::max();
     GmVec3 depth, point;
-    // Both boxes must be projected on exactly the same vector, because edges that are nearly parallel leave little of
-    // it but rounding errors.
+    // Takes the same vector for both boxes. The cross product of nearly parallel edges is mostly rounding errors, and
+    // would differ if it were computed for each box.
     const auto overlapsAlong = [&](const GmVec3& axis) {
         const float reachA = Dot(halfA, Abs(axis));
         const float reachB = Dot(halfB, Abs({ Dot(axis, axesB[0]), Dot(axis, axesB[1]), Dot(axis, axesB[2]) }));

@@ -146,7 +146,7 @@ TEST(GmSurfSweep, FollowsTheRimOfACylinder)
     u32 hitCount = 0;
     for (u32 i = 0; i < 600; ++i) {
         SCOPED_TRACE(i);
-        // Level and upright edges and motions are the usual ones in a game.
+        // Many edges and motions are level or upright, because these are the usual ones in a game.
         const auto getPoint = [&] { return GmVec3{ unit(random), unit(random), unit(random) }; };
         std::vector<GmVec3> corners = { getPoint(), getPoint(), getPoint() };
         if (i % 3 == 1) corners[1].y = corners[0].y;

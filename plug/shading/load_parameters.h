@@ -41,7 +41,7 @@ struct SPlugShaderFlagChanges {
         kShadowCasterDisable = 1 << 9,
         kAdditiveBlend = 3 << 26,
         kSortIndex = 1 << 28,
-        kIsInsideTunnel = 1 << 29, // the flag gets the value of this bit
+        kIsInsideTunnel = 1 << 29, // sets the flag of this name, or clears it if the bit is 0
         kNone = 1u << 31,
     };
 

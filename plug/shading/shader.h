@@ -175,7 +175,8 @@ protected:
     CPlugBitmapApply* GetOpacityBitmapApply() const;
     void RemoveLayerFuncs(CMwId layer);
 
-    CMwNodRef<CPlugShaderPass> m_ExtraPass; // a second pass that the load had no use for; it is saved all the same
+    // the second pass of the file, if the load did not need it; it is saved all the same
+    CMwNodRef<CPlugShaderPass> m_ExtraPass;
 
     void OnBitsSet();
 

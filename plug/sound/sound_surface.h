@@ -7,7 +7,8 @@
 
 template <class T> using SPlugSurfaceSlots = SFixedSlots<T, kSurfaceNames.size()>;
 
-// The sound while something touches a surface. An empty contact that is set to a file gets the settings of its kind.
+// The sound while something touches a surface. If there is no component, a tool can set a sound file in its place: a
+// new component then plays the file, with the settings for this kind of contact.
 struct SPlugSurfaceContact {
     void Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponent&));
 

@@ -582,7 +582,8 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x08F, kReadOnly, STORES(SFirstVersion(), u32(), u32(), u32())},
         {0x090, kReadOnly, STORES(SFirstVersion(), OldReals<6>(), OldNods<3>())},
         {0x091, kReadOnly, [](Self&, CClassicArchive& archive) {
-            constexpr u32 kRealsAtEnd[] = { 3, 4, 6, 6, 7, 8 }; // how many numbers end the chunk in each version
+            // how many numbers stand at the end of the chunk, by its version
+            constexpr u32 kRealsAtEnd[] = { 3, 4, 6, 6, 7, 8 };
             const u32 version = DoKnownVersion(archive, 5);
             DoFields(archive, OldReals<4>(), OldNods<2>());
             for (u32 i = 0; i < kRealsAtEnd[version]; ++i) DoFields(archive, 0.f);

@@ -131,7 +131,7 @@ SSceneAim CSceneMgrBulletPhy::AimTest(const CHmsCollZone& zone, const SSceneGun&
     if (LaserVsBullet && HitBullet(BulletCapsules, gun, model->BulletVsRadiusMargin, laser, nearest->Time, &aim))
         return aim;
 
-    // Look for an actor that the shot passes closely, along the last ray that hits no actor.
+    // Looks for an actor that the shot only just misses, along the last ray that hits no actor.
     const auto missing = std::ranges::find_if_not(hits.rbegin(), hits.rend(), IsActor);
     if (missing != hits.rend()) {
         const GmVec3 way = rays[size_t(hits.rend() - missing - 1)].Displacement * std::min(missing->Time, 1.f);

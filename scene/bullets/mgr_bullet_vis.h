@@ -24,7 +24,8 @@ struct SSceneBulletState : SSceneShotId {
     u8 FlightModel = 0; // the index of the model that determines its path
     bool HasEnded = false, IsResting = false;
     u32 FireTime = 0;
-    // The start of its present path, which the last impact may have begun. If HasEnded, the time at which it ended.
+    // When the bullet began its present path. An impact may start a new path. If HasEnded, the time at which the bullet
+    // ended.
     u32 StartTime = 0;
     GmVec3 Start, StartVelocity;
     float TimeFactor = 1;
@@ -105,7 +106,7 @@ private:
 
     std::vector<CMwNodRef<CPlugBulletModel>> m_Models;
     std::vector<CMwId> m_ModelIds;
-    CMwNodRef<CSceneMgrParticle> m_Particles; // the particles of the models are registered there
+    CMwNodRef<CSceneMgrParticle> m_Particles; // the particles of m_Models are registered in this manager
     std::map<u32, SGunVis> m_Guns;
     std::map<u32, SBulletVis> m_Bullets;
     std::vector<SBeamVis> m_Beams;

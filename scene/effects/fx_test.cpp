@@ -216,7 +216,7 @@ TEST(SceneFx, AChainServesOneSceneAfterAnother)
         camera->SetViewport(nullptr);
         menu->RemoveObject(*camera);
     }
-    map.Draw(); // the map gets the chain back
+    map.Draw(); // in this frame, the chain of effects returns to the map's camera
     EXPECT_EQ(map.Draw(), shown);
 }
 

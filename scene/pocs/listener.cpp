@@ -27,7 +27,7 @@ void CSceneListener::Sample()
     if (IsSimulationPaused())
         m_Samples.PushFront({});
     else if (m_HadSector && std::abs(ms) < kLeastMs)
-        return; // while a film stands, a listener that moves with its cars keeps its velocity
+        return; // hardly any time has passed, for example while a film stands still: the former velocity stays
     else if (m_HadSector)
         m_Samples.PushFront((location.Transl - m_LastLocation.Transl) * (1000 / float(ms)));
     m_LastTime = now;

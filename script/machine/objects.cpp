@@ -467,8 +467,8 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
         if (types[i].IsOut) GetArgument(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
 }
 
-// Counts the work of copying a value that an object keeps. The copy has all inner arrays, even one array that stands in
-// another many times.
+// Counts the work of copying a value of an object. An array that stands in another many times counts each time, because
+// the copy has it as often.
 void CScriptExecutionContext::ChargeCopy(const SScriptType& type, const SScriptSlot& value)
 {
     constexpr u32 kOfArray = 10; // the work of copying an array, beside that for its elements

@@ -21,7 +21,7 @@ public:
 
     // The first byte of a copied reference; in a file, this byte is the reference's version.
     static constexpr u8 kMark = 0xFF;
-    // Returns false if the reference is to be written as in a file.
+    // Returns false, and writes nothing, if the caller must write the reference as in a file.
     static bool Write(CClassicArchive& archive, CSystemPackDesc* content);
     static bool Read(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* content); // reads what Write put after kMark
 

@@ -114,8 +114,8 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
     note.Place = CMapContentsRecorder::IsSaveByUser() ? file.GetFullFileName(true)
                                                       : Read(m_CacheFolder->GetFidByPath(path)).Place;
     for (const auto& content : contents) {
-        // FindOwn comes first, because it may return `content` itself, whose checksum it updates if the file was
-        // replaced.
+        // FindOwn must be called before the checksum is read. It may return `content` itself, and updates its checksum
+        // if the file was replaced.
         CSystemPackDesc* const own = FindOwn(content->Name);
         const SNoted& noted =
             note.Contents.emplace_back(SNoted{ content->GetOrComputeChecksum(), content->Name, content->Url,

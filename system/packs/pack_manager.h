@@ -173,7 +173,7 @@ private:
         u32 ClassId;
         CMwNodRef<CSystemFid> Result; // what the listener has so far
         CMwNodWatch<CMwNod> Listener;
-        bool Retried; // `Result` is the file itself, but was not yet found valid
+        bool Retried; // `Result` is the wanted file, but it has not been found valid yet
     };
     CSystemPackDesc& DropRequest(size_t index);
     void OnListenerEnds(CMwNod*);

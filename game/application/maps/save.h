@@ -15,6 +15,7 @@ struct SMapSave {
 CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save);
 
 // These save the current map for its editor.
-CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds); // asks for a name and a folder
+// asks for a name and a folder; with `reminds`, first says what the map still lacks
+CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds);
 // Keeps the map's identity, so that its replays and records still belong to it.
 CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app);

@@ -77,7 +77,8 @@ static void RenameClip(CPlugAnimFile& file, u32 clip, CMwId name)
 void CGameEditorAnimClip::SetClipName(CMwId name)
 {
     if (!GetClip() || name == GetClipName()) return;
-    g_MwIsValueRefused = m_File->FindClip(name) != kNoAnimIndex; // spots could not tell two clips of one name apart
+    // a second clip of the same name is refused, because spots find their clips by name
+    g_MwIsValueRefused = m_File->FindClip(name) != kNoAnimIndex;
     if (g_MwIsValueRefused) return;
     TakeUndoState();
     RenameClip(*m_File, m_Clip, name);

@@ -75,8 +75,8 @@ void CNeedsOfText::AddScript(const CFastString& text)
     };
     for (const SScriptDependency& each : engine->GetScriptDependencies(text, &m_File, params))
         if (each.File) Files.emplace_back(each.File);
-    // A mode contains pages as texts, with a backslash before each quote. The scripts of these pages include others,
-    // too.
+    // The text of a mode also contains pages, with a backslash before each quote. The scripts of these pages may
+    // include further ones.
     for (const CFastString& name : Split(text, "\"\\", true))
         if (SScriptSource source; FindScriptText(FromUtf8(name), &source)) Files.emplace_back(source.File);
 }

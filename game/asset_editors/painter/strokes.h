@@ -27,7 +27,8 @@ public:
     bool IsPointerOnScene() const;
     GmVec2 GetPointer() const; // in the view of the scene
 
-    float GetDistanceFactor(const SHit& hit) const; // how much nearer `hit` is than the model was at first
+    // the camera's first distance from the model, divided by its distance from `hit`
+    float GetDistanceFactor(const SHit& hit) const;
     void PaintBrush(bool commit);
     void PaintSticker(const SHit& hit, bool commit);
     void AlignSticker(); // turns the sticker to the axes of the model

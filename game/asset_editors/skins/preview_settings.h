@@ -24,7 +24,7 @@ struct SGameSkinChooserPreview {
     bool ExhaustFlame = false; // shown in the next frame only
 
     // For characters.
-    u32 Lod = 0; // 0: as the distance asks
+    u32 Lod = 0; // 0: chosen by the distance
     u32 Team = 0, Evolution = 0;
     u32 EnergyStep = 4; // in quarters of the full energy
     bool Speaking = false, RefPose = false, Eliminated = false;

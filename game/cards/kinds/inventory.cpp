@@ -51,7 +51,7 @@ void CGameControlFrameInventory::InitItems()
     FindFreeCards(*this);
 }
 
-// Adds the cards in a container to FreeCards, except those of a grid.
+// Adds the cards below `container` to FreeCards, except those in a grid.
 void CGameControlFrameInventory::FindFreeCards(CControlContainer& container)
 {
     if (container.IsKindOf(ClassIdOf<CGameControlGridCard>)) return;

@@ -15,7 +15,8 @@ MW_CLASS_TABLE(CGameCtnMediaBlockTimeSpeed) = {
     .ClassId = 0x03129000,
     .Factory = MwNew<CGameCtnMediaBlockTimeSpeed>,
     .Chunks = {
-        {0x03085000, kSaved, RUNS(it.ArchiveKeys(archive))}, // numbered by the class id of CGameCtnMediaBlockTime
+        // files name this chunk by the class id of CGameCtnMediaBlockTime
+        {0x03085000, kSaved, RUNS(it.ArchiveKeys(archive))},
     },
 };
 // clang-format on

@@ -41,7 +41,7 @@ static double FilterMaps(u32 count)
     return time;
 }
 
-// "growth" is how many times as long it takes with ten times as many maps.
+// "growth" is the time for ten times as many maps, divided by the usual time.
 static void MapBrowserFilter(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -131,8 +131,9 @@ private:
     GmVec2 m_EditorSize;
     struct {
         u32 File = kNoPlace;
-        CFastStringInt Edited, Text; // Edited: the text of the file; Text: what the editor makes of it
-    } m_Shown;                       // what the editor showed when its text was last read or written
+        // Edited: the text of the file as the user has edited it; Text: the same text as the editor returns it
+        CFastStringInt Edited, Text;
+    } m_Shown; // what the editor showed when its text was last read or written
     bool m_AreIncludesShown = false, m_IsWarned = false;
     CGameTask m_Saving;
     u32 m_OpeningCount = 0;

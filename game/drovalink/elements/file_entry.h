@@ -16,6 +16,6 @@ private:
     void OnFileChoosen();
 
     std::vector<u32> m_ClassIds; // empty: files of any class
-    s32 m_Folder;                // the kind of the user's folder
+    s32 m_Folder;                // the number of the user's folder in which the player chooses a file
     CFastStringInt FullFileName;
 };

@@ -124,7 +124,8 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
     if (isUnsure(kEMailPart) || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
     if (isUnsure(kNewsPart) || page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews))
         change.AcceptsNews = page.AcceptsNews;
-    // If the online profile is not known, changes that were made offline still wait to be sent.
+    // A date would tell the server that the changes which were made offline have arrived, too. If the online profile is
+    // not known, these are still to be sent.
     if (online.IsKnown) change.Date = online.GetNextDate();
     CGamePlayerProfile::SUpload upload;
     if (page.HaveChunksChanged && server.HasFeature("OnlineProfileChunks"))

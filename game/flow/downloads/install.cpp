@@ -17,7 +17,7 @@
 #include "system/file_operations.h"
 #include "system/paths.h"
 
-// Makes one name of a text that others have chosen, so that it cannot lead to another folder.
+// Turns a text that others have chosen into a single file or folder name, so that it cannot lead to another folder.
 static CFastStringInt MakeSingleName(std::u16string_view text)
 {
     const CFastStringInt name = PathSanitize(text, 0);

@@ -379,7 +379,8 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
     EXPECT_TRUE(Game->GetChallenge()->IsModified);
 }
 
-// A block can name only few looks of its model, and an undo needs the former ones.
+// A block can choose from about 60 looks of its model. A look that another block or an undo step needs is never
+// replaced.
 TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
 {
     OpenEditor();

@@ -106,7 +106,8 @@ CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
             if (m_App.Game.MasterServer->HasFeature("SoloSkillsScores"))
                 for (size_t i = 0; i < maps.size(); ++i)
                     UpdateMapSkillPoints(*CampaignsScoresManager, CollectCampaigns(), *maps[i], (*points)[i]);
-            for (const auto& map : maps) CountMedals(m_App, map.Get()); // some medals may have been won elsewhere
+            // the player may have won some medals at another computer
+            for (const auto& map : maps) CountMedals(m_App, map.Get());
             SaveCampaignScores();
             NotifyMenus();
         }

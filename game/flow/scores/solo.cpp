@@ -164,7 +164,7 @@ CMwRoutine CGameOnlineScores::UpdateScoresComputerScripts()
         "GetSkillScoreScript", {},
         [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Script.txt"); });
     if (!co_await AskMasterServer(request)) co_return;
-    bool isTaken = request->Answer.empty(); // without a script, there is none to take over
+    bool isTaken = request->Answer.empty(); // if the master server has no script, none has to be taken over
     for (const CFastString& script : co_await FetchFiles(Downloads, request->Answer))
         isTaken |= TakeScript(*computer, script);
     if (!isTaken) co_return;

@@ -1117,7 +1117,8 @@ struct SMaker : SCompany {
     void OpenProgram()
     {
         OpenNetwork();
-        AddOrRefreshCollectionChapter(*Game, Environment.Chapter->CollectionFid.Get()); // as after an earlier visit
+        // the catalogue already knows the environment
+        AddOrRefreshCollectionChapter(*Game, Environment.Chapter->CollectionFid.Get());
         // Houses have a sign, and towers wear the look that the title has for its environment.
         GiveSkin(*Environment.House, *Environment.House, u"Wall.Solid.kvz");
         GiveSkin(*Environment.Tower, *Environment.Decoration, u"Plank.Solid.kvz");
@@ -1583,7 +1584,8 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
     game.SeesAlone(u"Home", game.GetAll(version, version));
-    game.SeesAlone(u"Bay", game.GetAll(hosted, version)); // the look comes from the title, not from the map
+    // the map brings its own version of the files, but the look comes from the title
+    game.SeesAlone(u"Bay", game.GetAll(hosted, version));
     game.Game->Menus->CurrentPage = EMenuPage::Editors;
     game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
     game.Choose(EMenuResult::PlayMap);

@@ -362,7 +362,7 @@ TEST_F(TwoTitles, ShowWhatAFreshStartShows)
     };
     Open();
     Enter(*Title);
-    Look(); // after a visit to all pages
+    Look(); // the player has seen all pages before the first step
     for (const auto& part : parts) {
         for (const FStep step : part) {
             (this->*step)();

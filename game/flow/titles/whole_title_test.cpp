@@ -633,7 +633,8 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     Environment.House->WayPointType = EWayPointType::Start;
     Environment.Tower->WayPointType = EWayPointType::Finish;
     Environment.Ground.Collection->DefaultDecoration.Set(Environment.Decoration.Get());
-    const CMwNodRef<CGameCtnCollection> items = new CGameCtnCollection; // no environment to choose
+    // the collection of items, which the player cannot choose as an environment
+    const CMwNodRef<CGameCtnCollection> items = new CGameCtnCollection;
     const CMwNodRef<CGameCtnChapter> common = CGameCtnChapter::CreateForCollectionId(CMwId("Common"));
     common->CollectionFid = Attach(*items, u"Common.Collection.Kvz").Fid.Get();
     Core->CollectionCommonFid.Set(items.Get());
@@ -724,7 +725,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     }
 }
 
-// A link waits for the end of the race, and shows nothing before.
+// A link that comes during a race is followed after the race. Before that, nothing is seen of it.
 TEST_F(WholeTitle, IsLeftForALinkInTheEnd)
 {
     Environment.SaveRaceMap(u"Oasis");

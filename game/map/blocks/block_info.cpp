@@ -290,7 +290,8 @@ void CGameCtnBlockInfo::OnArchiveRead()
     }
 }
 
-// Old files hold one trigger for each variant. The kind of waypoint told what it was for.
+// Old files hold one trigger for each variant. Depending on WayPointType, it belongs to the waypoint or to a change of
+// physics.
 void CGameCtnBlockInfo::ConvertOldTriggers()
 {
     const bool isZ = WayPointType == EWayPointType::InsideToOutsideZ;

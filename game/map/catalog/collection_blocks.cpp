@@ -131,7 +131,7 @@ std::optional<SGameCtnIdentifier> CGameCtnCollection::GetDefaultDecorationIdent(
     return article ? std::optional(article->Ident) : std::nullopt;
 }
 
-// Sets the ground that a terrain block needs to the one that it shows.
+// Lets a terrain block need the ground that it shows, and no other.
 void CGameCtnCollection::SetOwnAutoTerrain(const CGameCtnBlockInfo& model,
                                            CGameCtnBlockInfoVariantGround& variant) const
 {

@@ -426,8 +426,8 @@ TEST(Collection, KnowsTheGroundBesideAColumn)
     }
 }
 
-// Blocks end on the ground where the column is as high as the ground beyond its edge. That may be the ground of either
-// zone.
+// Blocks can end at a side of a column if the ground beyond this side is as high as that of the column: both may have
+// the lower or the higher ground of the frontier.
 TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
 {
     SEnvironment environment;

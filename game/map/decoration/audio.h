@@ -36,7 +36,8 @@ class CGameCtnDecorationAudio : public CMwNod {
     void CreateAudioSounds() { CreateReadySounds(Sounds, AudioSounds); }
     void DestroyAudioSounds() { DestroyReadySounds(AudioSounds); }
 
-    void ArchiveOutsideEnvironments(CClassicArchive& archive); // old files have no underground places
+    // also sets the environments of underground places, which old files do not have
+    void ArchiveOutsideEnvironments(CClassicArchive& archive);
 
     SFixedSlots<CMwNodRef<CPlugSound>, kSoundCount> Sounds;
     SFixedSlots<CMwNodRef<CPlugMusic>, kMusicCount> Musics;

@@ -244,7 +244,7 @@ void ArchiveOldMapDecals(CGameCtnChallenge& map, CClassicArchive& archive, bool 
     struct SDecal {
         u32 Model = 0;
         CMwId Id;
-        OldReals<15> Location; // the location and the size
+        OldReals<15> Location; // the location and the size of the decal
     };
     CFastBuffer<CFastStringInt> models;
     CFastBuffer<SDecal> decals;

@@ -346,7 +346,7 @@ TEST(Challenge, MadeUpFilesDoNotLoad)
     const struct {
         const char* What;
         u8 Chunk;
-        int Offset; // from the place of the chunk's id in the file to that of the changed number
+        int Offset; // the place of the changed number, counted from that of the chunk's id
         u32 Old, New;
     } cases[] = {
         { "a link to an item that is not there", 0x41, -4, 1, 2 },

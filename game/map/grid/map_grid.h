@@ -75,7 +75,7 @@ public:
     float GetGroundOffset() const { return m_Cells.GroundY; }
     GmNat3 WorldToCoord(const GmVec3& position) const { return m_Cells.WorldToCell(position, m_Size); }
     bool IsWorldPosInMap(const GmVec3& position) const { return m_Cells.IsWorldInGrid(position, m_Size); }
-    // Also returns neighbours that are very near.
+    // Returns the cell at the position, and neighbours that are very near to the position.
     std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const;
     GmVec3 CoordToWorld(const GmNat3& cell) const { return m_Cells.CellCenterToWorld(cell); }
     GmVec3 CoordToWorldCorner(const GmNat3& cell) const; // without the offset of the ground

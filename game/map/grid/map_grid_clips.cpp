@@ -295,7 +295,7 @@ void CMapGrid::ResolveClips()
     for (size_t i = cells.size(); i-- > 0;) FixCellClip(cells[i]);
 }
 
-// Tells baked clips which clips are on their sides. The records stand in the order of the clips that they belong to.
+// Finds the clips at the sides of each baked clip. The map's BakedClips name them, in the order of the baked clips.
 void CMapGrid::AssignBakedClips()
 {
     const auto findClip = [&](const SGameCtnIdentifier& ident) {

@@ -19,7 +19,7 @@ static double Generate(u32 unitCount)
     return ProcessorTime([&] { macroBlock.Initialize({ .Regenerate = true }); });
 }
 
-// "growth" is how many times as long 20,000 cells take as 2,000.
+// "growth" is the time for 20,000 cells, divided by the time for 2,000.
 static void GenerateMacroBlockModel(benchmark::State& state)
 {
     // The program keeps its memory: getting it from the system again takes longer than filling it.

@@ -14,7 +14,7 @@ struct SGameCtnCursorFeedback {
     bool Erase = false;
     bool Multi = false; // the user edits the model of a block
     bool CopyPaste = false;
-    bool Shown = false; // the model is still in stock
+    bool Shown = false; // the user still has blocks of this model in stock
     bool CanPlace = false;
     bool CanJoin = false; // the road that the user places can join the road that stands there
 };

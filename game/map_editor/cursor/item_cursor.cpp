@@ -72,7 +72,7 @@ private:
     void Turn();
     void TakeRotation(const CGameCtnAnchoredObject& other);
     void ChoosePivot() const;
-    GmVec3 GetPivotFromMiddle() const; // from the middle of the item's cube, as it is turned
+    GmVec3 GetPivotFromMiddle() const; // where the item's pivot lies from the middle of its cube, turned as the item is
     bool SnapToCubes(const CGameCtnAnchoredObject* other);
     bool SnapToPivots(const CGameCtnAnchoredObject& other);
     void SnapToGrid();

@@ -1,4 +1,4 @@
-// Removes blocks from the edited map, with what belongs to them, and brings back what they stood in for.
+// Removes blocks from the edited map, with what belongs to them, and brings back the blocks that they had replaced.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map_editor/placement/items.h"

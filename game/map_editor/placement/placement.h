@@ -45,7 +45,7 @@ struct SMapPlacement {
     bool IsQuiet = false;                               // plug-ins are not told what changes
     bool CrossesRoads = false;                          // a road is placed on another one, instead of joining it
 
-    // Blocks that an operation removes come back after it where they still fit.
+    // Blocks that an operation removes wait in ReplaceQueue. After the operation, they come back where they still fit.
     enum class EReplaceQueue { Idle, AfterFirst, Collecting, Replaying } ReplaceState = EReplaceQueue::Idle;
     std::vector<CMwNodRef<CGameCtnBlock>> ReplaceQueue;
 

@@ -182,7 +182,7 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     {
         const CCellRemovalBatch together(*this);
         const CMapGrid::CBlockRemovalBatch removals(grid);
-        constexpr u32 kMaxSharing = 16;      // the most blocks in one cell
+        constexpr u32 kMaxSharing = 16;      // how many blocks a pass removes from one cell at most
         for (int pass = 0; pass < 2; ++pass) // the second pass removes blocks that came back during the first
             for (const GmNat3& cell : cells)
                 for (u32 i = 0; i < kMaxSharing; ++i) {

@@ -18,8 +18,8 @@ struct SGroundPlacement {
     u32 Dir = kNorth;
 };
 
-// For blocks that bring their ground along. CheckTerrainNoDestruction refuses if another block would be destroyed, or
-// if more than the columns below and beside the block would have to change.
+// These functions are for blocks that bring their ground along. CheckTerrainNoDestruction refuses if another block
+// would be destroyed, or if more than the columns below and beside the block would have to change.
 bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed, CFastStringInt* message);
 bool CheckTerrainNoDestruction(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
                                CFastStringInt* message);

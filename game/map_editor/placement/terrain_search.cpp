@@ -61,7 +61,7 @@ public:
         return found->second;
     }
 
-    // Returns the ground of a point, and each ground that it was raised from.
+    // Returns `point`, then the points of all grounds from which its ground was raised.
     std::vector<u16> GetWay(u16 point)
     {
         std::vector<u16> way{ point };

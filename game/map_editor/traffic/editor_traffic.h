@@ -93,8 +93,9 @@ private:
     std::unique_ptr<CShownHelper> m_ShownLanes;
     std::unique_ptr<CPreviewButtonOnly> m_LoneButton; // only exists while the preview runs
     bool m_IsMagnetized = false, m_AreLanesOutdated = false;
-    s32 m_PickedKey = -1, m_DraggedKey = -1;          // the same key in all current lanes
-    std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn; // for each click that has placed keys, the first of its lanes
+    s32 m_PickedKey = -1, m_DraggedKey = -1; // the same key in all current lanes
+    // for each click that has placed keys on the lanes, the first of these lanes
+    std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn;
     u32 m_CurrentZone = kNone;
     CMwNodRef<CGameOutlineBox> m_CurrentZoneBox, m_OtherZonesBox;
     std::optional<u32> m_Time; // when the last frame was, in ms

@@ -298,7 +298,7 @@ TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
             EXPECT_FALSE(FindControlByName(&container, "Volume_Speed.Xs[2]")) << "the curve has two keys";
         } else
             EXPECT_EQ(shown, labels);
-        std::vector<CControlBase*> grids; // no two controls share a square of a grid
+        std::vector<CControlBase*> grids; // in each grid, no two controls may share a square
         container.CollectDescendantsOfClass(ClassIdOf<CControlGrid>, grids);
         for (CControlBase* each : grids) {
             const auto squares = Member<CFastArray<GmVec2>>(*each, "ChildsSquares");

@@ -158,7 +158,7 @@ TEST_F(InGameMenus, AMapIsChosenForTheServer)
     asking.Resume();
     EXPECT_EQ(choice.Action, SChoice::None);
 
-    // The server has ended the question. The list can still be clicked while it fades.
+    // The question is withdrawn. The player can still click its list, which takes a moment to fade.
     asking = ask(Menus.Get(), &choice);
     asking.Resume();
     asking = {};

@@ -37,7 +37,7 @@ private:
     };
     void AttachFrame(CGameMenuFrame& frame);
     void DetachFrame(CGameMenuFrame& frame);
-    void ShowPage(CGameMenuFrame* card); // null: none
+    void ShowPage(CGameMenuFrame* card); // null: shows no page
     void DropPage(SPage& page);
     CMenuSceneGroup* BuildPageGroup(CGameMenuFrame* card);
     void AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card);

@@ -13,7 +13,7 @@ struct SInputValue;
 
 struct SMenuSceneItem {
     float X = 0, Y = 0;      // the item's first cell; in a group with free places, its position
-    s32 Size = 1;            // in cells, as wide as high
+    s32 Size = 1;            // the width and the height of the item, in cells
     bool HasContent = false; // the player may move it, and change its size
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
@@ -109,8 +109,9 @@ public:
     std::vector<SAnchor> Anchors;
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
-    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false); // the camera jumps to it
-    void FocusGroup(CMenuSceneGroup* group, s32 index = -1);                                // the camera flies there
+    // the camera jumps to the group
+    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false);
+    void FocusGroup(CMenuSceneGroup* group, s32 index = -1); // the camera flies there
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
 

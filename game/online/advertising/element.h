@@ -30,7 +30,7 @@ public:
     void EndRuns();
     std::optional<SRun> PopFinished(); // takes a run that has ended, the latest one first
     void Clear();
-    bool IsSeen(u32 instance) const; // whether the surface is seen for longer than the limit
+    bool IsSeen(u32 instance) const; // whether the surface has been seen for longer than Limits.Time
 
     SImpressionLimits Limits;
     u64 ContentId = 0; // the content that the surface shows; 0: its base image

@@ -108,7 +108,7 @@ void CGameAdvertising::ApplyStartUpAnswer(std::string_view body, std::span<const
     const bool hasLimits = answer.Read(&m_Limits.Size) && answer.Read(&m_Limits.Cosine);
     m_Limits.Size = std::clamp(m_Limits.Size, 0.f, 1.f);
     m_Limits.Cosine = std::clamp(m_Limits.Cosine, 0.f, 1.f);
-    // The list of ads is XML, in which semicolons end entities.
+    // The list of ads is XML. `Read` would stop at its first semicolon.
     if (hasLimits && answer.Read(&serviceName) && serviceName == "Tavok") service->AdXml = answer.GetRest();
 }
 

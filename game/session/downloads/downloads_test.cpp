@@ -144,7 +144,8 @@ TEST_F(GameDownloads, AskBeforeTheyStop)
     EXPECT_EQ(Messages.at(1), "Unable to download data: Rock\nCannot connect to the server (404)");
 }
 
-// Content that others refer to by its checksum has to match it. A newer version of a file that is here may differ.
+// A download that others name by its checksum must have this checksum. Only a newer version of a file that the player
+// already has may differ.
 TEST_F(GameDownloads, KnowContentByItsChecksum)
 {
     Server.Files["/good"] = "rock";

@@ -36,7 +36,8 @@ public:
     };
     ENext Run();
     bool IsMapOver() const { return m_IsMapOver; } // the script has unloaded the map
-    bool EndMap(); // call it when players want another map; false while the script may still end the match by itself
+    // asks the script to end the match, for another map; returns false while the script still has time to do so
+    bool EndMap();
 
 private:
     void ApplyServerSettings(const CFastStringInt& mode);

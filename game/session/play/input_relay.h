@@ -38,7 +38,7 @@ public:
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
 
 protected:
-    virtual u32 GetRecordSize() const { return 0; }  // the size of a record in messages
+    virtual u32 GetRecordSize() const { return 0; } // how many bytes the record of a player's inputs takes in a message
     virtual u32 GetCaptureSize() const { return 0; } // the largest size of a new record
     virtual void SendLocalRecord(u32 now);
     virtual void RelayRecords(u32 now);
@@ -57,7 +57,8 @@ private:
 
         std::deque<SRecord> Records; // sorted by time
         u32 LastApplied = 0;
-        // what this player was last sent; for the local player: what this machine has last sent
+        // when this player was last sent records, and how many bytes; for the local player: the same of all that this
+        // machine has sent
         u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
             // In ms: when the last record was sent, and how much of the time before it still counts.

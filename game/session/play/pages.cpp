@@ -248,7 +248,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     const auto isClicked = [&](const auto& page) { return page && page->IsSeenAs(*action.Page); };
     const auto found = std::ranges::find_if(
         m_Pages, [&](const auto& page) { return isClicked(page->Shown) || isClicked(page->Former); });
-    // the player may also have clicked a page of the game mode
+    // the clicked page may also be one of the game mode
     const auto& layers = m_Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers();
     const auto layer = std::ranges::find_if(layers, [&](const auto& each) { return isClicked(each->LocalPage); });
     if (found == m_Pages.end() && layer == layers.end()) return;

@@ -206,8 +206,8 @@ static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u3
     return count;
 }
 
-// The marks of a message with files. Large maps need several messages. The list only counts once the last one is there,
-// because a guest may be waiting for the files just now.
+// Bits in the first byte of a message that lists files. Large maps need several messages. kIsNotAll tells guests, which
+// may be waiting for the files, that the list is not complete yet.
 static constexpr u8 kIsOnlyNext = 1, kGoesOn = 2, kIsNotAll = 4;
 
 void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)

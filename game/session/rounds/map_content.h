@@ -98,8 +98,9 @@ private:
         std::vector<u8> Bytes;
         u32 Round; // the round in which the bytes came
     };
-    std::deque<SUnread> m_Unread;   // parts of the host's last list that are still to be read
-    std::optional<u32> m_FirstName; // how many names the pack manager had created when the game began: these stay
+    std::deque<SUnread> m_Unread; // parts of the host's last list that are still to be read
+    // the number of names that the pack manager had created when the game began; these names are never removed
+    std::optional<u32> m_FirstName;
     // How many names had been created when some were last removed, or when the game began.
     u32 m_LastName = 0;
     struct SReadMap {

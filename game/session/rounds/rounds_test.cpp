@@ -260,7 +260,7 @@ TEST(NetMaps, AreKnownByACheckValueOfTheGame)
     EXPECT_EQ(ComputeMapCheck(file, "abc"), 0xAA1049B9u);
 }
 
-// Each attempt takes a frame. When all maps have failed, the host is told why.
+// The server tries only one map in each frame. When all maps have failed, the host is told why.
 TEST_F(NetRounds, DamagedMapsAreLeftOut)
 {
     const std::vector<u8> damaged = { 'K', 'v', 'z', 1, 2, 3 };

@@ -16,7 +16,7 @@ public:
     virtual void ShowInternetPage(bool searchesAnew) = 0;
     virtual void ShowLanPage() = 0;
     virtual void SetSearching(bool isSearching) = 0; // tells whether a search in the local network is running
-    virtual void OnServersChanged() = 0;             // also when the players of this server change
+    virtual void OnServersChanged() = 0;             // is also called when the players on this server change
     virtual EMenuResult TakeResult() = 0;            // what the player has chosen; None if it is nothing yet
 
     virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null if none is selected

@@ -19,8 +19,9 @@ struct SKeptSettings {
     // Former values of settings that have changed for a while only: players have voted for others, or others were typed
     // in the menus for one server, or not accepted there. RestoreSettings restores them.
     FValues ToRestore;
-    FValues Unsaved;             // not in the file yet, because it could not be written
-    bool ArePlacesTyped = false; // the player has typed the places in the menus, and the profile keeps them
+    FValues Unsaved; // not in the file yet, because it could not be written
+    // the player has typed in the menus how many can join, and the profile keeps these numbers
+    bool ArePlacesTyped = false;
 };
 
 // Notices which settings change while it lives. Those of the owner are kept in the file, those of voters only until the

@@ -29,7 +29,7 @@ using FToolHandler = xmlrpc_value*(CGameNetwork& session, const SToolCall& call,
 enum EToolScope { kAnySession, kServersOnly, kWithoutServer };
 enum EToolVersions : u32 { kFirstVersion = 1, kLaterVersions = 6, kEveryVersion = 255 };
 struct SToolMethod {
-    u16 Place; // where tools see the method in the list of all methods
+    u16 Place; // the place at which the list of all methods shows this one to tools
     const char *Name, *Signature;
     ERpcLevel Level;
     EToolScope Scope;

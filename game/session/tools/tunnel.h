@@ -36,7 +36,7 @@ public:
 
 private:
     struct SPace {
-        u32 Most, Period, Refill; // messages at once; ms between refills; messages in each refill
+        u32 Most, Period, Refill; // `Most` messages can be sent at once. Every `Period` ms, `Refill` more are allowed.
     };
     static constexpr SPace kOfServer{ 50, 500, 4 }, kOfPlayer{ 5, 5000, 1 };
     const SPace& GetPace() const;

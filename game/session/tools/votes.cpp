@@ -90,7 +90,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     return {};
 }
 
-// The online game does some of the calls itself: these are no remote methods.
+// Makes the call that the players have voted for. Some calls are commands of the online game, and no remote methods.
 static void MakeVotedCall(CGameNetwork& session)
 {
     const SGameCallVote vote = session.CallVote; // a copy, because the call may end the vote

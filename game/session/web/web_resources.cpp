@@ -321,7 +321,8 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
             if (!IsWebAddress(address)) address.insert(0, "http://");
             resource = FindResourceByUrl(address);
             if (!resource) resource = new CGameDrovaNetResource(FromUtf8(address), address);
-            resource->InstallAllowed = false; // the permission was for the resource's short name
+            // the permission to install was given for the short name that has led here
+            resource->InstallAllowed = false;
         }
         if (!request.IsOver()) co_await OpenResource(this, &request, resource);
         if (request.IsOver() || resource->Content.Kind != EDrovaNetKind::Redirect) break;

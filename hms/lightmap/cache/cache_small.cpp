@@ -122,7 +122,8 @@ void SHmsLightMapCacheSmall::Clear()
 void SHmsLightMapCacheSmall::SetCache(CHmsLightMapCache* cache)
 {
     if (!cache) return Clear();
-    // The full light maps keep their own description, which has another key and no maxima of blocks.
+    // A copy, because the small cache has another key, and also maxima of blocks. The description of the full light
+    // maps must stay as it is.
     const CMwNodRef<CHmsLightMapCache> copy = new CHmsLightMapCache;
     copy->CopyFromByArchive(*cache);
     Cache = copy;

@@ -203,7 +203,7 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
 TEST(LightMapCacheSmall, SpritesKeepTheirRange)
 {
     const CPlainCodec codec(EImageCodec::Png);
-    // The first texel is 4, 1, 0, 1/2. The third one, 32, is not among the two columns that are packed.
+    // The first texel holds 4, 1, 0 and 1/2. The third one holds 32, but only the first two columns are packed.
     const u16 halves[7 * 3][4] = { { 0x4400, 0x3C00, 0, 0x3800 }, {}, { 0x5000 } };
     CPlugFileImg image;
     image.SetPixels({ EPlugImgFormat::Rgba16F, 4, 7, 3 }, { (const u8*)halves, (const u8*)halves + sizeof halves });

@@ -121,7 +121,7 @@ TEST_F(LightMapComputing, ASunIsDrawnFromAllPointsOfItsDisc)
     EXPECT_EQ(Out.Progress, 1);
     EXPECT_EQ(Out.ErrorText, u"");
 
-    // Eight of these directions lie within the disc of a sun that is 60 degrees wide.
+    // Eight of the directions that are set here lie within the disc of a sun that is 60 degrees wide.
     auto& points = *Map->PointsInSphere;
     points.Points.assign(32 + 200, { 0, 0, -1 });
     std::fill_n(points.Points.begin(), 8, GmVec3{ 0, 0, 1 });

@@ -20,7 +20,7 @@ protected:
             for (auto& file : *files) file = new CSystemFid(u"v");
         for (auto& file : Map->PassShaders) file = new CSystemFid(u"p");
     }
-    // Returns the samplers that are left out when the shader is loaded, and the number of the coefficient.
+    // Returns the names of the samplers that the shader leaves out, then the index of its coefficient, if it has one.
     std::string ParametersOf(u32 key) const
     {
         const auto source = Shaders.GetSource(key);

@@ -32,7 +32,8 @@ public:
         ESource Source = ESource::Blocks;
         u32 Pass = 0; // one of the kinds of pass in EHmsPass, with its flags
         std::span<const SBlock> Blocks = {};
-        std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {}; // for null, the surface is left out
+        // may return null: the surface is then left out
+        std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {};
         std::vector<CPlugShader*> Shaders = {};
         std::vector<GmVec3> Colors = {}; // the colour of each coefficient, in place of shaders
         bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it

@@ -9,7 +9,7 @@ class CAnimXmlReader {
 protected:
     using CElement = const TiXmlElement;
 
-    // Something that a message names: a text, an id or a path.
+    // A text, an id or a path that a message in the log mentions.
     struct SName : CFastStringInt {
         SName(const char* text = "") : CFastStringInt(FromUtf8(text)) {}
         SName(const CMwId& id) : CFastStringInt(FromUtf8(id.GetText())) {}

@@ -64,7 +64,7 @@ private:
     bool AreAlike(GmVec2 a, GmVec2 b) const { return Dot(a - b, a - b) <= m_MaxSquaredUv; }
     bool AreAlike(const SPlugModelMeshTangent& a, const SPlugModelMeshTangent& b) const
     {
-        // A polygon without area in the texture has tangents of 0.
+        // Tangents are 0 where a polygon has no area in the texture. Two such tangents are alike.
         const auto areAlike = [](const GmVec3& a, const GmVec3& b) {
             return Dot(a, b) > 0 || (a == GmVec3() && b == GmVec3());
         };

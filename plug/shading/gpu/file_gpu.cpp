@@ -28,7 +28,7 @@ namespace {
 constexpr std::string_view kEnginePrefix = "DKvz", kTweakPrefix = "DTwk";
 constexpr std::string_view kSkipMap = "SkipMap_", kQualityLess = "QualityLess_", kNatural = "Natural_";
 
-constexpr size_t kMaxTweaks = 256; // limited, because each is looked for among the parameters of a load
+constexpr size_t kMaxTweaks = 256; // limited, because a load searches its parameters for each tweak
 
 void RemoveRepeated(CFastArray<CFastString>& names)
 {

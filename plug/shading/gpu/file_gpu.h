@@ -81,7 +81,7 @@ class CPlugFileGPUV : public CPlugFileGPU {
     // Returns false for a program that expands sprites. Such a program takes no positions from its mesh, and its
     // texture layers begin with the fourth.
     bool DeclaresUsage() const;
-    u32 DeriveUsage() const; // what a program that expands sprites needs of a mesh
+    u32 DeriveUsage() const; // the vertex data that a program which expands sprites needs from a mesh
 };
 
 class CPlugFileGPUP : public CPlugFileGPU {

@@ -75,7 +75,7 @@ TEST_F(Swell, ItTilesTheSeaAndBlendsItsTexels)
     CSceneToySeaHoule& houle = Add(MakeTexture(8, Slope));
     houle.Amplitude = 255;
     houle.RepresentedX = 8;
-    houle.RepresentedZ = -8; // so that the texture coordinate v grows with z
+    houle.RepresentedZ = -8; // negative, so that the texture coordinate v grows with z
     const auto expected = [](double x, double z) {
         double sum = 0;
         for (int i : { 0, 1 })

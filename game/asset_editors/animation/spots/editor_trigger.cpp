@@ -182,7 +182,7 @@ bool CGameEditorTrigger::OnInput(const SInputValue& event)
                                                          : EMode::Move);
         if (m_Gizmos->OnInput(event)) return true;
     }
-    // Keeps Return from the clip editor, where it would turn the camera to the character.
+    // Does not let the clip editor get Return, which would turn the camera to the character there.
     if (event.Input == Input("_Return") && !m_Selection.empty()) return true;
     if (IsBusy() || event.Input != Input("_TextChar") || !event.Value) return false;
     const size_t before = m_ActionQueue.size();
