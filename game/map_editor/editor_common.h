@@ -84,7 +84,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void NoteChange(EChange change); // like KeepChange, but adds no step for undo
     virtual void AutoSave();         // only adds the step for undo
     virtual void UndoRedo(bool isUndo);
-    virtual void RunHelperAction(); // shows or hides the grid, whichever tool has the keys
+    virtual void RunHelperAction(); // shows or hides the grid
     virtual void ComputeDecals() {}
     virtual void OnMapModified();
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: the map has no music of its own

@@ -70,7 +70,7 @@ enum class EMenuResult : u32 {
     ChooseSkins = 15,
     EditSkins = 16,
     PlayOn = 17,
-    AddBuddy = 26, // no page offers this, InviteByMail or RemoveBuddy at present
+    AddBuddy = 26, // no page offers AddBuddy, InviteByMail or RemoveBuddy at present
     InviteByMail = 27,
     JoinBuddy = 28, // join the friend whose login is in SelectedName
     RemoveBuddy = 29,

@@ -12,7 +12,7 @@ using SLevel = CHmsLightProbePartition::SLevel;
 
 constexpr u32 kEmptyCell = CHmsLightProbePartition::kMarker | CHmsLightProbePartition::kEmpty;
 constexpr u32 kOpenCell = CHmsLightProbePartition::kMarker | CHmsLightProbePartition::kOpen;
-constexpr u32 kMostCells = 255; // along an axis, because a probe holds its corner and its size in one byte each
+constexpr u32 kMostCells = 255; // along an axis, because probes store their cells in bytes
 constexpr u32 kAllFaces = 0x3F;
 
 u32 GetFace(u32 axis, s32 direction) { return direction == 0 ? 0 : 1 << (2 * axis + (direction < 0)); }

@@ -160,7 +160,7 @@ TEST_F(MotionWeather, SkiesLampsAndStarsFollowThePeriod)
     switcher->MaterialFids[CMotionDayTime::kNight] = lit->Fid;
     const std::vector<CMwNodRef<CMotion>> motions = { Mobil.Carry<CMotion>(new CMotionWeather),
                                                       Mobil.Carry<CMotion>(switcher) };
-    EXPECT_EQ(dome.Material, day); // set as soon as the motions join the manager
+    EXPECT_EQ(dome.Material, day); // a motion sets the material as soon as it joins the manager
     EXPECT_FALSE(window.Flags.IsVisible || lamp.Light->Flags.DoSpecular);
     EXPECT_TRUE(Mobil.Item->VIdFlags & kVIdBackground);
     Manager.UpdateNow();

@@ -10,7 +10,7 @@ class CNetFileTransferForm : public CNetNod {
 
     enum EKind : u8 {
         NoKind,
-        Request,       // asks for a file, again and again while it is queued
+        Request,       // asks for a file; sent again and again while the file is queued
         Answer,        // the file is queued, or refused
         TransferStart, // offers channels
         SourceAnswer,  // answers TransferStart: takes channels and says where to begin, or takes none

@@ -22,7 +22,7 @@ struct SPlugSprite {
     u32 BorderPercentX = 0, BorderPercentY = 0; // how much of the picture both sides take together
     GmVec2 BorderSize = {};                     // width of the left or right border, height of the top or bottom one
 
-    u32 Slot = 0; // the sprite's place in a visual, which can hold many; those after it are dropped
+    u32 Slot = 0; // the sprite's place in the visual, which can hold many sprites; those after it are removed
     bool IsStatic = false;
     CPlugVisual* Visual = nullptr; // if set, it is shown, whatever the fields above say
 };

@@ -35,7 +35,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     void Suspend() override;
     void Resume() override;
     static constexpr EEditorStatus kBackToMap{ 15 };
-    CMwRoutineOf<EEditorStatus> RunEditor() override; // anim_tasks.cpp
+    CMwRoutineOf<EEditorStatus> RunEditor() override; // defined in anim_tasks.cpp
     bool OnInputEvent(const SInputValue& event) override;
     void ReleaseInputs() override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;

@@ -1190,7 +1190,7 @@ struct SMaker : SCompany {
         SaveSolid(signFile, sign, User());
         User().GetOrCreateFidByPath(song)->WriteContent("draft");
         SaveWorld(name, items, block, signFile, song);
-        // The others hear the changed song from now on.
+        // The author changes the song after saving the map. The other players hear the changed one.
         User().GetFidByPath(song)->WriteContent("song of " + ToUtf8(name));
     }
     void SaveWorld(const char16_t* name, std::initializer_list<const char*> items, const char* block,
@@ -1410,7 +1410,7 @@ void JoinMaker(u16 port, int host)
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
     ASSERT_TRUE(game.Quit()) << game.GetState();
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
-        mode->Fid = nullptr; // the file belongs to the program that has ended
+        mode->Fid = nullptr; // belongs to the file tree of the program that has ended
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as after a crash
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.Config->FileTransferOption = false;

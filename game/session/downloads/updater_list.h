@@ -66,7 +66,7 @@ struct SUpdaterEntry {
     CFastStringInt Name;
     CFastString Group;
     CFastString Quality = {};                   // "LD", "HD" or none
-    bool IsBrowsed = false;                     // the group's files are compared without their sizes
+    bool IsBrowsed = false;                     // players' programs do not compare the sizes of the group's files
     std::optional<std::array<u64, 2>> Key = {}; // the key for registering the package; the upper half first
 };
 inline CFastString TitleRegistrationHost; // empty: nothing is registered

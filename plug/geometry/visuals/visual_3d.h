@@ -110,7 +110,8 @@ class CPlugVisual3D : public CPlugVisual {
     bool ComputeFaceCull();
     const SPlugVisualFaceCull* GetFaceCull() const { return m_FaceCull ? &*m_FaceCull : nullptr; }
 
-    // Returns the nearest hit. Only indexed lines return the first hit in their list.
+    // Returns the hit nearest to the ray's origin. Only CPlugVisualIndexedLines returns the first hit in its list of
+    // lines.
     virtual std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray);
     static void FreeTriangleTrees(); // drops the trees of all visuals
     SPlugVisual3DVertex InterpolateVertex(const SPlugVisualPoint& point) const;

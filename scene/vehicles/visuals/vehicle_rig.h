@@ -23,7 +23,8 @@ public:
     GmIso4 GetPartPlace(u32 part, const SVehicleVisState& state) const; // returns the place of a part on its hinge
     bool HasPane(u32 pane) const { return m_Panes[pane].Joint != kNoJoint; }
     GmIso4 GetPanePlace(u32 pane, const SVehicleVisState& state) const;
-    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const; // away from where the pane was modelled
+    // Returns how the pane has moved and turned since it was modelled.
+    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const;
     GmVec3 GetWheelHub(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
     GmVec3 GetLightPlace(s32 light, const SHmsDynaVisual& visual) const; // `light`: its number in the model's list

@@ -474,7 +474,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
         m_HeardHorn = m_HeardImpulse = {}; // the horns and impacts that the jump skips must not be heard
-        m_HornCredits = kMostHornCredits;  // a film that begins anew sounds as it did
+        m_HornCredits = kMostHornCredits;  // so that a film sounds the same whenever it is played
     }
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
