@@ -196,7 +196,7 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         try {
             Udp.SendTo(sender, CNetForm::BuildPackets(*encoded, nullptr, false).front());
         } catch (const CNetSystemError&) {
-            return; // no address to answer to
+            return; // the sender cannot be reached at this address
         }
     } else if (const auto* const test = NodAs<CNetFormConnectionAdmin>(form.Get())) {
         if (test->Version != CNetFormConnectionAdmin::kVersion || test->Type != ENetAdmin::UdpTest) return;

@@ -126,7 +126,7 @@ private:
     bool QueueCommandsOf(const SInputValue& event, u32 modifiers);
     void ReleaseCamera();
 
-    // selecting.cpp
+    // Selecting: selecting.cpp
     void SimpleSelect();
     void QuickSelect(EMeshGrowth growth);
     template <class T> void Click(T* element, bool isToggled);

@@ -97,7 +97,8 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
         app.CloseMenus();
     }
     const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.Recorder->NextStart);
-    if (!IsOwnTurn()) co_return; // somebody else has the turn, but the run would count for the signed-in player
+    // Somebody else has the turn. The run would count for the player who is signed in, so it does not become official.
+    if (!IsOwnTurn()) co_return;
     if (isCustom ? app.Recorder->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }

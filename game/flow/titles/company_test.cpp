@@ -1476,7 +1476,7 @@ void JoinTrap(u16 port, int host)
     game.AwaitCall(pace);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
     ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
-    // Everybody may have the host's skin.
+    // The host's skin is not secret, so this player must get it.
     const auto hasSkin = [&] { return game.See().find("Ann, ") != CFastString::npos; };
     EXPECT_TRUE(game.RunUntil(hasSkin, 5000)) << game.See() << game.GetState();
     game.Frames(300);

@@ -133,7 +133,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x007, kReadOnly, RUNS(
             DoFields(archive, it.Identifier.Id, it.Size, it.Collection);
             ArchiveFormerMapBlocks(it, archive);
-            CFastBuffer<u32> terrain; // not needed: the blocks show it as well
+            CFastBuffer<u32> terrain; // not needed, because the blocks show the terrain, too
             archive.DoArray(&terrain);
             if (it.Collection) it.Identifier.Collection = it.Collection.Nod()->GetId();
             it.Identifier.Author = CMwId::FromUniqueName("Anonymous"))},

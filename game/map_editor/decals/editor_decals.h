@@ -215,7 +215,7 @@ private:
     bool ShowHelpers = false;
 
     SDecalLayer* m_DecalSet = nullptr;
-    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // m_DecalSet's own group: it is Dynamic while edited
+    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // the group of m_DecalSet before it was edited as Dynamic
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
     std::vector<SBitmapDecal> m_Mirrored;                    // what m_BrushSet was made from
     std::unique_ptr<SDecalLayer> m_Others;                   // all but the modified decal, while that is hidden

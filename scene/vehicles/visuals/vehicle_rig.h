@@ -39,7 +39,7 @@ private:
     };
     struct SDamper {
         u16 Joint, Top, Bottom;
-        GmVec3 TopPoint, BottomPoint; // in the spaces of Top and Bottom
+        GmVec3 TopPoint, BottomPoint; // the ends of the damper, in the spaces of the joints Top and Bottom
         float RestLength;
         bool Stretches, Spins;
         u32 Wheel;
