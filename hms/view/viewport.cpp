@@ -114,7 +114,8 @@ bool CHmsViewport::RemoveUnderlay(const CHmsZoneOverlay& zone)
 void CHmsViewport::AddCamera(CHmsCamera& camera)
 {
     m_LayerSet->Cameras.push_back(&camera);
-    if (camera.Viewport.Get() != this) camera.TextureTarget.reset(); // the target is for another viewport's device
+    if (camera.Viewport.Get() != this)
+        camera.TextureTarget.reset(); // the target belongs to the device of another viewport
     camera.Viewport = this;
     camera.UpdateAspect(GetAspect());
 }

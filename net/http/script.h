@@ -41,7 +41,7 @@ class CNetScriptHttpManager : public CMwNod {
     void Update(); // called in each frame
 
     std::shared_ptr<CPace> Pace;      // shared by all scripts of an author; limits their requests; null: no requests
-    CFastString PageHost;             // requests to this server may use cookies
+    CFastString PageHost;             // the server of the page; requests to it may use cookies
     bool ReachesPrivateHosts = false; // scripts may reach this machine and its networks
     bool ReachesThisMachine = false;  // scripts may reach this machine, where the game of the page is hosted
     bool Reaches(const CFastString& privateHost) const;

@@ -649,7 +649,7 @@ TEST_F(FileTransfer, PacksComeWhenDownloadsAreSwitchedOnAgain)
         CNetMasterServer master;
         Players.clear();
         SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
-        if (byAddress) { // outside a private network, its web addresses are not used
+        if (byAddress) { // a player outside the private network must not use its web addresses
             player.Transfer.ArePrivate = false;
             CSystemPackDesc& desc = player.Want("other");
             desc.Url = web.GetUrl() + "/b.tga";

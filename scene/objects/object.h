@@ -62,5 +62,5 @@ private:
     void ArchiveMotion(CClassicArchive& archive);
 
     CMwNodRef<CMotion> Motion;
-    u32 m_PlaceInScene = kNoPlace; // in the scene's list of objects of this kind
+    u32 m_PlaceInScene = kNoPlace; // the index in the scene's list of objects of this kind
 };

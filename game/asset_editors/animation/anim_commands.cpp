@@ -33,7 +33,7 @@ enum ECondition : u32 {
 struct SCommand {
     const char* Name;
     const char16_t* ToolTip;
-    u32 Shown;     // the button is hidden unless all these conditions hold
+    u32 Shown;     // conditions, as flags: the button is hidden unless all hold
     u32 Available; // the command cannot be used unless these hold, too
     void (*Run)(Editor&);
     u32 Text = 0; // the key that runs it, as a value of _TextChar; 0: none

@@ -43,6 +43,6 @@ private:
     std::unique_ptr<CGameCtnMenuProfileScene> m_Preview;
     CMwNodRef<CGameScene> m_VehicleScene;
     GmIso4 m_Stand;   // the place of the vehicle before it is turned
-    u32 m_Start = 0;  // ms
+    u32 m_Start = 0;  // when the vehicle began to turn, in ms
     CGameTask m_Task; // must be destroyed first, because its end clears other members
 };

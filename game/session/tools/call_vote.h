@@ -9,9 +9,8 @@
 struct SGameCallVote {
     bool IsOpen = false;
     u16 Id = 0;
-    CFastString Method, Parameter,
-        Caller;                      // Caller is the login of the player who has called the vote, or empty for a tool
-    CFastStringInt CallerName, Text; // as players see them
+    CFastString Method, Parameter, Caller; // Caller: the login of the player who called the vote; empty for a tool
+    CFastStringInt CallerName, Text;       // as players see them
     static constexpr u32 kNoEnd = 1;
     u32 EndTime = kNoEnd; // ms
     enum EVoters : u8 { ActivePlayers, AnyPlayer, Everybody } Voters = AnyPlayer;

@@ -82,7 +82,7 @@ struct SAnimCharDebug {
         std::array<GmVec3, kCount> Points;
         u32 Head = 0, Count = 0;
     };
-    std::vector<SFootRay> FootRays; // the rays of the last step
+    std::vector<SFootRay> FootRays; // the rays by which the last step has looked for the ground
     std::vector<STrajectory> Trajectories;
 };
 
