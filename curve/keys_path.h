@@ -28,7 +28,7 @@ class CFuncKeysPath : public CFuncKeysTransQuat {
 
     EFuncPathDrawMode DrawMode = EFuncPathDrawMode::BSplineTension;
     float CurveParam1 = 0; // tension or bias
-    float CurveParam2 = 1; // skew
+    float CurveParam2 = 1; // the skew of a beta spline
     bool UseTangentOrientation = false;
     std::optional<GmTransQuat> Start, End; // further points that only shape the curve
 

@@ -66,7 +66,7 @@ public:
     void SetSceneValue(float value) { SceneValue = value; }
 
     SHmsAtlasRect LightMapRect;
-    float SceneValue = -1; // for example the hue of an object that can be captured
+    float SceneValue = -1; // passed to shaders, for example as the hue of an object that can be captured
     u32 SplitIndex = 0;    // the low byte marks the vertices of this object in a merged mesh
     std::optional<SHmsSurfaceMapping> SurfaceMapping;
 };

@@ -126,7 +126,7 @@ TEST_F(MotionWeather, LightsAndFogFollowTheDay)
 
     Manager.SetTimeRemapped(0.3125f, false); // a quarter into the dawn
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 200, 0.01f);
-    SMotionWeatherLook::s_FogScale = 2; // as the slider in the settings does, while the clock stands still
+    SMotionWeatherLook::s_FogScale = 2; // as if the player moved the slider in the settings
     Manager.UpdateFrame();
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 400, 0.01f);
     SMotionWeatherLook::s_FogScale = 1;
