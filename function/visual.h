@@ -6,7 +6,7 @@
 enum class EFuncShiverType : u32 { Normal, Axis };
 template <> inline constexpr SMwEnum EnumOf<EFuncShiverType> = { "EShiverType", { "Normal", "Axis" } };
 
-// A plane near which a visual keeps still.
+// A plane that keeps the parts of a shivering visual near it still.
 struct SFuncShiverPlane {
     bool IsUsed = false;
     float MinDist = 0;

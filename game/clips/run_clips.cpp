@@ -169,7 +169,9 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts)
 {
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-    u32 runCount = 0; // the runs that can be seen; their ghosts come first in the clip, because cameras count them so
+    // The number of runs that can be seen. Their ghosts come first in the clip, because cameras refer to them by
+    // number.
+    u32 runCount = 0;
     if (!replay.Runs.empty()) clip->LocalPlayerGhostId = 0;
     for (u32 i = 0; i < replay.Runs.size(); ++i) {
         const CMwNodRef<CGameCtnMediaTrack> track = CreateGhostTrack(replay.Runs[i], 0, replay.Duration);

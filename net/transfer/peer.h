@@ -63,7 +63,7 @@ class CNetIPSource : public CMwNod {
     void ForgetPlayer(); // the player has left
 
     void OnConnectFailed();
-    void OnRelayFailed(); // a message that was sent through the session got no answer
+    void OnRelayFailed(); // called if a message that went through the session got no answer
     void CallAfterAll();  // allows this side to connect to the player, who has not connected
     void OnMessage(CNetConnection& connection);
     // Returns false if the connection does not lead to this player.

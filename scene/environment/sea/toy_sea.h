@@ -30,8 +30,8 @@ class CSceneToySea : public CSceneToy {
     // there is none.
     static CSceneToySea* FindIn(const CScene& scene, const CHmsZone* zone = nullptr);
 
-    // Set the time at which the swells are sampled. After a series of samples it must be cleared, with `isSet` false.
-    // Both return the time.
+    // These two functions set the time at which the swells are sampled, and return it. After the samples were taken,
+    // they are called with `isSet` false, which clears the time.
     u32 UpdateHoulesTime(bool isSet);    // uses the clock of the game, for drawing
     u32 UpdateHoulesTimeAlt(bool isSet); // by the clock of the physics
 
