@@ -49,7 +49,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutine QuitGameInternal_DoOutro();
     virtual CMwRoutine ResetSessionForProfile(); // leaves the network and saves what the player has reached
 
-    void LoadInterfaceResources(); // game/application/interface_resources.cpp
+    void LoadInterfaceResources(); // defined in game/application/interface_resources.cpp
     void OnArchiveRead() override;
     CMwRoutine InitAfterProfiles() override;
     void UpdatePacksAvailabilityAndUse(bool releaseUnused) override;

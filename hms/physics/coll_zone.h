@@ -112,7 +112,7 @@ private:
     struct SList {
         std::vector<std::unique_ptr<SHmsCollItem>> Items;
         std::vector<SHmsCollLeaf> Leaves; // the leaves of one item follow each other
-        GmBoxTree Tree;                   // holds static leaves, or the first leaf of each moving item
+        GmBoxTree Tree;                   // all leaves of static items, but only the first one of each moving item
     };
     static EList ListOf(const SHmsCollItem& item);
     void BuildLeaves(EList list);

@@ -37,7 +37,7 @@ CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStri
 
 // Brings groups of an updater list up to date, as far as the player wants.
 struct SGameUpdate {
-    // `Local`: by the list that came with the program, and only the files that the program needs.
+    // `Local` goes by the list that came with the program, and updates only the files that the program needs.
     enum EMode { Quiet, Local, Full };
     std::shared_ptr<const CGameUpdaterList> List;
     std::vector<CFastString> Groups;
