@@ -16,7 +16,7 @@ struct SHmsParticleSpawn {
     CPlugParticleGpuSpawn::SParams Params; // must be a splash; its `cParticleSplash` is the number of particles
     GmIso4 Location;
     GmVec4 Context;                   // for the renderer
-    GmVec2 GivenPair{ -1, -1 };       // passed on to the renderer; if it is given, `LightColor` is the ambient light
+    GmVec2 GivenPair{ -1, -1 };       // for the renderer; if x is not negative, LightColor becomes the ambient light
     GmColor GivenColor{ -1, -1, -1 }; // negative: none
     GmVec3 Normal{ -2, -2, -2 };      // the normal of the surface there, if there is one
     float Interval = 0;               // in seconds; the particles are spread over the way from `PreviousPosition`

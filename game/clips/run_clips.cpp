@@ -151,9 +151,9 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
     if (replay.Group->ExcludedClipIndex < clips.size())
         AddFilm(whole, *clips[replay.Group->ExcludedClipIndex], runCount, 0, replay.Duration);
     std::vector<SMediaTriggerHit> hits = replay.Hits;
-    std::erase_if(hits, [&](const SMediaTriggerHit& hit) { // clips without tracks do not end the clip before them
-        return hit.Clip >= clips.size() || clips[hit.Clip]->Tracks.empty();
-    });
+    // A clip without tracks shows nothing, so it must not end the clip before it.
+    std::erase_if(
+        hits, [&](const SMediaTriggerHit& hit) { return hit.Clip >= clips.size() || clips[hit.Clip]->Tracks.empty(); });
     const auto repeated = std::ranges::unique(hits, {}, &SMediaTriggerHit::Clip);
     hits.erase(repeated.begin(), repeated.end());
     std::vector<size_t> sizes(clips.size()); // 0: not known yet

@@ -231,7 +231,7 @@ private:
     u32 m_TemplateIndex = 0;
 
     std::vector<SStep> m_Steps;            // the first step leads from nothing to the first state
-    std::vector<SBitmapDecal> m_LastState; // the decals as last stored, undone or redone
+    std::vector<SBitmapDecal> m_LastState; // the decals after the last stored step, undo or redo
     s32 m_StateIndex = -1;
 
     CMwNodRef<CPlugBitmap> Bitmap;

@@ -128,7 +128,8 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
                                        .Editable = block->Flags.Editable };
     {
         const CReplacedBlocks replaced(m_Editor, true);
-        CellKeys cells; // not used further, so that the items and lanes on the block stay
+        // Collects the cells in place of CRemovedTogether, which would also remove the items and lanes on the block.
+        CellKeys cells;
         const CScopedValue together(m_Editor.Placement->RemovedTogether, &cells);
         if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
         if (CGameCtnBlock* const next = m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))

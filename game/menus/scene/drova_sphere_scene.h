@@ -116,7 +116,7 @@ public:
 
     bool OnKey(const SInputValue& event); // scene_input.cpp; true: nobody else gets the event
     bool OnPointer(const SInputValue& event);
-    bool IsEditing = false; // the player edits the items of a group that allows it
+    bool IsEditing = false; // the player edits the items; only some groups allow it
 
     bool HasEvents() const { return !m_Events.empty(); }
     SMenuSceneEvent PopEvent();
