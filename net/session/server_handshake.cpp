@@ -131,7 +131,7 @@ void CNetServer::SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerCo
         client.Connection->State = CNetConnection::Requested;
         return;
     }
-    u32 budget = 4096; // the client gets the reason before it is rejected
+    u32 budget = 4096; // sends the reason before the client is rejected
     SendStep(*client.Connection, &budget);
     RejectClient(client);
 }

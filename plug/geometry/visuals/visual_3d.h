@@ -69,7 +69,8 @@ struct SPlugVisualMergeEntry {
     GmIso4 Location = {};
     CPlugShader* Shader = nullptr;  // the shader that will draw the combined visual
     GmScaleOffset2 LightMapUv = {}; // this visual's place in the light map of the combined one
-    std::optional<u32> Stamp = {};  // a number that each vertex of this visual gets, if the vertices are in a stream
+    std::optional<u32>
+        Stamp = {}; // marks all vertices of this visual in the combined one, if the vertices are in a stream
 };
 
 // The base class of visuals that are drawn in space.
