@@ -50,8 +50,7 @@ private:
         std::vector<u8> Bytes;
         std::vector<CMwNodRef<CSystemPackDesc>> Contents; // the contents that the state names
         FChanges Changes;                                 // the changes that led to the state
-        std::shared_ptr<CCourseResults>
-            Course; // the results on the map; states share them if only the looks of the map differ
+        std::shared_ptr<CCourseResults> Course;           // the results; shared while only the looks of the map differ
     };
     SState* GetPresent();
     void KeepCourse();

@@ -21,7 +21,7 @@ struct SUpdaterFileStatus {
     ELevel Level = Default;
     CFastStringInt UnzipTo; // the folder into which the file is also unpacked
     bool ForceNoRestart = false, DontInstall = false;
-    bool Optional = false; // the game goes on without it
+    bool Optional = false; // the game can do without the file
     bool UserData = false; // the file lies in the user's folder
 
     CMwNodRef<CSystemFids> Folder; // where the file belongs; a download waits there to be installed

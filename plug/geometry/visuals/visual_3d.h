@@ -69,8 +69,7 @@ struct SPlugVisualMergeEntry {
     GmIso4 Location = {};
     CPlugShader* Shader = nullptr;  // the shader that will draw the combined visual
     GmScaleOffset2 LightMapUv = {}; // this visual's place in the light map of the combined one
-    std::optional<u32>
-        Stamp = {}; // marks all vertices of this visual in the combined one, if the vertices are in a stream
+    std::optional<u32> Stamp = {};  // marks the vertices of this visual in the combined one, if they are in a stream
 };
 
 // The base class of visuals that are drawn in space.
