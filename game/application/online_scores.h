@@ -37,7 +37,7 @@ public:
     void StartUpdateSoloScores();
     void StartUpdateScoresComputerScripts();
     void StartUpdateLadderScores();
-    void OnLadderRankingsTold(); // call it when LadderScores has other ranks, or the player other points
+    void OnLadderRankingsTold(); // must be called when LadderScores has other ranks, or the player has other points
 
     // Files are written only when something has changed.
     bool SaveCampaignScores();

@@ -143,7 +143,7 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
     TellMenus(); // also without new scores: another player may have fetched them, and they now show this player's place
 }
 
-// Scripts.
+// The scripts that compute scores.
 
 static bool TakeScript(CGameSkillScoreComputer& computer, const CFastString& script)
 {
