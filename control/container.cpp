@@ -439,7 +439,7 @@ void CControlContainer::UpdateChildren()
             if (Childs[i]->GetZone() != zone) PlaceChild(i);
     }
     if (Parent && !IsHiddenInternal) Parent->MarkLayoutDirty();
-    for (u32 i = 0; i < Childs.size(); ++i) { // effects that end here may change the list
+    for (u32 i = 0; i < Childs.size(); ++i) { // Childs may change meanwhile, when effects of the children end
         const CMwNodRef<CControlBase> child = Childs[i];
         child->PlacedBox = IsHiddenInternal ? GmBoxAligned() : child->ComputeBox();
     }

@@ -166,7 +166,7 @@ private:
         SCoverFlowZoom::EKind Kind = SCoverFlowZoom::None;
         CMenuSceneGroup* Group = nullptr;
         s32 Item = -1;
-        std::optional<u32> Start = {}; // in ms; set in the next frame
+        std::optional<u32> Start = {}; // when the zoom began, in ms; set in the next frame
     } m_Zoom;
     u32 m_Now = 0;
 

@@ -27,7 +27,7 @@ public:
     u16 Nat16();
     u32 Nat32();
     void Texts(u32 count, u32 longest); // each text follows its length
-    bool Id();                          // returns whether the id names something
+    bool Id();                          // reads an id, and returns whether it names something
     void FileRef();
     void End() const { Check(Rest.empty()); }
     void Check(bool holds) const
