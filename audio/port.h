@@ -144,7 +144,7 @@ private:
     float GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const;
     const SPlugAudioBalanceGroup* FindBalance(const CAudioSound& sound) const;
     const CHmsListener* FindListener(const CAudioSound& sound, GmVec3* place) const;
-    SHeard Hear(CAudioSound& sound);
+    SHeard ComputeMix(CAudioSound& sound);
     void DropUnusedKeepers();
 
     u32 GetNbMaxSounds() const { return GetSourceCount(); }

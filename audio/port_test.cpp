@@ -244,7 +244,7 @@ TEST_F(AudioPort, BringsOutWhatTheEarIsFor)
 TEST_F(AudioPort, APauseSilencesTheSceneAlone)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
-    core->PauseGame(true);
+    core->SetGamePaused(true);
     for (const auto group : { EAudioBalanceGroup::Player, EAudioBalanceGroup::GameUI, EAudioBalanceGroup::Menus }) {
         CAudioSound* const sound = Port->CreateSound(Second.Get(), group);
         sound->Play();
@@ -280,10 +280,10 @@ TEST_F(AudioPort, EnginesRunAlsoInReverse)
     CAudioSoundEngine sound(*engine, *Port);
     CHmsSoundSource source;
     source.RpmOrSpeed = -3000;
-    sound.TakeSourceValues(source);
+    sound.CopySourceValues(source);
     EXPECT_EQ(sound.Rpm, 3000);
     component->FadeInEndRpm = -1; // now the sound has a loop for reverse gear
-    sound.TakeSourceValues(source);
+    sound.CopySourceValues(source);
     EXPECT_EQ(sound.Rpm, -3000);
 }
 

@@ -23,7 +23,7 @@ void CAudioPort::UpdateSources()
 
     for (size_t i = Sounds.size(); i-- > 0;) {
         CAudioSound& sound = *Sounds[i];
-        if (sound.IsOfSource && (!sound.HmsSoundSource || !sound.IsActuallyPlaying())) DestroySound(&sound);
+        if (sound.BelongsToSource && (!sound.HmsSoundSource || !sound.IsActuallyPlaying())) DestroySound(&sound);
     }
 }
 
@@ -36,12 +36,12 @@ static void Follow(CAudioSound& sound, const CHmsSoundSource& source)
     sound.Volume = source.Volume;
     sound.Pitch = source.Pitch;
     sound.PriorityAdjustement = source.PriorityAdjustement;
-    sound.TakeSourceValues(source);
+    sound.CopySourceValues(source);
 }
 
 void CAudioPort::PlaySource(CHmsSoundSource& source)
 {
-    constexpr size_t kMostSubSounds = 16;
+    constexpr size_t kMaxSubSounds = 16;
     const auto start = [&](CMwNodLink<CAudioSound>& link, CPlugSound* resource, EAudioBalanceGroup group) {
         if (!link || link->PlugSound.Get() != resource) {
             DestroySound(link.Get());
@@ -49,7 +49,7 @@ void CAudioPort::PlaySource(CHmsSoundSource& source)
         }
         if (!link) return;
         link->HmsSoundSource = &source;
-        link->IsOfSource = true;
+        link->BelongsToSource = true;
         link->Fade = {}; // the sound may have been fading out
         Follow(*link, source);
         link->Play();
@@ -58,7 +58,7 @@ void CAudioPort::PlaySource(CHmsSoundSource& source)
     const CMwNodRef<CPlugSound> sound = source.PlugSound;
     start(source.AudioSoundMain, sound.Get(), source.BalanceGroup);
     start(source.AudioSoundBacking, sound->BackingSound.Get(), EAudioBalanceGroup::BackingDirect);
-    const size_t count = std::min(sound->SubSources.size(), kMostSubSounds);
+    const size_t count = std::min(sound->SubSources.size(), kMaxSubSounds);
     for (size_t i = count; i < source.SubSounds.size(); ++i) DestroySound(source.SubSounds[i].Get());
     source.SubSounds.resize(count);
     for (size_t i = 0; i < count; ++i) start(source.SubSounds[i], sound->SubSources[i].Get(), source.BalanceGroup);
@@ -193,7 +193,7 @@ static float GetConeGain(const CPlugSound& resource, GmVec3 direction, GmVec3 to
 }
 
 // Works out where the nearest listener hears the sound, and how loud.
-CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
+CAudioPort::SHeard CAudioPort::ComputeMix(CAudioSound& sound)
 {
     const CPlugSound& resource = *sound.PlugSound;
     const SPlugAudioBalanceGroup* const balance = FindBalance(sound);
@@ -253,7 +253,7 @@ void CAudioPort::Update()
 
     m_Heard.clear();
     for (const CMwNodRef<CAudioSound>& sound : Sounds)
-        if (sound->IsPlaying()) m_Heard.push_back(Hear(*sound));
+        if (sound->IsPlaying()) m_Heard.push_back(ComputeMix(*sound));
     const u32 sources =
         SettingMaxSimultaneousSounds ? std::min(SettingMaxSimultaneousSounds, GetSourceCount()) : GetSourceCount();
     if (m_Heard.size() > sources)

@@ -24,7 +24,7 @@ class CAudioSound : public CMwNod {
     virtual void OnFrame(float /*seconds*/) {} // called in each frame while the sound plays
     virtual void GetTracks(std::vector<SAudioTrack>* tracks) const { tracks->push_back({ PlugSound->PlugFile.Get() }); }
     virtual bool IsEndless() const { return PlugSound->IsLooping; }
-    virtual void TakeSourceValues(const CHmsSoundSource&) {}
+    virtual void CopySourceValues(const CHmsSoundSource&) {}
 
     GmVec3 Position, Direction = { 0, 0, 1 }, Velocity;
     float Distance = 0; // the distance from the nearest listener
@@ -42,7 +42,7 @@ class CAudioSound : public CMwNod {
     CMwNodLink<CHmsSoundSource> HmsSoundSource; // the source that it plays for, if any
     // Set by the port if a sound source started the sound. The port destroys the sound when that source is gone, or
     // when the sound has ended.
-    bool IsOfSource = false;
+    bool BelongsToSource = false;
     std::unique_ptr<CAudioVoice> Voice;
 
     struct SFade {

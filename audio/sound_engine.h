@@ -16,7 +16,7 @@ class CAudioSoundEngine : public CAudioSound {
 
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
     bool IsEndless() const override { return true; }
-    void TakeSourceValues(const CHmsSoundSource& source) override;
+    void CopySourceValues(const CHmsSoundSource& source) override;
 
     void ForgetLoops() { m_Loops.clear(); } // call it when the files of the loops may have changed
     // Mixes the next samples, as the engine runs now.

@@ -107,8 +107,8 @@ void CAudioSoundMulti::OnStart()
     CPlugSoundMulti& multi = static_cast<CPlugSoundMulti&>(*PlugSound);
     // A higher `Variant` is not the number of a file: it is kAny, or tells which surface was hit.
     constexpr u32 kLastNumber = 0xFFFF;
-    m_Drawn = multi.ForceUseRandom || Variant > kLastNumber ? multi.PickIndex(multi.LastPlayed, Distance) : Variant;
-    multi.LastPlayed = m_Drawn;
+    m_FileIndex = multi.ForceUseRandom || Variant > kLastNumber ? multi.PickIndex(multi.LastPlayed, Distance) : Variant;
+    multi.LastPlayed = m_FileIndex;
     m_Pitch = 1 + GmRandReal(-multi.PitchVarianceNeg, multi.PitchVariancePos);
     m_Gain = 1 - GmRandReal(0, multi.VolumeVariance);
 }
@@ -116,10 +116,10 @@ void CAudioSoundMulti::OnStart()
 void CAudioSoundMulti::GetTracks(std::vector<SAudioTrack>* tracks) const
 {
     const std::vector<CPlugFileSnd*> files = static_cast<const CPlugSoundMulti&>(*PlugSound).GetFiles();
-    if (!files.empty()) tracks->push_back({ files[std::min<size_t>(m_Drawn, files.size() - 1)], m_Gain, m_Pitch });
+    if (!files.empty()) tracks->push_back({ files[std::min<size_t>(m_FileIndex, files.size() - 1)], m_Gain, m_Pitch });
 }
 
-void CAudioSoundMulti::TakeSourceValues(const CHmsSoundSource& source) { Variant = source.Variant; }
+void CAudioSoundMulti::CopySourceValues(const CHmsSoundSource& source) { Variant = source.Variant; }
 
 SAudioTrack TrackOfComponent(const CPlugSoundEngineComponent* component, float rpm)
 {
@@ -158,7 +158,7 @@ void CAudioSoundSurface::GetTracks(std::vector<SAudioTrack>* tracks) const
     tracks->push_back(TrackOfComponent(surface.Skid[id].Component.Get(), SkidIntensity));
 }
 
-void CAudioSoundSurface::TakeSourceValues(const CHmsSoundSource& source)
+void CAudioSoundSurface::CopySourceValues(const CHmsSoundSource& source)
 {
     SurfaceId = ESurfaceId(source.SurfaceId);
     Impact = source.Impact;

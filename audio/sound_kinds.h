@@ -54,12 +54,12 @@ class CAudioSoundMulti : public CAudioSound {
     using CAudioSound::CAudioSound;
     void OnStart() override;
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
-    void TakeSourceValues(const CHmsSoundSource& source) override;
+    void CopySourceValues(const CHmsSoundSource& source) override;
 
     u32 Variant = kAny;
 
 private:
-    u32 m_Drawn = 0;
+    u32 m_FileIndex = 0;
     float m_Gain = 1, m_Pitch = 1;
 };
 
@@ -71,7 +71,7 @@ class CAudioSoundSurface : public CAudioSound {
     void OnStart() override;
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
     bool IsEndless() const override { return Impact == 0 && CAudioSound::IsEndless(); }
-    void TakeSourceValues(const CHmsSoundSource& source) override;
+    void CopySourceValues(const CHmsSoundSource& source) override;
 
     ESurfaceId SurfaceId = ESurfaceId::Concrete;
     u32 Impact = 0; // 0: none, 1: a small one, 2: a big one

@@ -33,13 +33,13 @@ MW_CLASS_TABLE(CControlBase) = {
         FIELD(HasSolid, .Access = kRead),
         FIELD(IsSubSolid),
         FIELD(IsDynamic),
-        FIELD(IsFocused, SET(SetIsFocusedByHand)),
+        FIELD(IsFocused, SET(SetIsFocusedMember)),
         FIELD(IsSelected),
-        FIELD(IsHiddenExternal, SET(SetIsHiddenByHand)),
+        FIELD(IsHiddenExternal, SET(SetIsHiddenMember)),
         VALUE(bool, IsVisualFocus, .Access = kRead, GET(IsVisualFocus)),
         VALUE(bool, IsVisualSelect, .Access = kRead, GET(IsVisualSelect)),
         NODE(Parent, CControlContainer, .Access = kRead),
-        VALUE(CMwNod*, Nod, GET(GetOwner), SET(SetOwnerByHand)),
+        VALUE(CMwNod*, Nod, GET(GetOwner), SET(SetOwnerMember)),
         FIELD(StackText, .Access = kRead),
         FIELD(ToolTip),
         FIELD(IsHiddenInternal, .Access = kRead),
@@ -188,7 +188,7 @@ void CControlBase::Draw()
     if (Parent && item && IsClipped && !item->GetCorpora().empty())
         if (auto* const corpus = NodAs<CHmsCorpus2d>(item->GetCorpora()[0]))
             corpus->ClipRectIndex = CControlContainer::GetClipIndexOf(this);
-    TellParentOfBox();
+    NotifyParentOfBox();
     if (EffectState) EffectState->MarkTreesDirty();
 }
 
@@ -210,7 +210,7 @@ void CControlBase::DrawBehind(CPlugTree& drawTree)
 }
 
 // Only a box that has changed makes the parent lay out its children again.
-void CControlBase::TellParentOfBox()
+void CControlBase::NotifyParentOfBox()
 {
     if (!Parent) return;
     const GmBoxAligned box = ComputeBox();

@@ -152,7 +152,7 @@ class CControlBase : public CSceneToy {
     bool DrawBackground = false; // draws the style's background behind the control, with or without AddFocusArea
     // True: a loaded control is bound to the member StackText of its owner. Old files may change this flag.
     bool IsStackNeeded = true;
-    bool IsClipped = true;       // containers with ClipChildren clip it
+    bool IsClipped = true; // containers with ClipChildren clip it
     bool IsFocusCaptured = false;
     bool IsDynamic = false;  // the control's look changes often
     bool IsSubSolid = false; // draws into the tree of the parent
@@ -194,14 +194,14 @@ private:
     void DrawBehind(CPlugTree& drawTree);
     void RunCommand(u32 index);
     bool OnClick(const SInputValue& event);
-    void TellParentOfBox();
+    void NotifyParentOfBox();
     void OnVisibilityChanged();
     void OnOwnerEnds(CMwNod*);
-    void SetOwnerByHand(CMwNod* owner);
+    void SetOwnerMember(CMwNod* owner);
     void SetLayout(CControlLayout* layout);
     CControlStyle* GetOwnStyle() const;
-    void SetIsFocusedByHand(bool isFocused);
-    void SetIsHiddenByHand(bool isHidden) { SetIsVisible(!isHidden); }
+    void SetIsFocusedMember(bool isFocused);
+    void SetIsHiddenMember(bool isHidden) { SetIsVisible(!isHidden); }
     void SetAlignHorizontal(EAlignHorizontal align);
     void SetAlignVertical(EAlignVertical align);
     CPlugTree* GetControlDisplayTree() const;

@@ -39,7 +39,7 @@ bool CControlBase::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
 
 void CControlBase::OnOwnerEnds(CMwNod*) { MemberPath = {}; }
 
-void CControlBase::SetOwnerByHand(CMwNod* owner)
+void CControlBase::SetOwnerMember(CMwNod* owner)
 {
     if (IsStackNeeded)
         BindMember(owner, StackText);

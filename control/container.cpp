@@ -20,7 +20,7 @@
 static constexpr SMwNodSlot kChildSlot = {
     ClassIdOf<CControlBase>,
     MwGetCounted,
-    CControlContainer::SetChildByHand,
+    CControlContainer::SetChildMember,
 };
 
 // clang-format off
@@ -220,7 +220,7 @@ CMwNodRef<CControlBase> CControlContainer::CreateChild(const SNewControl& values
 
 // Tools and scripts.
 
-void CControlContainer::SetChildByHand(void* slot, CMwNod* nod)
+void CControlContainer::SetChildMember(void* slot, CMwNod* nod)
 {
     auto* const place = static_cast<CMwNodRef<CControlBase>*>(slot);
     CControlContainer* const container = *place ? (*place)->Parent : nullptr;

@@ -94,7 +94,7 @@ class CControlContainer : public CControlBase {
     // child.
     void ArchiveState(CClassicArchive& archive) override;
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
-    static void SetChildByHand(void* slot, CMwNod* nod); // for the class table
+    static void SetChildMember(void* slot, CMwNod* nod); // for the class table
 
     bool AcceptOwnControls = false; // its children are created by code, and only ArchiveState saves them
     bool ClipChildren = false;

@@ -52,7 +52,7 @@ void CControlContainer::ArchiveChild(CClassicArchive& archive, u32, CMwNodRef<CC
         if (mobil && !control) archive.ThrowCorrupted("A container holds an object that is not a control");
         if (!archive.IsWriting) *child = control;
     } else
-        archive.ThrowCorrupted("A control is stored in a form that this program does not know", kOfNewerProgram);
+        archive.ThrowCorrupted("A control is stored in a form that this program does not know", kNewerVersionCode);
     if (!archive.IsWriting && *child && ((*child)->Parent || IsAttachedTo(**child)))
         archive.ThrowCorrupted("A control lies in two containers, or in itself");
 }

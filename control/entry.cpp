@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CControlEntry) = {
         FIELD(SelectAllOnFocusGained),
         FIELD(IsPassword),
         FIELD(IsNewPassword),
-        FIELD(String, SET(SetStringByHand)),
+        FIELD(String, SET(SetStringMember)),
         FIELD(MaxLength),
     },
     .Chunks = {
@@ -57,7 +57,7 @@ bool CControlEntry::SetText(const CFastStringInt& text)
     return true;
 }
 
-void CControlEntry::SetStringByHand(const CFastStringInt& text)
+void CControlEntry::SetStringMember(const CFastStringInt& text)
 {
     SetText(text);
     Draw();
@@ -153,15 +153,15 @@ void CControlEntry::OnFocusGained()
 {
     const auto held = Hold(this);
     CControlText::OnFocusGained();
-    if (HasFocus() && !m_IsAtRest) StartEdition();
+    if (HasFocus() && !m_IsEditingPaused) StartEdition();
 }
 
-void CControlEntry::FocusAtRest()
+void CControlEntry::FocusWithoutEditing()
 {
     if (HasFocus()) return;
     const auto held = Hold(this);
-    m_IsAtRest = true;
-    m_IsAtRest = FocusControl(*this) && HasFocus();
+    m_IsEditingPaused = true;
+    m_IsEditingPaused = FocusControl(*this) && HasFocus();
 }
 
 void CControlEntry::StartEdition()
@@ -230,7 +230,7 @@ void CControlEntry::OnFocusLost()
 {
     const auto held = Hold(this);
     if (ValidateOnLostFocus) Commit(false);
-    m_IsAtRest = false;
+    m_IsEditingPaused = false;
     SetHoveredTree(nullptr);
     EndEdition();
     UpdateFromBoundValue();
@@ -256,8 +256,8 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
     const bool isReturn = event.Input == Input("_Return"), isPressed = event.Value != 0;
     if (!m_Edition) {
         const bool isClick = AsClick(event).Input == Input("_MouseButLeft") && IsPicked();
-        if (m_IsAtRest && isPressed && (isReturn || isClick)) return FocusControl(*this);
-        return m_IsAtRest && CControlText::OnInputEvent(event);
+        if (m_IsEditingPaused && isPressed && (isReturn || isClick)) return FocusControl(*this);
+        return m_IsEditingPaused && CControlText::OnInputEvent(event);
     }
     if (isReturn && MaxLine != -1) return false;
     if (isPressed && (isReturn || event.Input == Input("_Escape"))) {

@@ -25,9 +25,9 @@ class CControlEntry : public CControlText {
     void UpdateFromBoundValue() override;
     // Gives the entry the focus without starting to edit. The next Return or click starts that. Until then, other keys
     // go to the screen.
-    void FocusAtRest();
-    bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_IsAtRest; }
-    bool CapturesFocus() const override { return IsFocusCaptured && !SelectAllOnFocusGained && !m_IsAtRest; }
+    void FocusWithoutEditing();
+    bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_IsEditingPaused; }
+    bool CapturesFocus() const override { return IsFocusCaptured && !SelectAllOnFocusGained && !m_IsEditingPaused; }
     void OnFocusGained() override;
     void OnFocusLost() override;
     void UpdateHover() override;
@@ -49,10 +49,10 @@ private:
     void EndEdition();
     CFastStringInt FormatBoundValue();
     void Commit(bool isForced);
-    void SetStringByHand(const CFastStringInt& text);
+    void SetStringMember(const CFastStringInt& text);
 
     std::unique_ptr<CControlTextEdition> m_Edition;
-    bool m_IsEditionEnding = false, m_IsAtRest = false;
+    bool m_IsEditionEnding = false, m_IsEditingPaused = false;
     std::optional<CFastString> m_ShownValue; // the bytes of the value that was last shown
     u32 m_ShownForm = 0;
 };

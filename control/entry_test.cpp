@@ -22,7 +22,7 @@ struct CPlayer : CMwNod {
     GmVec3 Place{ 1, 2.5f, 3 };
     bool IsReady = false;
     u32 SetCount = 0;
-    void SetCountByHand(const u32& count) { Count = count, ++SetCount; }
+    void SetCountMember(const u32& count) { Count = count, ++SetCount; }
     CFastStringInt Draft;
     bool RemovesEntry = false;
     void KeepDraft(CControlEntry* entry)
@@ -57,7 +57,7 @@ MW_CLASS_TABLE(CPlayer) = {
     .ClassId = 0x07FF4000,
     .Members = {
         FIELD(BestTime),
-        FIELD(Count, SET(SetCountByHand)),
+        FIELD(Count, SET(SetCountMember)),
         FIELD(Delta),
         FIELD(Share),
         FIELD(Login),

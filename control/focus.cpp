@@ -59,7 +59,7 @@ void UnfocusGone(CControlBase& control)
     Unfocus(&control);
 }
 
-void CControlBase::SetIsFocusedByHand(bool isFocused)
+void CControlBase::SetIsFocusedMember(bool isFocused)
 {
     if (isFocused == IsFocused) return;
     if (isFocused)

@@ -60,7 +60,7 @@ TEST_F(ControlLabels, ShowWhatSomebodyHasTyped)
     for (const char16_t* name : { u"|UD|Ann", u"Open" }) {
         SetControlText(label.Get(), u"Open");
         EXPECT_TRUE(getShown().ends_with(u"Ouvrir"));
-        SetControlTypedText(label.Get(), name);
+        SetControlUserText(label.Get(), name);
         EXPECT_TRUE(getShown().ends_with(name));
     }
     CClassicI18n::s_Instance = before;

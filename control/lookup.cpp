@@ -66,7 +66,7 @@ static void ShowText(CControlBase* control, const CFastStringInt& text, bool isT
 }
 
 void SetControlText(CControlBase* control, const CFastStringInt& text) { ShowText(control, text, false); }
-void SetControlTypedText(CControlBase* control, const CFastStringInt& text)
+void SetControlUserText(CControlBase* control, const CFastStringInt& text)
 {
     ShowText(control, FilterText(text), true);
 }

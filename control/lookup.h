@@ -26,7 +26,7 @@ void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive =
 // For texts of the game: the control translates them. It is drawn again only if something has changed.
 void SetControlText(CControlBase* control, const CFastStringInt& text);
 // For texts that somebody has typed, such as names and comments: they are not translated.
-void SetControlTypedText(CControlBase* control, const CFastStringInt& text);
+void SetControlUserText(CControlBase* control, const CFastStringInt& text);
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);
 

@@ -38,7 +38,7 @@ u32 CControlText::GetLineCount()
     unseen->RatioXY = look.RatioXY;
     unseen->ClipLength = ClipLength;
     unseen->MaxLine = u32(MaxLine);
-    unseen->IndentsRest = IndentsRest;
+    unseen->IndentsWrappedLines = IndentsWrappedLines;
     return unseen->GetLineCount();
 }
 
@@ -62,7 +62,7 @@ SControlText CControlText::MakeText(CFastStringInt text, ETextMode usualMode) co
              .IsDynamic = IsDynamic,
              .ClipLength = ClipLength,
              .MaxLine = u32(MaxLine),
-             .IndentsRest = IndentsRest };
+             .IndentsWrappedLines = IndentsWrappedLines };
 }
 
 void CControlText::ShowText(const SControlText& text, const SControlTextIcon* icon)
@@ -112,12 +112,12 @@ void CControlText::ForgetTextSize()
 
 GmBoxAligned CControlText::ComputeBox(bool excludeBackground)
 {
-    if (!IsHidden() && Box.IsEmpty()) TakeBoxFromText();
+    if (!IsHidden() && Box.IsEmpty()) SetBoxFromText();
     return CControlBase::ComputeBox(excludeBackground);
 }
 
 // Takes the box of the text, but with the width `ClipLength` if that is set, and with the height of `MaxLine` lines.
-void CControlText::TakeBoxFromText()
+void CControlText::SetBoxFromText()
 {
     CPlugTree* const tree = GetDrawTree();
     if (!tree) return;

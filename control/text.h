@@ -21,9 +21,9 @@ class CControlText : public CControlBase {
 
     float ClipLength = -1; // above 0: the width of its lines
     ETextMode TextMode = ETextMode::Default;
-    s32 MaxLine = -1;              // the number of lines shown; -1: the text has a single line
-    bool IndentsRest = false;      // indents the rest of lines that wrap
-    CMwNodRef<CPlugTree> LinkTree; // the highlights of links, made by their SControlLinksOwner
+    s32 MaxLine = -1;                 // the number of lines shown; -1: the text has a single line
+    bool IndentsWrappedLines = false; // indents the rest of lines that wrap
+    CMwNodRef<CPlugTree> LinkTree;    // the highlights of links, made by their SControlLinksOwner
 
 protected:
     // Uses `usualMode` if the control has no text mode of its own.
@@ -36,7 +36,7 @@ protected:
     CMwNodRef<CPlugTree> TextTree;
 
 private:
-    void TakeBoxFromText();
+    void SetBoxFromText();
 
     bool m_HasBoxFromText = false;
 };

@@ -10,10 +10,10 @@
 class CFileBudget {
 public:
     // By default, a file may take 128 MiB and 32 times its size. Real files need far less.
-    static constexpr u64 kFloor = 128 << 20, kTimes = 32;
+    static constexpr u64 kMinBytes = 128 << 20, kBytesPerFileByte = 32;
     static constexpr u32 kMaxObjects = 50000; // objects in one file, including the copies that are made of them
 
-    explicit CFileBudget(u64 fileSize = 0, u64 floor = kFloor) : m_Bytes(floor + kTimes * fileSize) {}
+    explicit CFileBudget(u64 fileSize = 0, u64 floor = kMinBytes) : m_Bytes(floor + kBytesPerFileByte * fileSize) {}
     static CFileBudget Unlimited()
     {
         CFileBudget budget(0, kAll);

@@ -4,10 +4,10 @@
 
 // Data that only a newer program knows is not damaged. The file stays where it is, so that it can be read after an
 // update.
-inline constexpr s32 kOfNewerProgram = 2; // the code of the exception for data of a newer program
+inline constexpr s32 kNewerVersionCode = 2; // the code of the exception for data of a newer program
 
 inline void RequireKnownVersion(const CClassicArchive& archive, u32 version, u32 first, u32 newest,
                                 std::string_view what)
 {
-    if (version < first || version > newest) archive.ThrowCorrupted(what, version > newest ? kOfNewerProgram : 0);
+    if (version < first || version > newest) archive.ThrowCorrupted(what, version > newest ? kNewerVersionCode : 0);
 }

@@ -169,7 +169,7 @@ CCurveRef MakeCurve(std::initializer_list<SCurveKey> keys, EFuncRealInterp inter
     return curve;
 }
 
-void SFormerNumber::Archive(CClassicArchive& archive) { Curve = FlatCurve(ReadField<float>(archive)); }
+void SOldNumber::Archive(CClassicArchive& archive) { Curve = FlatCurve(ReadField<float>(archive)); }
 
 CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFactor)
 {
@@ -238,7 +238,7 @@ bool CFuncKeysReal::Interpolate(float time, float* value, SKeySpan* span, EFuncR
 
 void CFuncKeysReals::ArchiveReals(CClassicArchive& archive)
 {
-    constexpr u32 kMostReals = 0x10000;
+    constexpr u32 kMaxReals = 0x10000;
     std::vector<float> reals; // the values of all keys, one key after the other
     for (SKey& key : std::span(Track.Keys).first(archive.IsWriting ? Track.Keys.size() : 0)) {
         key.Value.resize(RealCount);
@@ -248,7 +248,7 @@ void CFuncKeysReals::ArchiveReals(CClassicArchive& archive)
     archive.DoNat32(&count);
     archive.DoArray(&reals);
     if (archive.IsWriting) return;
-    if (count > kMostReals || reals.size() != u64(count) * GetKeyCount())
+    if (count > kMaxReals || reals.size() != u64(count) * GetKeyCount())
         archive.ThrowCorrupted("The numbers of keys and values differ");
     RealCount = count;
     auto next = reals.begin();

@@ -103,7 +103,7 @@ inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
 inline constexpr double kKmhPerMps = 3.6; // speeds are in m/s, but some curves and old files have km/h
-struct SFormerNumber {                    // reads a single number, which older files have in place of this curve
+struct SOldNumber {                       // reads a single number, which older files have in place of this curve
     CCurveRef& Curve;
     void Archive(CClassicArchive& archive);
 };

@@ -63,11 +63,11 @@ float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, floa
                                        std::vector<SSample>* samples) const
 {
     if (Track.Keys.empty()) return 0;
-    constexpr double kMostChords = 1e6;
+    constexpr double kMaxChords = 1e6;
     double keyDistances = 0;
     for (size_t i = 1; i < Track.Keys.size(); ++i)
         keyDistances += Length(Track.Keys[i].Trans - Track.Keys[i - 1].Trans);
-    tolerance = std::max({ tolerance, 1e-5f, float(keyDistances / kMostChords) });
+    tolerance = std::max({ tolerance, 1e-5f, float(keyDistances / kMaxChords) });
     double length = 0;
     struct SPlace {
         float Time;

@@ -54,9 +54,9 @@ MW_CLASS_TABLE(CFuncClouds) = {
         NODE(CloudsParam, CFuncCloudsParam),
     },
     .Chunks = {
-        {0x000, kReadOnly, [](Self& clouds, CClassicArchive& archive) { clouds.ArchiveFormer(archive); }},
+        {0x000, kReadOnly, [](Self& clouds, CClassicArchive& archive) { clouds.ArchiveOld(archive); }},
         {0x001, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
-            clouds.ArchiveFormer(archive);
+            clouds.ArchiveOld(archive);
             archive.DoReal(&clouds.CloudsParam->SpeedScale);
             clouds.CloudsParam->SpeedScale *= 1.94384f; // these old files hold metres per second, not knots
         }},
@@ -66,7 +66,7 @@ MW_CLASS_TABLE(CFuncClouds) = {
             clouds.CloudsParam->HeightCenterXZ.Archive(archive);
         }},
         {0x004, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
-            clouds.ArchiveFormer(archive);
+            clouds.ArchiveOld(archive);
             archive.DoReal(&clouds.CloudsParam->SpeedScale);
         }},
         {0x005, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
@@ -125,7 +125,7 @@ CFuncCloudsParam& CFuncClouds::MakeParam()
     return *CloudsParam;
 }
 
-void CFuncClouds::ArchiveFormer(CClassicArchive& archive)
+void CFuncClouds::ArchiveOld(CClassicArchive& archive)
 {
     CFuncCloudsParam& param = MakeParam();
     MakeSolids().ArchiveSolids(archive);

@@ -52,5 +52,5 @@ class CFuncClouds : public CFunc {
 private:
     CFuncCloudsSolids& MakeSolids(); // returns `Solids`, and creates it if there is none
     CFuncCloudsParam& MakeParam();
-    void ArchiveFormer(CClassicArchive& archive);
+    void ArchiveOld(CClassicArchive& archive);
 };

@@ -30,8 +30,8 @@ MW_CLASS_TABLE(CFuncPuffLull) = {
         NODE(MaterialLull, CPlugMaterial),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(it.ReadFormerBitmap(archive))},
-        {0x001, kReadOnly, RUNS(it.ReadFormerBitmap(archive); DoFields(archive, it.PuffWDMax, it.PuffWDMax))},
+        {0x000, kReadOnly, RUNS(it.ReadOldBitmap(archive))},
+        {0x001, kReadOnly, RUNS(it.ReadOldBitmap(archive); DoFields(archive, it.PuffWDMax, it.PuffWDMax))},
         {0x002, kSaved, [](Self& func, CClassicArchive& archive) {
             DoFields(archive, func.MaterialPuff, func.MaterialLull);
             func.ArchiveParams(archive);
@@ -119,7 +119,7 @@ void CFuncPuffLull::ArchiveParams(CClassicArchive& archive)
 }
 
 // Old files have one bitmap for both kinds of patches: puffs darken the water with it, lulls lighten it.
-void CFuncPuffLull::ReadFormerBitmap(CClassicArchive& archive)
+void CFuncPuffLull::ReadOldBitmap(CClassicArchive& archive)
 {
     const auto bitmap = ReadField<CMwNodRef<CPlugBitmap>>(archive);
     ArchiveParams(archive);

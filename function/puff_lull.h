@@ -56,7 +56,7 @@ private:
     void SetLifeTimeMin(const CFastString& text);
     void SetLifeTimeMax(const CFastString& text);
     void ArchiveParams(CClassicArchive& archive);
-    void ReadFormerBitmap(CClassicArchive& archive);
+    void ReadOldBitmap(CClassicArchive& archive);
 };
 
 // Wraps a coordinate within the tile to the range from -0.5 to below 0.5.

@@ -64,10 +64,10 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
             func.SetSignalType(type);
         }},
         {0x003, kReadOnly, [](Self& func, CClassicArchive& archive) {
-            func.ReadFormerHead(archive);
+            func.ReadOldHead(archive);
             archive.DoReal(&func.Period);
         }},
-        {0x004, kReadOnly, [](Self& func, CClassicArchive& archive) { func.ReadFormerHead(archive); }},
+        {0x004, kReadOnly, [](Self& func, CClassicArchive& archive) { func.ReadOldHead(archive); }},
         {0x005, kSaved, [](Self& func, CClassicArchive& archive) {
             archive.DoString(&func.LayerName);
             SFlags flags = func.Flags;
@@ -83,7 +83,7 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
         {0x00A, kSaved, REALS(6), WHEN(TransCircular)},
         {0x00B, kReadOnly, REALS(2)},
         {0x00C, kReadOnly, [](Self& func, CClassicArchive& archive) {
-            func.ReadFormerGrid(archive);
+            func.ReadOldGrid(archive);
             func.ReadPingPong(archive);
         }},
         {0x00D, kSaved, REALS(6), WHEN(TransLinearScale)},
@@ -111,7 +111,7 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
             for (u32 bit = 0; bit < 3; ++bit) func.ArchiveBit(archive, 4, bit);
             func.ArchiveBitmapCopy(archive);
         }, WHEN(CopySubTexture)},
-        {0x012, kReadOnly, [](Self& func, CClassicArchive& archive) { func.ReadFormerGrid(archive); }},
+        {0x012, kReadOnly, [](Self& func, CClassicArchive& archive) { func.ReadOldGrid(archive); }},
         {0x013, kSaved, REALS(6), WHEN(Scale)},
         {0x014, kSaved, REALS(4), WHEN(Rotate)},
         {0x015, kSaved, [](Self& func, CClassicArchive& archive) {
@@ -177,14 +177,14 @@ void CFuncShaderLayerUV::ReadPingPong(CClassicArchive& archive)
 }
 
 // Old files hold neither the number of lines nor their order, which is then from the bottom up.
-void CFuncShaderLayerUV::ReadFormerGrid(CClassicArchive& archive)
+void CFuncShaderLayerUV::ReadOldGrid(CClassicArchive& archive)
 {
     ArchiveSubTextures(archive);
     m_Words[2] = 0;
     SetBit(5, 0, false);
 }
 
-void CFuncShaderLayerUV::ReadFormerHead(CClassicArchive& archive)
+void CFuncShaderLayerUV::ReadOldHead(CClassicArchive& archive)
 {
     u32 word = 0;
     archive.DoNat32(&word);

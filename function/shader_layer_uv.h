@@ -87,8 +87,8 @@ private:
     void ArchiveSubTextures(CClassicArchive& archive);
     void ArchiveBitmapCopy(CClassicArchive& archive);
     void ReadPingPong(CClassicArchive& archive);
-    void ReadFormerGrid(CClassicArchive& archive);
-    void ReadFormerHead(CClassicArchive& archive);
+    void ReadOldGrid(CClassicArchive& archive);
+    void ReadOldHead(CClassicArchive& archive);
 
     u32 GetLayer(const CPlugShader& shader) const;
     CPlugBitmapApply* FindLayer(const CPlugShader& shader, CFuncStateRef& cache) const;

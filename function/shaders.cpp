@@ -28,7 +28,7 @@ static bool IsList(const CMwNodRef<CFuncShader>& func) { return func && func->Is
 // Replaces each list inside a list from a file by its functions.
 static void OpenLists(CFastArray<CMwNodRef<CFuncShader>>& funcs)
 {
-    constexpr size_t kMostFuncs = 1000;
+    constexpr size_t kMaxFuncs = 1000;
     if (std::ranges::none_of(funcs, IsList)) return;
     CFastArray<CMwNodRef<CFuncShader>> opened;
     for (const CMwNodRef<CFuncShader>& func : funcs) {
@@ -38,7 +38,7 @@ static void OpenLists(CFastArray<CMwNodRef<CFuncShader>>& funcs)
             continue;
         }
         for (const CMwNodRef<CFuncShader>& inner : list->FuncShaders)
-            if (!IsList(inner) && opened.size() < kMostFuncs && std::ranges::find(opened, inner) == opened.end())
+            if (!IsList(inner) && opened.size() < kMaxFuncs && std::ranges::find(opened, inner) == opened.end())
                 opened.push_back(inner);
     }
     funcs = std::move(opened);

@@ -60,49 +60,49 @@ MW_CLASS_TABLE(CFuncWeather) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadFormerSkies(archive, false);
-            weather.ReadFormerOneFog(archive);
+            weather.ReadOldSkies(archive, false);
+            weather.ReadOldOneFog(archive);
         }},
         {0x001, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadFormerSkies(archive, false);
-            weather.ReadFormerOneFog(archive);
-            weather.ReadFormerFlag(archive);
+            weather.ReadOldSkies(archive, false);
+            weather.ReadOldOneFog(archive);
+            weather.ReadOldFlag(archive);
         }},
         {0x002, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadFormerSkies(archive);
-            weather.ReadFormerOneFog(archive);
-            weather.ReadFormerFlag(archive);
+            weather.ReadOldSkies(archive);
+            weather.ReadOldOneFog(archive);
+            weather.ReadOldFlag(archive);
         }},
         {0x003, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadFormerSkies(archive);
-            weather.ReadFormerOneFog(archive);
-            weather.ReadFormerFlag(archive);
+            weather.ReadOldSkies(archive);
+            weather.ReadOldOneFog(archive);
+            weather.ReadOldFlag(archive);
             archive.DoReal(&weather.CameraFarZ);
         }},
         {0x004, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadFormerTwoFogs(archive);
+            weather.ReadOldTwoFogs(archive);
             weather.SeaTwkResetToShaderDefaults();
         }},
-        {0x005, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadFormerTwoFogs(archive); }},
+        {0x005, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadOldTwoFogs(archive); }},
         {0x006, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ArchiveSea(archive); }},
         {0x007, kSaved},
         {0x008, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadFormerTwoFogs(archive);
+            weather.ReadOldTwoFogs(archive);
             weather.BitmapRainFid.Archive(archive);
         }},
         {0x009, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadFormerTwoFogs(archive);
+            weather.ReadOldTwoFogs(archive);
             weather.BitmapRainFid.Archive(archive);
             weather.SceneFxFid.Archive(archive);
         }},
-        {0x00A, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadFormerFogsFirst(archive); }},
+        {0x00A, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadOldFogsFirst(archive); }},
         {0x00B, kSaved, [](Self& weather, CClassicArchive& archive) {
             for (auto* material : {&weather.MaterialSky_Night, &weather.MaterialSky_SunRise, &weather.MaterialSky_Day,
                                    &weather.MaterialSky_SunFall, &weather.MaterialSea0, &weather.MaterialSea1})
                 material->Archive(archive);
         }},
         {0x00C, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadFormerFogsFirst(archive);
+            weather.ReadOldFogsFirst(archive);
             weather.ImageLightDirMoon.Archive(archive);
         }},
         {0x00D, kSaved, [](Self& weather, CClassicArchive& archive) {
@@ -128,13 +128,13 @@ MW_CLASS_TABLE(CFuncWeather) = {
             weather.SceneFxFid.Archive(archive);
         }},
         {0x00F, kSaved, [](Self& weather, CClassicArchive& archive) { weather.ImageLightDirDblSided.Archive(archive); }},
-        {0x010, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadFormerClouds(archive, kHeight); }},
+        {0x010, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadOldClouds(archive, kHeight); }},
         {0x011, kSaved, [](Self& weather, CClassicArchive& archive) { weather.BitmapSkyGradV.Archive(archive); }},
-        {0x012, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadFormerClouds(archive, kImages); }},
+        {0x012, kReadOnly, [](Self& weather, CClassicArchive& archive) { weather.ReadOldClouds(archive, kImages); }},
         {0x013, kSaved, [](Self& weather, CClassicArchive& archive) { weather.ImageFogColor.Archive(archive); }},
         {0x014, kSaved, [](Self& weather, CClassicArchive& archive) { weather.ImageSeaColor.Archive(archive); }},
         {0x015, kReadOnly, [](Self& weather, CClassicArchive& archive) {
-            weather.ReadFormerClouds(archive, kLighting);
+            weather.ReadOldClouds(archive, kLighting);
         }},
         {0x016, kSaved, [](Self& weather, CClassicArchive& archive) { archive.DoNodRef(&weather.FuncClouds); }},
         {0x017, kSaved, [](Self& weather, CClassicArchive& archive) { archive.DoNodRef(&weather.FogBlender); }},
@@ -172,7 +172,7 @@ void CFuncWeather::ArchiveSea(CClassicArchive& archive)
     SeaTwkWaterColor_Day.Archive(archive);
 }
 
-void CFuncWeather::ReadFormerSkies(CClassicArchive& archive, bool hasSeaWithEach)
+void CFuncWeather::ReadOldSkies(CClassicArchive& archive, bool hasSeaWithEach)
 {
     Id.Archive(archive);
     for (auto* sky : { &MaterialSky_Night, &MaterialSky_SunRise, &MaterialSky_Day, &MaterialSky_SunFall }) {
@@ -182,7 +182,7 @@ void CFuncWeather::ReadFormerSkies(CClassicArchive& archive, bool hasSeaWithEach
     if (!hasSeaWithEach) MaterialSea0.Archive(archive);
 }
 
-void CFuncWeather::ReadFormerOneFog(CClassicArchive& archive)
+void CFuncWeather::ReadOldOneFog(CClassicArchive& archive)
 {
     ArchiveLights(archive);
     Fog.Archive(archive);
@@ -191,38 +191,38 @@ void CFuncWeather::ReadFormerOneFog(CClassicArchive& archive)
     MaterialSea1 = MaterialSea0;
 }
 
-void CFuncWeather::ReadFormerTwoFogs(CClassicArchive& archive)
+void CFuncWeather::ReadOldTwoFogs(CClassicArchive& archive)
 {
-    ReadFormerSkies(archive);
+    ReadOldSkies(archive);
     Fog.Archive(archive);
     DayFog.Archive(archive);
     ArchiveLights(archive);
     ArchiveUnnamed(archive);
-    ReadFormerFlag(archive);
+    ReadOldFlag(archive);
     archive.DoReal(&CameraFarZ);
     MaterialSea1 = MaterialSea0;
 }
 
-void CFuncWeather::ReadFormerFogsFirst(CClassicArchive& archive)
+void CFuncWeather::ReadOldFogsFirst(CClassicArchive& archive)
 {
     Fog.Archive(archive);
     DayFog.Archive(archive);
     Id.Archive(archive);
     ArchiveLights(archive);
     ArchiveUnnamed(archive);
-    ReadFormerFlag(archive);
+    ReadOldFlag(archive);
     archive.DoReal(&CameraFarZ);
     BitmapRainFid.Archive(archive);
     SceneFxFid.Archive(archive);
 }
 
-void CFuncWeather::ReadFormerFlag(CClassicArchive& archive)
+void CFuncWeather::ReadOldFlag(CClassicArchive& archive)
 {
     bool unused = false;
     archive.DoBool(&unused);
 }
 
-void CFuncWeather::ReadFormerClouds(CClassicArchive& archive, EFormerCloudsForm form)
+void CFuncWeather::ReadOldClouds(CClassicArchive& archive, EOldCloudsForm form)
 {
     FuncClouds = new CFuncClouds;
     FuncClouds->OnCreate();

@@ -43,13 +43,13 @@ private:
     EGxFogSpace GetFogSpace() const { return Fog.Space; }
     void SetFogSpace(EGxFogSpace space) { Fog.Space = DayFog.Space = EGxFogSpace(u32(space) & 1); }
 
-    enum EFormerCloudsForm { kHeight, kImages, kLighting }; // each form has the fields of the one before it, and more
-    void ReadFormerSkies(CClassicArchive& archive, bool hasSeaWithEach = true);
-    void ReadFormerOneFog(CClassicArchive& archive);
-    void ReadFormerTwoFogs(CClassicArchive& archive);
-    void ReadFormerFogsFirst(CClassicArchive& archive);
-    void ReadFormerClouds(CClassicArchive& archive, EFormerCloudsForm form);
-    void ReadFormerFlag(CClassicArchive& archive);
+    enum EOldCloudsForm { kHeight, kImages, kLighting }; // each form has the fields of the one before it, and more
+    void ReadOldSkies(CClassicArchive& archive, bool hasSeaWithEach = true);
+    void ReadOldOneFog(CClassicArchive& archive);
+    void ReadOldTwoFogs(CClassicArchive& archive);
+    void ReadOldFogsFirst(CClassicArchive& archive);
+    void ReadOldClouds(CClassicArchive& archive, EOldCloudsForm form);
+    void ReadOldFlag(CClassicArchive& archive);
     void ArchiveLights(CClassicArchive& archive);
     void ArchiveSea(CClassicArchive& archive);
     void ArchiveUnnamed(CClassicArchive& archive);

@@ -28,7 +28,7 @@ struct SCurrentGame {
     CMwNodLink<CSystemFid> DefaultMusic = {}; // heard on maps until their own music has arrived
     SGameCtnIdentifier DefaultVehicle = {};   // driven on maps that have no vehicle of their own
 
-    bool IsServer = false; // runs without graphics: no player sits here
+    bool IsDedicatedServer = false; // runs without graphics: no player sits here
     bool IsConnectedToMasterServer = false;
     bool RefusesCustomData = false; // refuses custom data of other players
 

@@ -15,13 +15,13 @@ bool NormalizePlayerName(CFastStringInt& name)
     return true;
 }
 
-void CutToldText(CFastStringInt& text, size_t longest)
+void LimitSharedText(CFastStringInt& text, size_t longest)
 {
     const CFastString bytes = ToUtf8(text);
     if (bytes.size() > longest) text = FromUtf8(bytes.substr(0, GetFittingUtf8(bytes, longest)));
 }
 
-void CutToldText(CFastString& text, size_t longest) { text.resize(GetFittingUtf8(text, longest)); }
+void LimitSharedText(CFastString& text, size_t longest) { text.resize(GetFittingUtf8(text, longest)); }
 
 CFastString MakeLoginFromName(std::u16string_view name)
 {

@@ -6,6 +6,6 @@
 bool NormalizePlayerName(CFastStringInt& name);
 // Cuts another text that players tell of themselves, because all such texts go to everybody in the session whenever one
 // of them changes.
-void CutToldText(CFastStringInt& text, size_t longest = 512); // `longest`: in bytes of UTF-8
-void CutToldText(CFastString& text, size_t longest = 512);
+void LimitSharedText(CFastStringInt& text, size_t longest = 512); // `longest`: in bytes of UTF-8
+void LimitSharedText(CFastString& text, size_t longest = 512);
 CFastString MakeLoginFromName(std::u16string_view name); // makes a login for players without an account

@@ -29,8 +29,8 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
         DoFields(archive, Attachment->Text, Attachment->Checksum, Attachment->Key);
     }
     if (archive.IsWriting) return;
-    CutToldText(Name);
-    if (Attachment) CutToldText(Attachment->Text);
+    LimitSharedText(Name);
+    if (Attachment) LimitSharedText(Attachment->Text);
     if (size == 0) return;
     // If an unsigned checksum is not believed, the name stays, because this machine may know a skin of that name.
     if (key == kUnsigned && size == Checksum.size()) {

@@ -42,26 +42,26 @@ MW_CLASS_TABLE(GxLight) = {
             light.Flags.DoLighting = doLighting;
             light.Flags.IsShadowGen = isShadowGen;
             light.Flags.DoSpecular = true;
-            light.ResetFormerFlags();
+            light.ResetOldFlags();
         }},
         {0x002, kReadOnly, [](Self& light, CClassicArchive& archive) {
             light.ReadSignedColor(archive);
             DoBits(archive, &light.Flags);
             light.SetInversed(light.Flags.LightMapOnly); // in this version the bit marked an inversed light
-            light.ResetFormerFlags();
+            light.ResetOldFlags();
         }},
         {0x003, kReadOnly, [](Self& light, CClassicArchive& archive) {
-            light.ReadFormer(archive, kColor);
-            light.ResetFormerFlags();
+            light.ReadOld(archive, kColor);
+            light.ResetOldFlags();
         }},
-        {0x004, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadFormer(archive, kColor); }},
-        {0x005, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadFormer(archive, kShadow); }},
-        {0x006, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadFormer(archive, kFlare); }},
+        {0x004, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadOld(archive, kColor); }},
+        {0x005, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadOld(archive, kShadow); }},
+        {0x006, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadOld(archive, kFlare); }},
         {0x007, kReadOnly, [](Self& light, CClassicArchive& archive) {
-            light.ReadFormer(archive, kShadowColor);
+            light.ReadOld(archive, kShadowColor);
             light.ResetGroups();
         }},
-        {0x008, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadFormer(archive, kShadowColor); }},
+        {0x008, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadOld(archive, kShadowColor); }},
         {0x009, kSaved, [](Self& light, CClassicArchive& archive) {
             light.Color.Archive(archive);
             DoBits(archive, &light.Flags);
@@ -175,7 +175,7 @@ void GxLight::OnBitsSet()
     if (!Flags.EnableGroup1 && !Flags.EnableGroup2 && !Flags.EnableGroup3) Flags.EnableGroup0 = true;
 }
 
-void GxLight::ReadFormer(CClassicArchive& archive, EFormerForm form)
+void GxLight::ReadOld(CClassicArchive& archive, EOldForm form)
 {
     Color.Archive(archive);
     archive.DoReal(&Intensity);
@@ -193,7 +193,7 @@ void GxLight::ReadSignedColor(CClassicArchive& archive)
     Color = { std::fabs(Color.r), std::fabs(Color.g), std::fabs(Color.b) };
 }
 
-void GxLight::ResetFormerFlags()
+void GxLight::ResetOldFlags()
 {
     Flags.LightMapOnly = false;
     ResetGroups();

@@ -47,10 +47,10 @@ class GxLight : public CMwNod {
     float FlareIntensity = 1;
 
 private:
-    enum EFormerForm { kColor, kShadow, kFlare, kShadowColor }; // older chunks; each has one field more than the last
-    void ReadFormer(CClassicArchive& archive, EFormerForm form);
+    enum EOldForm { kColor, kShadow, kFlare, kShadowColor }; // older chunks; each has one field more than the last
+    void ReadOld(CClassicArchive& archive, EOldForm form);
     void ReadSignedColor(CClassicArchive& archive);
-    void ResetFormerFlags();
+    void ResetOldFlags();
     void ResetGroups();
 };
 

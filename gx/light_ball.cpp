@@ -33,16 +33,16 @@ MW_CLASS_TABLE(GxLightBall) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& light, CClassicArchive& archive) {
             archive.DoReal(&light.Radius);
-            light.ReadFormerFactors(archive);
+            light.ReadOldFactors(archive);
         }},
         {0x001, kReadOnly, [](Self& light, CClassicArchive& archive) {
             archive.DoReal(&light.Radius);
-            light.ReadFormerFactors(archive);
+            light.ReadOldFactors(archive);
             archive.DoReal(&light.EmittingRadius);
         }},
         {0x002, kReadOnly, [](Self& light, CClassicArchive& archive) {
             archive.DoReal(&light.Radius);
-            light.ReadFormerFactors(archive);
+            light.ReadOldFactors(archive);
             archive.DoReal(&light.EmittingRadius);
             light.AmbientRGB.Archive(archive);
             light.RadiusSpecular = light.Radius;
@@ -51,20 +51,20 @@ MW_CLASS_TABLE(GxLightBall) = {
             archive.DoReal(&light.Radius);
             archive.DoReal(&light.RadiusSpecular);
             archive.DoReal(&light.EmittingRadius);
-            light.ReadFormerFactors(archive);
+            light.ReadOldFactors(archive);
             light.AmbientRGB.Archive(archive);
             if (!RealsAreNearlyEqual(light.RadiusSpecular, light.Radius)) light.BallFlags.CustomRadiusSpecular = true;
         }},
         {0x004, kReadOnly, [](Self& light, CClassicArchive& archive) {
-            light.ReadFormerRadii(archive, false);
+            light.ReadOldRadii(archive, false);
             light.BallFlags.CustomRadiusFlare = false;
             light.BallFlags.AttenuationType = HyperTnL;
         }},
         {0x005, kReadOnly, [](Self& light, CClassicArchive& archive) {
-            light.ReadFormerRadii(archive, true);
+            light.ReadOldRadii(archive, true);
             light.BallFlags.AttenuationType = HyperTnL;
         }},
-        {0x006, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadFormerRadii(archive, true); }},
+        {0x006, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ReadOldRadii(archive, true); }},
         {0x007, kReadOnly, [](Self& light, CClassicArchive& archive) { light.ArchiveBall(archive, false); }},
         {0x008, kSaved, [](Self& light, CClassicArchive& archive) { light.ArchiveBall(archive, true); }},
         {0x009, kSaved, [](Self& light, CClassicArchive& archive) { archive.DoReal(&light.RadiusIndex); }},
@@ -86,18 +86,18 @@ void GxLightBall::ArchiveBall(CClassicArchive& archive, bool hasCylinder)
     archive.DoReal(&AttHyper2Tension);
 }
 
-void GxLightBall::ReadFormerRadii(CClassicArchive& archive, bool hasFlare)
+void GxLightBall::ReadOldRadii(CClassicArchive& archive, bool hasFlare)
 {
     DoBits(archive, &BallFlags);
     for (float* radius : { &Radius, &RadiusSpecular, &RadiusShadow }) archive.DoReal(radius);
     if (hasFlare) archive.DoReal(&RadiusFlare);
     archive.DoReal(&EmittingRadius);
-    ReadFormerFactors(archive);
+    ReadOldFactors(archive);
     AmbientRGB.Archive(archive);
 }
 
 // Reads factors of the attenuation, which older files store for a radius of 1. If a file has none, it stores -1.
-void GxLightBall::ReadFormerFactors(CClassicArchive& archive)
+void GxLightBall::ReadOldFactors(CClassicArchive& archive)
 {
     float factor = -1, factor2 = -1;
     archive.DoReal(&factor);

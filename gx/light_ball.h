@@ -50,8 +50,8 @@ private:
     }
     void UpdateRadii();
     void ArchiveBall(CClassicArchive& archive, bool hasCylinder);
-    void ReadFormerFactors(CClassicArchive& archive);
-    void ReadFormerRadii(CClassicArchive& archive, bool hasFlare);
+    void ReadOldFactors(CClassicArchive& archive);
+    void ReadOldRadii(CClassicArchive& archive, bool hasFlare);
 };
 template <>
 inline constexpr SMwEnum EnumOf<GxLightBall::EAttenuation> = { "",

@@ -34,7 +34,7 @@ MW_CLASS_TABLE(GxLightFrustum) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& light, CClassicArchive& archive) {
             bool doAttenuation = false, useFaceNegZ = false;
-            light.ReadFormerView(archive);
+            light.ReadOldView(archive);
             archive.DoBool(&doAttenuation);
             archive.DoBool(&useFaceNegZ);
             light.FrustumFlags.DoAttenuation = doAttenuation;
@@ -42,7 +42,7 @@ MW_CLASS_TABLE(GxLightFrustum) = {
             light.FrustumFlags.Technique = RenderCube;
         }},
         {0x001, kReadOnly, [](Self& light, CClassicArchive& archive) {
-            light.ReadFormerView(archive);
+            light.ReadOldView(archive);
             DoBits(archive, &light.FrustumFlags);
         }},
         {0x002, kReadOnly, [](Self& light, CClassicArchive& archive) {
@@ -81,7 +81,7 @@ void GxLightFrustum::ArchiveView(CClassicArchive& archive)
 }
 
 // Reads a view from an older file. These stored perspective views as boxes, too.
-void GxLightFrustum::ReadFormerView(CClassicArchive& archive)
+void GxLightFrustum::ReadOldView(CClassicArchive& archive)
 {
     bool isOrtho = false;
     GmBoxAligned box;

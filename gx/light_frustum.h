@@ -48,7 +48,7 @@ private:
     void SetSizeX(float size);
     float GetSizeY() const { return View.YMax - View.YMin; }
     void SetSizeY(float size);
-    void ReadFormerView(CClassicArchive& archive);
+    void ReadOldView(CClassicArchive& archive);
     void ArchiveView(CClassicArchive& archive);
 };
 template <>

@@ -51,26 +51,26 @@ MW_CLASS_TABLE(CHmsItem) = {
         SWITCH(IsVisible, Groups, SetIsVisible),
     },
     .Chunks = {
-        FORMER(0x000, ReadFormerSwitches),
+        FORMER(0x000, ReadOldSwitches),
         {0x001, kSaved, [](Self& item, CClassicArchive& archive) { item.ArchiveSolid(archive); }},
         {0x002, kReadOnly, [](Self& item, CClassicArchive& archive) {
             archive.DoNodRefs(&item.Portals);
             item.Portals.clear();
         }},
-        FORMER(0x003, ReadFormerSwitches),
-        FORMER(0x004, ReadFormerSwitches),
-        FORMER(0x005, ReadFormerSwitches),
-        FORMER(0x006, ReadFormerSwitches),
-        FORMER(0x007, ReadFormerSwitches),
-        {0x008, kReadOnly, [](Self& item, CClassicArchive& archive) { item.ReadFormerShortWord(archive); }},
-        FORMER(0x009, ReadFormerWords),
-        FORMER(0x00A, ReadFormerWords),
-        FORMER(0x00B, ReadFormerWords),
-        FORMER(0x00C, ReadFormerWords),
-        FORMER(0x00D, ReadFormerWords),
-        FORMER(0x00E, ReadFormerWords),
-        FORMER(0x00F, ReadFormerWords),
-        FORMER(0x010, ReadFormerWords),
+        FORMER(0x003, ReadOldSwitches),
+        FORMER(0x004, ReadOldSwitches),
+        FORMER(0x005, ReadOldSwitches),
+        FORMER(0x006, ReadOldSwitches),
+        FORMER(0x007, ReadOldSwitches),
+        {0x008, kReadOnly, [](Self& item, CClassicArchive& archive) { item.ReadOldShortWord(archive); }},
+        FORMER(0x009, ReadOldWords),
+        FORMER(0x00A, ReadOldWords),
+        FORMER(0x00B, ReadOldWords),
+        FORMER(0x00C, ReadOldWords),
+        FORMER(0x00D, ReadOldWords),
+        FORMER(0x00E, ReadOldWords),
+        FORMER(0x00F, ReadOldWords),
+        FORMER(0x010, ReadOldWords),
         {0x011, kSaved, [](Self& item, CClassicArchive& archive) {
             item.Flags.RunTime = 0;
             DoBits(archive, &item.Flags);
@@ -93,7 +93,7 @@ void CHmsItem::ArchiveSolid(CClassicArchive& archive)
 }
 
 // The oldest files store each switch as a value of its own.
-void CHmsItem::ReadFormerSwitches(CClassicArchive& archive, u32 chunk)
+void CHmsItem::ReadOldSwitches(CClassicArchive& archive, u32 chunk)
 {
     bool isReflected = VIdFlags & kVIdReflected, isBackground = Flags.IsBackground, castsShadow = false;
     u8 shadowCount = 0;
@@ -109,14 +109,14 @@ void CHmsItem::ReadFormerSwitches(CClassicArchive& archive, u32 chunk)
     if (chunk >= 3) {
         Flags.CountShadowTexCasted = castsShadow ? 2 : shadowCount;
         Flags.CanSelfShadow = true;
-        KeepInACastGroup();
+        EnsureCastShadowGroup();
     }
     if (chunk < 7) Flags.UseAccurateBBoxTest = false;
     Flags.LightLensFlareEnable = true;
     SetRecvShadowGroups(~0u);
 }
 
-void CHmsItem::ReadFormerShortWord(CClassicArchive& archive)
+void CHmsItem::ReadOldShortWord(CClassicArchive& archive)
 {
     u32 word = 0;
     DoFields(archive, u32(), word, false);
@@ -125,12 +125,12 @@ void CHmsItem::ReadFormerShortWord(CClassicArchive& archive)
                                   (word & kVisionStatic ? kItsCopy : 0));
     Flags.LightLensFlareEnable = true;
     VIdFlags = 0;
-    KeepInACastGroup();
+    EnsureCastShadowGroup();
     SetRecvShadowGroups(~0u);
 }
 
 // With each newer chunk, more bits of these words have their present meaning.
-void CHmsItem::ReadFormerWords(CClassicArchive& archive, u32 chunk)
+void CHmsItem::ReadOldWords(CClassicArchive& archive, u32 chunk)
 {
     u32 flags = 0, groups = std::bit_cast<u32>(Groups);
     DoFields(archive, flags);
@@ -225,14 +225,14 @@ void CHmsItem::SetShadowTexCast(u32 count, bool canSelfShadow)
 {
     Flags.CountShadowTexCasted = std::min(count, 255u);
     Flags.CanSelfShadow = canSelfShadow;
-    KeepInACastGroup();
+    EnsureCastShadowGroup();
     UpdateCategory();
 }
 
 void CHmsItem::SetCastShadowGroups(u32 mask)
 {
     Groups = std::bit_cast<SGroups>((std::bit_cast<u32>(Groups) & ~kCastGroups) | (mask & kCastGroups));
-    KeepInACastGroup();
+    EnsureCastShadowGroup();
 }
 
 void CHmsItem::SetRecvShadowGroups(u32 mask)
@@ -240,7 +240,7 @@ void CHmsItem::SetRecvShadowGroups(u32 mask)
     Groups = std::bit_cast<SGroups>((std::bit_cast<u32>(Groups) & ~kRecvGroups) | mask << 20);
 }
 
-void CHmsItem::KeepInACastGroup()
+void CHmsItem::EnsureCastShadowGroup()
 {
     if (Flags.CountShadowTexCasted != 0 && !(std::bit_cast<u32>(Groups) & kCastGroups)) Groups.CastShadowGrp0 = true;
 }
@@ -270,7 +270,7 @@ void CHmsItem::SetChildZone(CHmsZone* zone)
 
 void CHmsItem::OnBitsSet()
 {
-    KeepInACastGroup();
+    EnsureCastShadowGroup();
     ClassifyCorpora();
 }
 

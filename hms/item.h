@@ -114,13 +114,13 @@ private:
     void RemoveCorpus(CHmsCorpus& corpus);
     void UpdateCategory();
     void ClassifyCorpora();
-    void KeepInACastGroup();
+    void EnsureCastShadowGroup();
     void SetCountShadowTexCasted(u32 count) { SetShadowTexCast(count, Flags.CanSelfShadow); }
 
     void ArchiveSolid(CClassicArchive& archive);
-    void ReadFormerSwitches(CClassicArchive& archive, u32 chunk);
-    void ReadFormerShortWord(CClassicArchive& archive);
-    void ReadFormerWords(CClassicArchive& archive, u32 chunk);
+    void ReadOldSwitches(CClassicArchive& archive, u32 chunk);
+    void ReadOldShortWord(CClassicArchive& archive);
+    void ReadOldWords(CClassicArchive& archive, u32 chunk);
 
     CMwNodRef<CPlugSolid> Solid;
     CHmsCorpus* m_Corpora[2] = {};

@@ -58,10 +58,10 @@ std::vector<CHmsMgrVisDynaDecal2d::SKind>::iterator CHmsMgrVisDynaDecal2d::FindK
 
 void CHmsMgrVisDynaDecal2d::AcquireKind(CPlugDecalModel& model)
 {
-    constexpr size_t kMostKinds = 256; // because SHmsDecal2d::Kind is a byte
+    constexpr size_t kMaxKinds = 256; // because SHmsDecal2d::Kind is a byte
     if (const auto kind = FindKind(model); kind != m_Kinds.end()) {
         ++kind->RefCount;
-    } else if (m_Kinds.size() < kMostKinds) {
+    } else if (m_Kinds.size() < kMaxKinds) {
         m_Kinds.push_back({ &model, 1, 0 });
         m_HaveKindsChanged = true;
     }

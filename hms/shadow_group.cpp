@@ -50,22 +50,22 @@ MW_CLASS_TABLE(CHmsShadowGroup) = {
         FIELD(PssmSkipCmpStaticScale),
     },
     .Chunks = {
-        {0x000, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadFormer(archive, 0); }},
-        {0x001, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadFormer(archive, 1); }},
+        {0x000, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadOld(archive, 0); }},
+        {0x001, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadOld(archive, 1); }},
         {0x002, kReadOnly, [](Self& group, CClassicArchive& archive) {
-            group.ReadFormer(archive, 2);
+            group.ReadOld(archive, 2);
             group.GroupFlags.AllStaticItemAreCaster = false;
         }},
-        {0x003, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadFormer(archive, 3); }},
+        {0x003, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadOld(archive, 3); }},
         {0x004, kReadOnly, [](Self& group, CClassicArchive& archive) {
-            group.ReadFormer(archive, 4);
+            group.ReadOld(archive, 4);
             group.KeepFlags(0x807FFFFF);
         }},
         {0x005, kReadOnly, [](Self& group, CClassicArchive& archive) {
-            group.ReadFormer(archive, 5);
+            group.ReadOld(archive, 5);
             group.KeepFlags(0x80FFFFFF);
         }},
-        {0x006, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadFormer(archive, 6); }},
+        {0x006, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadOld(archive, 6); }},
         {0x007, kReadOnly | kSkippable, [](Self& group, CClassicArchive& archive) {
             DoFields(archive, 0.f, group.DepthBiasConstShaderExtra, group.DepthBiasSlope);
             group.DepthBiasConst = 1;
@@ -90,7 +90,7 @@ void CHmsShadowGroup::KeepFlags(u32 mask)
 }
 
 // Each of the old chunks begins like those before it.
-void CHmsShadowGroup::ReadFormer(CClassicArchive& archive, u32 chunk)
+void CHmsShadowGroup::ReadOld(CClassicArchive& archive, u32 chunk)
 {
     DoFields(archive, TexelCountX, TexelCountY, ShadeSlope);
     DoBits(archive, &GroupFlags);

@@ -71,7 +71,7 @@ private:
     u32 GetPssmTexCountActive() const { return std::max(PssmSplitCount, PssmFirstActive) - PssmFirstActive + 1; }
 
     void KeepFlags(u32 mask);
-    void ReadFormer(CClassicArchive& archive, u32 chunk);
+    void ReadOld(CClassicArchive& archive, u32 chunk);
 };
 template <>
 inline constexpr SMwEnum EnumOf<CHmsShadowGroup::EDepthBiasScale> = { "", { "Old0", "2008_07", "2009_Slope1" } };

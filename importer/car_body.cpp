@@ -1,8 +1,8 @@
 #include "importer/car_body.h"
 
 #include "core/text/format.h"
-#include "importer/notes.h"
 #include "importer/part_names.h"
+#include "importer/warnings.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree.h"
 #include "plug/vehicle/vehicle_body.h"
@@ -44,7 +44,7 @@ bool IsMoving(const CPlugTree& part)
 
 // Returns whether `tree` was cut off a mesh that has several materials or too many vertices. Such trees lie below the
 // node of the mesh, and have no places of their own.
-bool IsCutOff(const CPlugTree& tree) { return tree.Visual && !tree.Flags.UseLocation; }
+bool IsTruncated(const CPlugTree& tree) { return tree.Visual && !tree.Flags.UseLocation; }
 
 // Warns the artist of parts that hang below `part`: no car shows them, because cars are made of parts without a parent.
 void NoteHangingParts(CPlugTree& part)
@@ -52,14 +52,14 @@ void NoteHangingParts(CPlugTree& part)
     CFastString names;
     bool hasMoving = false;
     for (const CPlugTree* below : part.GetHierarchy()) {
-        if (below != &part && !IsCutOff(*below)) AddToList(names, Quote(*below));
+        if (below != &part && !IsTruncated(*below)) AddToList(names, Quote(*below));
         hasMoving |= IsMoving(*below) && !below->GetChilds().empty();
     }
-    if (std::ranges::any_of(part.GetChilds(), [](const auto& child) { return IsCutOff(*child); }))
-        Note(Quote(part) + " does not fit into one mesh: a part can only have one material, and all parts whose names "
+    if (std::ranges::any_of(part.GetChilds(), [](const auto& child) { return IsTruncated(*child); }))
+        Warn(Quote(part) + " does not fit into one mesh: a part can only have one material, and all parts whose names "
                            "begin with the same letter can only have 65,535 vertices together.");
     if (!names.empty())
-        Note("cars do not show the parts below " + Quote(part) + ": " + names +
+        Warn("cars do not show the parts below " + Quote(part) + ": " + names +
              ". Clear their parents, but keep their places (in Blender, Object > Parent > Clear and Keep "
              "Transformation)." +
              (hasMoving ? " Name a part \"dLDoor\" if it shall move with \"sLDoor\"." : ""));
@@ -98,7 +98,7 @@ void NoteIdleParts(std::span<const CMwNodRef<CPlugTree>> parts)
                 std::ranges::none_of(names, [&](std::string_view name) { return isNamed(*part, name); }))
                 AddToList(others, Quote(*part));
         if (!missing.empty() && !others.empty())
-            Note("the car has no " + missing + ". If one of these parts is meant to be that, rename it: " + others);
+            Warn("the car has no " + missing + ". If one of these parts is meant to be that, rename it: " + others);
     }
 }
 
@@ -144,7 +144,7 @@ void CheckOrigin(const CPlugTree& part)
                     "at the hinge, then Object > Set Origin > Origin to 3D Cursor)";
     }
     if (!fault.empty())
-        Note(Quote(part) + fault + ", and do not apply its location. FBX files lose origins: export Collada or .3ds.");
+        Warn(Quote(part) + fault + ", and do not apply its location. FBX files lose origins: export Collada or .3ds.");
 }
 
 // Doors open about the y axes of their nodes, hood and trunk about the x axes, and the front light shines along z.
@@ -160,7 +160,7 @@ void CheckTurn(const CPlugTree& part)
     else if (name == "LightFProj")
         upright = place.GetAxisZ().z;
     if (upright < 0.7f) // some hinges are a little inclined
-        Note(Quote(part) + (name[0] == 's' ? " opens" : " shines") +
+        Warn(Quote(part) + (name[0] == 's' ? " opens" : " shines") +
              " in the wrong direction, because its node is turned: apply its rotation (in Blender, Object > Apply > "
              "Rotation), and export Collada with \"Apply Global Orientation\".");
 }
@@ -168,7 +168,7 @@ void CheckTurn(const CPlugTree& part)
 void CheckPart(const CPlugTree& part)
 {
     if (ShowsInside(part))
-        Note(Quote(part) +
+        Warn(Quote(part) +
              " shows its inside, because its faces point inwards: apply its scale, then recalculate its normals (in "
              "Blender, Mesh > Normals > Recalculate Outside).");
     CheckOrigin(part);
@@ -182,13 +182,13 @@ void CheckHinge(const TiXmlElement& part)
         float numbers[3];
         if (name == "axis" || name == "dir") {
             if (!XmlGetTextFloats(*value, numbers))
-                Note(name + " is left out: write three numbers with blanks between.");
+                Warn(name + " is left out: write three numbers with blanks between.");
         } else if (name != "minangle" && name != "maxangle")
-            Note(name + " is left out: a part can have axis, dir, minangle and maxangle.");
+            Warn(name + " is left out: a part can have axis, dir, minangle and maxangle.");
         else if (const char* const text = value->GetText(); text && std::strchr(text, ','))
-            Note(name + " \"" + text + "\" is only read up to the comma: write a point instead.");
+            Warn(name + " \"" + text + "\" is only read up to the comma: write a point instead.");
         else if (!XmlGetTextFloats(*value, std::span(numbers).first(1)) || std::fabs(numbers[0]) > 2 * kPi)
-            Note(name + " has to be a number in radians: 90 degrees are 1.57.");
+            Warn(name + " has to be a number in radians: 90 degrees are 1.57.");
     }
 }
 
@@ -223,21 +223,21 @@ bool HasSidesSwapped(const CPlugTree& car)
 void CheckCarBody(const CPlugSolid& solid)
 {
     const CFastStringInt& name = solid.Fid->FileName;
-    const CNotePlace place(ToUtf8(name));
+    const CWarningPlace place(ToUtf8(name));
     const auto faults = FindVehicleBodyFaults(PathStripAllExtensions(name), solid);
     if (!faults)
-        return Note("cars do not show this mesh: the body of a car has to be named MainBody, MainBodyHigh or "
+        return Warn("cars do not show this mesh: the body of a car has to be named MainBody, MainBodyHigh or "
                     "MainBodyVeryHigh.");
     if (!faults->empty())
-        Note(*faults + " Players may see the game's own car instead: see doc/artists.md, \"Packing a car skin\".");
+        Warn(*faults + " Players may see the game's own car instead: see doc/artists.md, \"Packing a car skin\".");
     CPlugTree* const car = solid.GetTree();
     if (!car) return;
     if (!LooksAlongZ(*car))
-        Note(
+        Warn(
             "the front of the car has to point along z, and its top along y. In Blender, let the front point along -Y, "
             "and export Collada with \"Apply Global Orientation\", \"-Z\" forward and \"Y\" up, or .3ds with z up.");
     else if (HasSidesSwapped(*car))
-        Note("\"sFLWheel\" is on the right: left and right are those of the driver.");
+        Warn("\"sFLWheel\" is on the right: left and right are those of the driver.");
     for (const auto& part : car->GetChilds()) {
         NoteHangingParts(*part);
         CheckPart(*part);
@@ -247,10 +247,10 @@ void CheckCarBody(const CPlugSolid& solid)
 
 void CheckCarDescription(CClassicBuffer& file)
 {
-    const CNotePlace place("Desc.xml");
+    const CWarningPlace place("Desc.xml");
     CXmlTree description;
     if (!description.LoadFromBuffer(file) || !description.RootElement())
-        return Note(
+        return Warn(
             Format("cars cannot read this file: %s (line %d)", description.ErrorDesc(), description.ErrorRow()));
     const TiXmlElement* part = description.RootElement()->FirstChildElement();
     for (; part; part = part->NextSiblingElement()) {
@@ -258,7 +258,7 @@ void CheckCarDescription(CClassicBuffer& file)
         if (part->ValueStr() == "part" && name && std::ranges::count(kVehiclePartNames, std::string_view(name)))
             CheckHinge(*part);
         else
-            Note(part->ValueStr() + " \"" + (name ? name : "") +
+            Warn(part->ValueStr() + " \"" + (name ? name : "") +
                  "\" is left out: only parts that are named LDoor, RDoor, Hood or Trunk are read.");
     }
 }

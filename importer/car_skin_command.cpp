@@ -3,8 +3,8 @@
 #include "importer/car_body.h"
 #include "importer/command.h"
 #include "importer/import_solid.h"
-#include "importer/notes.h"
 #include "importer/texture_conversion.h"
+#include "importer/warnings.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "plug/geometry/solid.h"
@@ -38,7 +38,7 @@ static CSystemFids& FindUserFolder(const CFastStringInt& name)
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
     CSystemFids* const folder = user->GetFolderByPath(path);
     if (!folder) {
-        Note("Looked for it in " + HostPath(user->GetFullDirName()));
+        Warn("Looked for it in " + HostPath(user->GetFullDirName()));
         Fail(u"Folder not found: \"%1\"", name);
     }
     return *folder;
@@ -72,12 +72,12 @@ static void CheckFile(CSystemFid& file, CClassicBuffer& content)
         // Cars only wear pictures that also look well from afar, which takes mipmaps.
         const std::optional<SPlugImgLayout> picture = CheckPicture(file, content);
         if (picture && picture->MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))
-            Note(HostPath(file.GetFullFileName()) +
+            Warn(HostPath(file.GetFullFileName()) +
                  " has no mipmaps: the game may not offer the skin. Save it as .dds with mipmaps.");
     } else if (EqualsNoCase(file.FileName, u"Desc.xml"))
         CheckCarDescription(content);
     else if (std::ranges::none_of(kOthers, isOf))
-        Note(HostPath(file.GetFullFileName()) +
+        Warn(HostPath(file.GetFullFileName()) +
              " is packed, but the game does not read such files: pictures are .dds or .tga, meshes .3ds or .DAE.");
 }
 
@@ -92,10 +92,10 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
 
     const SFolderListing listing = ListFolder(source.GetFullDirName()).value_or(SFolderListing());
     const SUnseenFiles unseen = DescribeUnseenFiles(source.GetFullDirName(), listing);
-    if (!unseen.Twins.empty()) throw SCarSkinError{ unseen.Twins[0] };
-    for (const CFastStringInt& line : unseen.Nameless) Note(line);
+    if (!unseen.CaseDuplicates.empty()) throw SCarSkinError{ unseen.CaseDuplicates[0] };
+    for (const CFastStringInt& line : unseen.Unnameable) Warn(line);
     for (const SFileEntry& folder : listing.Folders)
-        Note(HostPath(source.GetFullDirName() + folder.Name + u'\\') + " is left out: a skin has no folders.");
+        Warn(HostPath(source.GetFullDirName() + folder.Name + u'\\') + " is left out: a skin has no folders.");
     CZipWriter zip;
     std::set<CFastString> entries;
     CImportRun run;
@@ -110,7 +110,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             return IsInFolder(file->GetFullFileName(), folder->GetFullDirName());
         });
         if (!isMesh && (!isOwn || IsPrivate(*file))) { // only the shape of a mesh is packed, not its file
-            Note(ToUtf8(fullName) + " is left out, because it is private, or a link that leads out of your folder.");
+            Warn(ToUtf8(fullName) + " is left out, because it is private, or a link that leads out of your folder.");
             continue;
         }
         CClassicBufferMemory content;
@@ -139,7 +139,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             entries, [&](const CFastString& entry) { return EqualsNoCase(entry, CFastString(name) + ".solid.kvz"); });
     };
     if (!hasBody("MainBody") && (hasBody("MainBodyHigh") || hasBody("MainBodyVeryHigh")))
-        Note("There is no MainBody: at the lowest quality players see the game's own car.");
+        Warn("There is no MainBody: at the lowest quality players see the game's own car.");
     if (entries.empty()) Fail(u"No file in \"%1\"", FromUtf8(HostPath(source.GetFullDirName())));
 
     std::vector<u8> archive;

@@ -2,7 +2,7 @@
 
 #include "core/log.h"
 #include "core/text/format.h"
-#include "importer/notes.h"
+#include "importer/warnings.h"
 #include "platform/text.h"
 #include "system/paths.h"
 #include "system/unseen_files.h"
@@ -39,9 +39,9 @@ void CCommandResult::Append(std::u16string_view text, bool isFailure)
     m_HasFailed |= isFailure;
 }
 
-void CCommandResult::FailAside(std::u16string_view text)
+void CCommandResult::FailOnStandardError(std::u16string_view text)
 {
-    Note(text);
+    Warn(text);
     m_HasFailed = true;
 }
 
@@ -54,7 +54,7 @@ static void NoteNamesake(std::u16string_view folder, const CFastStringInt& sourc
     const auto files = ListFiles(folder, stem + u".*").value_or(std::vector<CFastStringInt>());
     for (const CFastStringInt& file : files)
         if (file != source && PathGetLastExtension(file) == ending)
-            return Note(source + u" and " + file +
+            return Warn(source + u" and " + file +
                         u" make the same file, because names end at the first dot: rename one of them.");
 }
 
@@ -65,8 +65,8 @@ std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folde
     if (!listing) return {};
     const bool isPattern = pattern.find_first_of(u"*?") != pattern.npos;
     const SUnseenFiles unseen = DescribeUnseenFiles(folder, *listing, pattern);
-    for (const auto* lines : { &unseen.Twins, &unseen.Nameless })
-        for (const CFastStringInt& line : *lines) isPattern ? result.FailAside(line) : Note(line);
+    for (const auto* lines : { &unseen.CaseDuplicates, &unseen.Unnameable })
+        for (const CFastStringInt& line : *lines) isPattern ? result.FailOnStandardError(line) : Warn(line);
     std::vector<CFastStringInt> names;
     for (const SFileEntry& file : listing->Files)
         if (IsLegalPath(file.Name)) names.push_back(file.Name);
@@ -88,5 +88,5 @@ void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResul
         if (i >= used) ignored += " " + word;
     }
     if (!used) return result.Fail(kUsage);
-    if (!ignored.empty()) Note("ignored:" + ignored);
+    if (!ignored.empty()) Warn("ignored:" + ignored);
 }

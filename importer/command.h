@@ -13,7 +13,7 @@ public:
     void Say(CFastStringInt message) { Replace(std::move(message), false); }
     void Fail(CFastStringInt message) { Replace(std::move(message), true); }
     void Append(std::u16string_view text, bool isFailure); // adds the text behind the present one
-    void FailAside(std::u16string_view text);              // the text only goes to standard error
+    void FailOnStandardError(std::u16string_view text);    // the text only goes to standard error
     // Does one part of the work. An exception fails that part and leaves the others alone.
     template <class Work> void Try(Work work)
     {

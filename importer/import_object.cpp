@@ -8,10 +8,10 @@
 #include "importer/material_libraries.h"
 #include "importer/model_lods.h"
 #include "importer/model_to_solid2.h"
-#include "importer/notes.h"
 #include "importer/object_parameters.h"
 #include "importer/part_names.h"
 #include "importer/readers/read_model.h"
+#include "importer/warnings.h"
 #include "platform/crash_report.h"
 #include "platform/files.h"
 #include "plug/anim/anim_file.h"
@@ -137,7 +137,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     if (const CSystemFid* const others = m_Work->GetFidByPath(m_Stem + u".Anim.kvz")) {
         const CFastStringInt path = others->GetFullFileName();
         if (GetFileStatus(path).LastWriteTime > GetFileStatus(file->GetFullFileName()).LastWriteTime) return {};
-        Note(HostPath(path) + " is not used, because the game's editor has saved newer animations in the item.");
+        Warn(HostPath(path) + " is not used, because the game's editor has saved newer animations in the item.");
     }
     return model;
 }
@@ -150,7 +150,7 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
     const bool isEmpty = solid && solid->ShadedGeoms.empty();
     if (isEmpty) error = kNothingToShow;
     if (!solid)
-        Note("this command lists the materials, and the UV layers (\"UV Maps\" in Blender) that they need: "
+        Warn("this command lists the materials, and the UV layers (\"UV Maps\" in Blender) that they need: "
              "TavokImporter Object /MaterialList");
     if (!solid || isEmpty) {
         m_Message =
@@ -192,13 +192,13 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
     for (const char* const ending : kPictureEndings) {
         CSystemFid* const found = FindTextureInFolders({ &sources, 1 }, base, suffix, ending);
         if (source && found)
-            Note(HostPath(source->GetFullFileName()) + " is used, not the " + ending + " file beside it.");
+            Warn(HostPath(source->GetFullFileName()) + " is used, not the " + ending + " file beside it.");
         if (!source) source = found;
     }
     if (!source) {
         CSystemFids* const imported = m_Blocks->GetFolderByPath(folder);
         const CSystemFid* const former = FindTextureInFolders({ &imported, 1 }, base, suffix, ".dds");
-        return Note("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
+        return Warn("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
                     HostPath(m_Work->GetFullDirName() + folder) +
                     (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
     }
@@ -224,10 +224,10 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
                    hasNamedSome = name && !name->TextureBase.empty();
         const CFastString text = "material \"" + material.GetText() + "\" ";
         if (name && !takesTextures)
-            Note(text + "shows nothing in the game: name it \"" + name->Record +
+            Warn(text + "shows nothing in the game: name it \"" + name->Record +
                  "\", because the game has its own textures for that");
         if (!hasNamedSome && takesTextures)
-            Note(text + "does not name its textures. For example, \"_" + recordName.GetText() +
+            Warn(text + "does not name its textures. For example, \"_" + recordName.GetText() +
                  "_Rock\" shows Texture/Rock_D.tga");
         if (!hasNamedSome) continue;
         for (const ETextureKind kind : record->TexturesToProvide)
@@ -243,7 +243,7 @@ void NoteCollisionMeshes(CPlugModelTree& model)
         const CFastString name = node->Id.GetText();
         constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
         if (std::ranges::any_of(kWords, [&](const char* word) { return FindWord(name, word) != name.npos; }))
-            Note("\"" + name +
+            Warn("\"" + name +
                  "\" is shown, because players collide with the same meshes that they see: leave it out. If players "
                  "shall pass through a mesh, give it a material such as _TDSN_Rock_NotCollidable.");
     }
@@ -260,9 +260,9 @@ CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
         if (const auto name = ParseLibraryMaterialName(material.Name.GetText())) {
             const std::vector<CFastString> parts = Split(material.Name.GetText(), "_", true);
             if (!name->SurfaceId && parts.size() > 2)
-                Note("\"" + parts[2] + "\" is not a surface. The surfaces are: " + ListNames(kSurfaceNames));
+                Warn("\"" + parts[2] + "\" is not a surface. The surfaces are: " + ListNames(kSurfaceNames));
             else if (!name->SurfaceId && surface != ESurfaceId::Concrete)
-                Note("material \"" + material.Name.GetText() + "\" has the surface " +
+                Warn("material \"" + material.Name.GetText() + "\" has the surface " +
                      kSurfaceNames.begin()[u32(surface)] +
                      " of the material before it: add its own surface to its name, as in _TDSN_Rock_Stone.");
             surface = name->SurfaceId.value_or(surface);
@@ -301,11 +301,11 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
     const CMwNodRef<CSystemFid> icon = m_Work->GetFidByPath(path);
     const CMwNodRef<CPlugFileImg> image = icon ? LoadNodRefFromFid<CPlugFileImg>(*icon) : nullptr;
     if (!image || image->Layout().NbComp < 3)
-        Note((icon ? "the picture for the catalogue has to be a .tga file in colours: "
+        Warn((icon ? "the picture for the catalogue has to be a .tga file in colours: "
                    : "there is no picture for the catalogue: ") +
              HostPath(m_Work->GetFullDirName() + path));
     else if (image->Layout().Width != image->Layout().Height)
-        Note("the catalogue shows this picture as a square: " + HostPath(icon->GetFullFileName()));
+        Warn("the catalogue shows this picture as a square: " + HostPath(icon->GetFullFileName()));
     return icon;
 }
 
@@ -319,7 +319,7 @@ void CObjectImport::Run()
     const size_t end = m_Stem.find(u'\\');
     const CFastStringInt collection = m_Stem.substr(0, end == m_Stem.npos ? 0 : end);
     if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned()) {
-        Note("The first folder has to be a collection: " + ListNames(EnumOf<EGameCollection>.Values));
+        Warn("The first folder has to be a collection: " + ListNames(EnumOf<EGameCollection>.Values));
         Fail(u"Object source asset must be located in a SubFolder of a Collection.");
     }
     FindFolders();
@@ -327,9 +327,9 @@ void CObjectImport::Run()
     if (!source) Fail(FormatArgs("%1 not found in work objects folder", { m_Path }));
     const CFastString path = HostPath(source->GetFullFileName());
     const CCrashNote importing("importing \"" + path + "\"");
-    const CNotePlace place(path);
+    const CWarningPlace place(path);
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
-        Note("Collada files do not name their materials in the way that items need: export as FBX.");
+        Warn("Collada files do not name their materials in the way that items need: export as FBX.");
     CollectMaterials(collection);
     // This comes first, because the old item needs memory, too.
     const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame();
@@ -341,7 +341,7 @@ void CObjectImport::Run()
     if (!ProcessModelLods(*model->ModelTree, kSwitchDistances, &m_Message)) Fail();
     CFastStringInt ofDamageParts; // a text that names damaged parts that do not fit the intact ones: both are shown
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
-    Note(ofDamageParts);
+    Warn(ofDamageParts);
     const CMwNodRef<CPlugAnimFile> animation = former ? nullptr : LoadAnimation();
     const CMwNodRef<CPlugSurface> surface = MakeSurface(*model->ModelTree);
     const CMwNodRef<CPlugSolid2Model> solid = MakeSolid(*model);
@@ -361,7 +361,7 @@ void CObjectImport::Run()
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))
         if (!LoadObjectXml(*file, *item, &m_Message)) Fail();
     if (m_HadNoPivots && !item->PivotPositions.empty())
-        Note("the item has pivots now, and had none before: on maps that use it already, it may stand in another "
+        Warn("the item has pivots now, and had none before: on maps that use it already, it may stand in another "
              "place.");
     item->IconFid = FindIcon().Get();
     Save(*item, m_Stem + u".ObjectInfo.kvz");

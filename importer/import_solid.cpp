@@ -3,8 +3,8 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "importer/model_lods.h"
-#include "importer/notes.h"
 #include "importer/readers/read_model.h"
+#include "importer/warnings.h"
 #include "platform/crash_report.h"
 #include "platform/files.h"
 #include "plug/model/conversion/model_to_solid.h"
@@ -79,7 +79,7 @@ static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials
     if (!model) return false;
     KeepVertexOrderOfDamagedParts(*model->ModelTree);
     const std::set<u32> shown = FindShown(*model->ModelTree);
-    NoteNamesInSolid(*model->ModelTree);
+    WarnOfNamesInSolid(*model->ModelTree);
     const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };
     CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
     if (!why->empty()) return false;
@@ -89,8 +89,8 @@ static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials
     else
         for (const CPlugTree* tree : trees) {
             if (tree->Visual || !tree->GetChilds().empty() || !shown.contains(tree->Name.Value)) continue;
-            const CNotePlace place("node \"" + tree->Name.GetText() + "\"");
-            Note(kNothingToShow);
+            const CWarningPlace place("node \"" + tree->Name.GetText() + "\"");
+            Warn(kNothingToShow);
         }
     solid->SetVisualFlags(true);
     if (!why->empty()) return false;
@@ -105,7 +105,7 @@ CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool 
 {
     const CFastString path = HostPath(source.GetFullFileName());
     const CCrashNote importing("importing \"" + path + "\"");
-    const CNotePlace place(path);
+    const CWarningPlace place(path);
     const CMwNodRef<CSystemFid> target =
         folder.GetOrCreateFidByPath(PathStripAllExtensions(source.FileName) + u".solid.kvz");
     CFastStringInt why;

@@ -5,7 +5,7 @@
 #include "game/user_folders.h"
 #include "hms/engine.h"
 #include "importer/command.h"
-#include "importer/notes.h"
+#include "importer/warnings.h"
 #include "motion/engine.h"
 #include "platform/text.h"
 #include "plug/engine.h"
@@ -36,7 +36,7 @@ static void Run(std::span<const char* const> arguments, CCommandResult& result)
         if (!text) return result.Fail(u"Error : an argument is not UTF-8.");
         texts.push_back(FilterText(*text));
         if (texts.back().find_first_of(u":<>|\"") != text->npos)
-            Note("rename the file or folder, because its name has one of : < > | \" in it: " + ToUtf8(texts.back()));
+            Warn("rename the file or folder, because its name has one of : < > | \" in it: " + ToUtf8(texts.back()));
     }
     // The folder may have been removed, or have a character in its name that no path of the engine can hold.
     if (!IsDirectory(GetCurrentDirectoryFolder())) return result.Fail(u"Error : cannot work in the current folder.");

@@ -2,8 +2,8 @@
 
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
-#include "importer/notes.h"
 #include "importer/part_names.h"
+#include "importer/warnings.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 
@@ -59,14 +59,14 @@ void NoteHalfShownParts(const CPlugModelTree& node)
     for (const auto& child : node.Childs) {
         const CFastString name = child->Id.GetText();
         if (HasUnreadLevel(name))
-            Note("\"" + name + "\" has no level of detail: its name has to end in _LOD0 or _LOD1");
+            Warn("\"" + name + "\" has no level of detail: its name has to end in _LOD0 or _LOD1");
         if (const std::optional<u32> level = GetLevel(child))
             levels[CFastString(GetPartName(name))] |= *level ? kFar : kNear;
     }
     const bool hasWhole = std::ranges::count(levels, kBoth, &std::pair<const CFastString, u32>::second);
     for (const auto& [part, own] : levels)
         if (hasWhole && own != kBoth)
-            Note("\"" + part + "\" is not shown from " +
+            Warn("\"" + part + "\" is not shown from " +
                  (own == kNear ? "afar: it has no _LOD1" : "near: it has no _LOD0"));
 }
 
@@ -81,10 +81,10 @@ void NoteDamagedParts(const CPlugModelTree& node)
         if (part.size() < 2 || part[0] != '_') continue;
         const auto intact = hasLevels.find(part.substr(1));
         if (intact == hasLevels.end())
-            Note("\"" + part + "\" is always shown: its name makes it the damaged state of \"" + part.substr(1) +
+            Warn("\"" + part + "\" is always shown: its name makes it the damaged state of \"" + part.substr(1) +
                  "\", but there is no such node beside it");
         else if (hasSome || intact->second)
-            Note("Can't generate damage part from " + intact->first + ". Lod not supported");
+            Warn("Can't generate damage part from " + intact->first + ". Lod not supported");
     }
 }
 
@@ -119,7 +119,7 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
         const CFastString name = child->Id.GetText();
         if (*level >= nodes.size()) {
             *error += Widen(Format("too many lods (%u > %zu) ", *level, nodes.size()));
-            Note("\"" + name + Format("\": the last level is _LOD%zu", distances.size()));
+            Warn("\"" + name + Format("\": the last level is _LOD%zu", distances.size()));
             return false;
         }
         nodes[*level].push_back(child.Get());
@@ -147,19 +147,19 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
     }
     for (const auto& child : node.Childs)
         if (ParseLodSuffix(child->Id.GetText()))
-            Note("\"" + CFastString(child->Id.GetText()) +
+            Warn("\"" + CFastString(child->Id.GetText()) +
                  "\" is always shown: a level of detail cannot have nodes below it, and the levels count from 0 "
                  "without a gap");
     return std::ranges::all_of(node.Childs,
                                [&](const auto& child) { return ProcessModelLods(*child, distances, error); });
 }
 
-void NoteNamesInSolid(CPlugModelTree& model)
+void WarnOfNamesInSolid(CPlugModelTree& model)
 {
     SPlugModelTreeIterator walk(model);
     while (const CPlugModelTree* node = walk.Next()) {
         NoteDamagedParts(*node);
         if (!node->LodMeshes.empty() && ParseLodSuffix(node->Id.GetText()).value_or(0) > 0)
-            Note("All levels of detail are shown at once, because solids cannot have any. Items can.");
+            Warn("All levels of detail are shown at once, because solids cannot have any. Items can.");
     }
 }

@@ -9,4 +9,4 @@
 bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CFastStringInt* error);
 
 // Warns of levels of detail, which a solid shows all at once, and of damaged parts that have no intact one.
-void NoteNamesInSolid(CPlugModelTree& model);
+void WarnOfNamesInSolid(CPlugModelTree& model);

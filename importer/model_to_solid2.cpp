@@ -3,7 +3,7 @@
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "importer/import_run.h"
-#include "importer/notes.h"
+#include "importer/warnings.h"
 #include "plug/anim/skel.h"
 #include "plug/geometry/light_map_uvs.h"
 #include "plug/model/conversion/flatten_model_tree.h"
@@ -70,7 +70,7 @@ private:
     bool Fail(const CFastStringInt& why)
     {
         *m_Error += why;
-        Note(why);
+        Warn(why);
         return false;
     }
 
@@ -80,7 +80,7 @@ private:
         CMeshPartsForVisuals parts(mesh, m_Params, GetEnlargement(location));
         while (const auto part = parts.Next()) {
             if (!part->GetVertexCount()) { // all of its polygons were without area
-                Note(kNothingToShow);
+                Warn(kNothingToShow);
                 continue;
             }
             CPlugMaterial* const engineMaterial = part->Materials.empty() ? nullptr : part->Materials[0].Material.Get();
@@ -90,7 +90,7 @@ private:
             if (!(engineMaterial ? UseMaterial(*part, *engineMaterial, use, &error)
                                  : UseLibraryMaterial(*part, use, &error))) {
                 const CFastString name = part->Materials.empty() ? "" : part->Materials[0].Name.GetText();
-                const CNotePlace place("material \"" + name + "\"");
+                const CWarningPlace place("material \"" + name + "\"");
                 return Fail(error);
             }
             for (const auto& visual : BuildVisualsFromMesh(*part, m_Params)) {
@@ -171,16 +171,16 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
         builder.Model->Skel.SetNod(model.LinkedNod.Get());
     if (!model.ModelTree) return builder.Model;
 
-    CMwNodRef<CPlugModelTree> tree = TakeModelTree(model, params);
+    CMwNodRef<CPlugModelTree> tree = CloneModelTreeToConvert(model, params);
     LayoutInstanceLightMapUvs(*tree);
     CFastStringInt ofDamageParts; // a text that names damaged parts that do not fit the intact ones: both are shown
     if (params.IsPrepareTree) tree = FlattenModelTree(*tree, params.DamagePartPrefix, &ofDamageParts);
-    Note(ofDamageParts);
+    Warn(ofDamageParts);
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* const node = walk.Next()) {
         if (params.IsPrepareTree && params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
         // Meshes of the root itself come from nodes named "_LOD0" and so on.
-        const CNotePlace place(node == tree.Get() ? "levels of detail" : "node \"" + node->Id.GetText() + "\"");
+        const CWarningPlace place(node == tree.Get() ? "levels of detail" : "node \"" + node->Id.GetText() + "\"");
         const GmIso4 nodeLocation = node->GetGlobalLocation();
         for (const auto& [lodMesh, location] : node->LodMeshes)
             if (!builder.AddLodMesh(*lodMesh, GmIso4(location).MultLeft(nodeLocation))) return {};

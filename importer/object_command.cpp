@@ -2,7 +2,7 @@
 #include "importer/command.h"
 #include "importer/import_object.h"
 #include "importer/material_libraries.h"
-#include "importer/notes.h"
+#include "importer/warnings.h"
 #include "platform/files.h"
 #include "system/engine.h"
 #include "system/paths.h"
@@ -20,7 +20,7 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     if (found) found->GetDirNameRelativeTo(*work, &place);
     const auto names = found ? FindSources(found->GetFullDirName(), name, result) : std::nullopt;
     if (!names || names->empty()) {
-        Note("Looked for " + ToUtf8(name) + " in " +
+        Warn("Looked for " + ToUtf8(name) + " in " +
              HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + kWorkFolder + folder));
         const bool isPattern = name.find_first_of(u"*?") != name.npos;
         if (!names || !isPattern) return result.Fail(FormatArgs("File not found : %1", { pattern }));

@@ -1,7 +1,7 @@
 #include "importer/object_parameters.h"
 
 #include "core/text/format.h"
-#include "importer/notes.h"
+#include "importer/warnings.h"
 #include "platform/files.h"
 #include "plug/anim/anim_file.h"
 #include "plug/geometry/solid2_model.h"
@@ -15,7 +15,7 @@
 static bool NoteUnread(const TiXmlElement& element, const char* name)
 {
     if (const char* const text = element.Attribute(name))
-        Note(element.ValueStr() + " " + name + "=\"" + text +
+        Warn(element.ValueStr() + " " + name + "=\"" + text +
              "\" is left out: write numbers with blanks between them.");
     return false;
 }
@@ -28,10 +28,10 @@ static void NoteUnknown(const TiXmlElement& element)
                                                                     { "GridSnap", "HStep VStep HOffset VOffset" } };
     const auto known = std::ranges::find(kKnown, element.ValueStr(), &std::pair<const char*, std::string_view>::first);
     if (known == std::end(kKnown))
-        return Note(element.ValueStr() + " is left out, because it is unknown: see samples/Kyrel/Crate.xml.");
+        return Warn(element.ValueStr() + " is left out, because it is unknown: see samples/Kyrel/Crate.xml.");
     for (const TiXmlAttribute* each = element.FirstAttribute(); each; each = each->Next())
         if (std::ranges::count(Split(known->second, " ", true), each->NameTStr()) == 0)
-            Note(element.ValueStr() + " " + each->Name() + " is left out: it can have " + CFastString(known->second) +
+            Warn(element.ValueStr() + " " + each->Name() + " is left out: it can have " + CFastString(known->second) +
                  ".");
 }
 
@@ -61,7 +61,7 @@ static void AddBoxPivots(CGameCtnObjectInfo& item)
                 item.PivotPositions.push_back(pivot);
         }
     if (hasAnimationFile)
-        Note("Pivots Gen adds no pivots to an item with an .Anim.kvz file, so the item may sink into the ground on "
+        Warn("Pivots Gen adds no pivots to an item with an .Anim.kvz file, so the item may sink into the ground on "
              "maps. " +
              ("Take Gen out, and write this before Pivots: <Pivots>" + leftOut) + "</Pivots>");
 }
@@ -72,7 +72,7 @@ static bool ReadPivots(const TiXmlElement& pivots, CGameCtnObjectInfo& item)
     if (gen && std::string_view(gen) == "FromBoxFaceCenters")
         AddBoxPivots(item);
     else if (gen)
-        Note("Pivots Gen is left out: it can only be FromBoxFaceCenters.");
+        Warn("Pivots Gen is left out: it can only be FromBoxFaceCenters.");
     for (const TiXmlElement* pivot = pivots.FirstChildElement("Pivot"); pivot;
          pivot = pivot->NextSiblingElement("Pivot")) {
         GmVec3 position;

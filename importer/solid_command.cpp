@@ -1,7 +1,7 @@
 #include "core/text/format.h"
 #include "importer/command.h"
 #include "importer/import_solid.h"
-#include "importer/notes.h"
+#include "importer/warnings.h"
 #include "platform/files.h"
 #include "plug/geometry/solid.h"
 #include "system/engine.h"
@@ -18,7 +18,7 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
     if (!folder.starts_with(u'\\')) folder.insert(0, GetCurrentDirectoryFolder());
     const auto names = FindSources(folder, PathGetFileName(pattern), result);
     if (!names || names->empty()) {
-        Note("Looked for " + ToUtf8(PathGetFileName(pattern)) + " in " + HostPath(folder));
+        Warn("Looked for " + ToUtf8(PathGetFileName(pattern)) + " in " + HostPath(folder));
         return result.Fail(u"Error : no file found.");
     }
 
@@ -27,7 +27,7 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
         const CMwNodRef<CSystemFid> source = CSystemEngine::s_Instance->GetFidByPath(folder + name);
         CFastStringInt error;
         if (!source) {
-            Note("Files have to lie below " + HostPath(GetCurrentDirectoryFolder()) + " or " +
+            Warn("Files have to lie below " + HostPath(GetCurrentDirectoryFolder()) + " or " +
                  HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName()));
             result.Fail(FormatArgs("Error : file not found (or not in base): %1", { arguments[0] }));
         } else if (const auto saved = ImportSolid(*source, *source->Folder, true, run, &error))

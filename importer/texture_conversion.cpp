@@ -3,7 +3,7 @@
 #include "core/budgeted_buffer.h"
 #include "core/class_registry.h"
 #include "core/text/format.h"
-#include "importer/notes.h"
+#include "importer/warnings.h"
 #include "platform/files.h"
 #include "platform/mapped_file.h"
 #include "plug/file/block_compression.h"
@@ -32,7 +32,7 @@ static bool ReadImage(CPlugFileImg& image, const CSystemFid& file, CClassicBuffe
     CBudgetedBuffer bytes(content.ReadRest(), std::make_shared<CFileBudget>(CFileBudget::Unlimited()));
     if (image.ReadFromBuffer(bytes)) return true;
     if (bytes.Bytes.size() > 4 && std::memcmp(bytes.Bytes.data(), "\x89PNG", 4) == 0)
-        Note(HostPath(file.GetFullFileName()) + " is a PNG picture, whatever its name says: save it as Targa.");
+        Warn(HostPath(file.GetFullFileName()) + " is a PNG picture, whatever its name says: save it as Targa.");
     return false;
 }
 
@@ -41,9 +41,9 @@ std::optional<std::vector<u8>> ReadSavedFile(const CSystemFid& file)
     CHostMappedFile opened;
     if (!opened.Open(file.GetFullFileName())) return {};
     std::vector<u8> content(opened.GetBytes().begin(), opened.GetBytes().end());
-    const bool isCutOff = StringIntEndsWithNoCase(file.FileName, ".dds") && CPlugFileDds::IsCutOff(content);
+    const bool isCutOff = StringIntEndsWithNoCase(file.FileName, ".dds") && CPlugFileDds::IsTruncated(content);
     if (!opened.HasChanged() && !isCutOff) return content;
-    Note(HostPath(file.GetFullFileName()) +
+    Warn(HostPath(file.GetFullFileName()) +
          (opened.HasChanged() ? " changed while it was read: try again." : " is cut off: save it again."));
     return {};
 }
@@ -54,13 +54,13 @@ std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& con
     if (StringIntEndsWithNoCase(file.FileName, ".dds")) {
         const std::optional<SPlugImgLayout> layout = CPlugFileDds::ReadLayout(content);
         if (!layout)
-            Note("the picture has to be a .dds file of the kinds DXT1 to DXT5 or ATI2, without a \"DX10\" header: " +
+            Warn("the picture has to be a .dds file of the kinds DXT1 to DXT5 or ATI2, without a \"DX10\" header: " +
                  path);
         return layout;
     }
     const CMwNodRef<CPlugFileImg> image = MakeImage(file);
     if (image && ReadImage(*image, file, content)) return image->Layout();
-    Note("no " + ToUtf8(PathGetLastExtension(file.FileName)) + " picture: " + path);
+    Warn("no " + ToUtf8(PathGetLastExtension(file.FileName)) + " picture: " + path);
     return {};
 }
 

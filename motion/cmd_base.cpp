@@ -38,10 +38,10 @@ MW_CLASS_TABLE(CMotionCmdBase) = {
         {0x000, kReadOnly, STORES(OWN_FIELDS)},
         {0x001, kReadOnly, STORES(OWN_FIELDS, it.IsAbsolutePhase)},
         {0x002, kSaved, RUNS(DoFields(archive, OWN_FIELDS, it.IsAbsolutePhase); it.ArchiveParams(archive))},
-        {0x0802A000, kReadOnly, RUNS(it.ReadFormer(archive, 0))},
-        {0x0802A001, kReadOnly, RUNS(it.ReadFormer(archive, 1))},
-        {0x0802A002, kReadOnly, RUNS(it.ReadFormer(archive, 2))},
-        {0x0802A003, kReadOnly, RUNS(it.ReadFormer(archive, 3))},
+        {0x0802A000, kReadOnly, RUNS(it.ReadOld(archive, 0))},
+        {0x0802A001, kReadOnly, RUNS(it.ReadOld(archive, 1))},
+        {0x0802A002, kReadOnly, RUNS(it.ReadOld(archive, 2))},
+        {0x0802A003, kReadOnly, RUNS(it.ReadOld(archive, 3))},
     },
 };
 // clang-format on
@@ -177,7 +177,7 @@ void CMotionCmdBase::ArchiveParams(CClassicArchive& archive)
 }
 
 // Reads the former class, which had a length and a speed, and a start within that length.
-void CMotionCmdBase::ReadFormer(CClassicArchive& archive, u32 chunk)
+void CMotionCmdBase::ReadOld(CClassicArchive& archive, u32 chunk)
 {
     const float length = float(ReadField<u32>(archive)), speed = ReadField<float>(archive);
     m_OwnRhythm.PeriodMs = speed != 0 ? TruncateToMs(length / speed) : SMotionRhythm().PeriodMs;

@@ -71,7 +71,7 @@ private:
     u64 GetPositionMs() const { return u64(GetTime()) + GetRhythm().GetOffsetMs(); }
     float Locate();
     void ArchiveParams(CClassicArchive& archive);
-    void ReadFormer(CClassicArchive& archive, u32 chunk);
+    void ReadOld(CClassicArchive& archive, u32 chunk);
 
     float NormedValue = 0;
     u32 LoopCount = 0; // how many periods ended between the last two runs

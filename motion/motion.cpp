@@ -62,7 +62,7 @@ bool CMotions::IsWithin(const CMotion& motion) const
            std::ranges::any_of(list->m_Motions, [this](const CMwNodRef<CMotion>& inner) { return IsWithin(*inner); });
 }
 
-void CMotions::Tell(void (CMotion::*operation)())
+void CMotions::ForEachMotion(void (CMotion::*operation)())
 {
     for (const CMwNodRef<CMotion>& motion : m_Motions) (*motion.*operation)();
 }

@@ -46,9 +46,9 @@ class CMotions : public CMotion {
     void RemoveMotion(u32 index);
     const CFastArray<CMwNodRef<CMotion>>& GetMotions() const { return m_Motions; }
 
-    void Play() override { Tell(&CMotion::Play); }
-    void Pause() override { Tell(&CMotion::Pause); }
-    void Stop() override { Tell(&CMotion::Stop); }
+    void Play() override { ForEachMotion(&CMotion::Play); }
+    void Pause() override { ForEachMotion(&CMotion::Pause); }
+    void Stop() override { ForEachMotion(&CMotion::Stop); }
     bool IsPlaying() const override;
     bool IsPaused() const override;
     bool IsStopped() const override;
@@ -56,13 +56,13 @@ class CMotions : public CMotion {
     bool IsArchived() const override;
 
     void SetSceneObject(SMotionOwner* object) override;
-    void ApplyPlayState() override { Tell(&CMotion::ApplyPlayState); }
+    void ApplyPlayState() override { ForEachMotion(&CMotion::ApplyPlayState); }
     void OnAddedToScene(SMotionScene& scene) override;
-    void RebindScene() override { Tell(&CMotion::RebindScene); }
-    void OnRemovedFromScene() override { Tell(&CMotion::OnRemovedFromScene); }
+    void RebindScene() override { ForEachMotion(&CMotion::RebindScene); }
+    void OnRemovedFromScene() override { ForEachMotion(&CMotion::OnRemovedFromScene); }
 
 private:
-    void Tell(void (CMotion::*operation)());
+    void ForEachMotion(void (CMotion::*operation)());
     bool IsWithin(const CMotion& motion) const;
     void Append(CMwNod* nod) { AddMotion(nod); }
     void ArchiveMotions(CClassicArchive& archive);

@@ -37,7 +37,7 @@ protected:
 class SMotionSeas {
 public:
     virtual CMwNod* FindSea(CHmsZone* zone) = 0;
-    virtual void SetToHeights(CMwNod& sea, std::span<GmVec3> points) = 0; // sets their y to the height at their x and z
+    virtual void SetHeights(CMwNod& sea, std::span<GmVec3> points) = 0; // sets their y to the height at their x and z
 
 protected:
     ~SMotionSeas() = default;

@@ -74,7 +74,7 @@ public:
 
     SMotionSeas* GetMotionSeas() override { return this; }
     CMwNod* FindSea(CHmsZone*) override { return Sea.Get(); }
-    void SetToHeights(CMwNod&, std::span<GmVec3> points) override
+    void SetHeights(CMwNod&, std::span<GmVec3> points) override
     {
         for (GmVec3& point : points) point.y = Dot(SeaPlane, { point.x, 1, point.z });
     }

@@ -1,6 +1,6 @@
 #include "platform/files.h"
 
-#include "platform/ending.h"
+#include "platform/exit_cleanup.h"
 #include "platform/file_times.h"
 #include "platform/folder_names.h"
 #include "platform/read_errors.h"
@@ -73,7 +73,7 @@ int CreateNumbered(std::string& path, mode_t mode = 0666)
 }
 
 // The files that are being written under temporary names. `Naming` is locked while a file gets or loses such a name, so
-// that RemoveUnfinishedFilesWhenEnded does not end the program in between.
+// that InstallExitCleanup does not end the program in between.
 struct SUnfinished {
     std::mutex Naming;
     std::set<std::string> Paths;
@@ -125,7 +125,7 @@ bool GiveName(int file, std::string& path)
 // Returns false, and sets errno to EACCES, if this user may not replace the file by another one. That is so if another
 // user owns it, in a folder where everybody may add files, but may only replace their own. The folder for temporary
 // files is such a folder.
-bool MayReplace(const std::string& folder, const struct stat& file)
+bool ConfirmReplacePack(const std::string& folder, const struct stat& file)
 {
     struct stat status;
     const uid_t me = geteuid();
@@ -280,7 +280,7 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
     std::vector<SFileEntry> seen;
     for (SFileEntry& entry : entries)
         if (!seen.empty() && EqualsNoCase(seen.back().Name, entry.Name))
-            seen.back().Twin = std::move(entry.Name);
+            seen.back().CaseDuplicate = std::move(entry.Name);
         else
             seen.push_back(std::move(entry));
     return seen;
@@ -292,7 +292,7 @@ bool HasEntries(std::u16string_view folder)
     return !std::filesystem::is_empty(HostPath(folder), error) && !(error && IsGone(error.value()));
 }
 
-static bool IsSamePlace(const std::filesystem::path& a, const std::filesystem::path& b)
+static bool IsSameFile(const std::filesystem::path& a, const std::filesystem::path& b)
 {
     if (a == b) return true;
     std::error_code error;
@@ -303,10 +303,10 @@ static bool IsSamePlace(const std::filesystem::path& a, const std::filesystem::p
     const std::string name = a.filename(), other = b.filename();
     const bool isSameName = name == other || (!exists && EqualsNoCase(FromHostText(name).value_or(u""),
                                                                       FromHostText(other).value_or(u"/")));
-    return isSameName && IsSamePlace(a.parent_path(), b.parent_path());
+    return isSameName && IsSameFile(a.parent_path(), b.parent_path());
 }
 
-bool IsSamePlace(std::u16string_view a, std::u16string_view b)
+bool IsSameFile(std::u16string_view a, std::u16string_view b)
 {
     const auto place = [](std::u16string_view path) {
         std::string host = HostPath(path);
@@ -314,7 +314,7 @@ bool IsSamePlace(std::u16string_view a, std::u16string_view b)
         std::error_code error;
         return std::filesystem::absolute(host, error);
     };
-    return IsSamePlace(place(a), place(b));
+    return IsSameFile(place(a), place(b));
 }
 
 bool IsInFolder(std::u16string_view path, std::u16string_view folder)
@@ -325,7 +325,7 @@ bool IsInFolder(std::u16string_view path, std::u16string_view folder)
     return !error && std::ranges::mismatch(outer, real).in1 == outer.end();
 }
 
-bool HasNameIn(std::u16string_view path, std::u16string_view folder)
+bool HasHardLinkIn(std::u16string_view path, std::u16string_view folder)
 {
     struct stat file, other;
     if (stat(HostPath(path).c_str(), &file) != 0 || !S_ISREG(file.st_mode) || file.st_nlink < 2) return false;
@@ -446,7 +446,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     const std::string folder = FolderOf(host);
     const mode_t rights = exists ? 0600 : 0666; // until it gets the rights of the old file, only this user may open it
     const int former = std::exchange(m_File, -1);
-    if (!exists || MayReplace(folder, old)) m_File = CreateNameless(folder, rights);
+    if (!exists || ConfirmReplacePack(folder, old)) m_File = CreateNameless(folder, rights);
     if (!IsOpen() && errno != EACCES) m_File = CreateUnfinished(m_Temporary = folder + kTemporary, rights);
     if (!IsOpen()) {
         m_Temporary.clear();
@@ -524,7 +524,7 @@ bool CHostFile::Close()
     return Finish(temporary, target, !m_HasFailed);
 }
 
-void RemoveUnfinishedFilesWhenEnded()
+void InstallExitCleanup()
 {
     sigset_t endings;
     sigemptyset(&endings);

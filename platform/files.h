@@ -33,7 +33,7 @@ struct SFileEntry {
     bool IsReadOnly;
     u64 Size;
     u64 LastWriteTime;
-    std::u16string Twin = {}; // an entry that is left out, because its name differs from this one only in case
+    std::u16string CaseDuplicate = {}; // an entry that is left out, because its name differs from this one only in case
 };
 // Lists the files and folders in a folder, sorted without regard to case. Leaves out names that no path of the engine
 // can hold, all but one of several names that differ only in case, and links to a folder that the path itself leads
@@ -44,10 +44,10 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
 bool HasEntries(std::u16string_view folder); // also true if the folder cannot be read
 
 // Returns true if both paths lead to the same file or folder, whether or not it exists.
-bool IsSamePlace(std::u16string_view a, std::u16string_view b);
+bool IsSameFile(std::u16string_view a, std::u16string_view b);
 bool IsInFolder(std::u16string_view path, std::u16string_view folder); // follows the links of both paths first
 // Returns true if the file has several names (hard links), and one of them lies in the folder or below it.
-bool HasNameIn(std::u16string_view path, std::u16string_view folder);
+bool HasHardLinkIn(std::u16string_view path, std::u16string_view folder);
 
 enum class ECreated { Now, Before, Failed };
 ECreated CreateFolder(std::u16string_view path);
@@ -82,8 +82,8 @@ public:
     u32 Read(void* data, u32 size, u64 position);
     u32 Write(const void* data, u32 size, u64 position);
     u64 GetSize() const;
-    bool Flush();                         // returns when the disk holds the data
-    void GiveUp() { m_HasFailed = true; } // makes Close fail, and keep the old file
+    bool Flush();                                // returns when the disk holds the data
+    void DiscardWrites() { m_HasFailed = true; } // makes Close fail, and keep the old file
     // Returns false if anything that was written may be missing. What then becomes of a file that was to be replaced,
     // see `Replaces`.
     bool Close();

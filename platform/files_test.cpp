@@ -1,4 +1,4 @@
-#include "platform/ending.h"
+#include "platform/exit_cleanup.h"
 #include "platform/files.h"
 
 #include "tests/temporary_folder.h"
@@ -40,7 +40,7 @@ TEST(HostFiles, NothingStaysOfAnUnfinishedFileWhenTheProgramIsEnded)
         if (child == 0) {
             CHostFile file;
             ::signal(signal, SIG_DFL);
-            RemoveUnfinishedFilesWhenEnded();
+            InstallExitCleanup();
             if (!ForbidNamelessFiles() || !file.Open(folder.Path + u"Solid", CHostFile::Replaces) ||
                 file.Write("new", 3, 0) != 3 || folder.Names().size() != 2)
                 _exit(1);

@@ -85,7 +85,7 @@ public:
     {
         struct stat status;
         if (stat(path, &status) != 0) return nullptr;
-        TakeEvents();
+        ReadEvents();
         const auto known = std::ranges::find_if(m_Folders, [&](const SFolder& folder) {
             return folder.Node == status.st_ino && folder.Device == status.st_dev;
         });
@@ -123,7 +123,7 @@ private:
         std::erase_if(m_Folders, [watch](const SFolder& folder) { return folder.Watch == watch; });
     }
 
-    void TakeEvents()
+    void ReadEvents()
     {
         alignas(inotify_event) char bytes[0x4000];
         for (ssize_t size; (size = read(m_Events, bytes, sizeof bytes)) > 0;)

@@ -25,7 +25,7 @@ static size_t SequenceLength(std::string_view text)
     return overlong ? 0 : length;
 }
 
-bool TakeUtf8(std::string_view& text, char32_t* character)
+bool ReadUtf8(std::string_view& text, char32_t* character)
 {
     const size_t length = SequenceLength(text);
     if (length == 0) return false;
@@ -76,7 +76,7 @@ std::optional<std::u16string> FromHostText(std::string_view text)
     std::u16string out;
     out.reserve(text.size());
     for (char32_t c; !text.empty(); AppendUtf16(out, c))
-        if (!TakeUtf8(text, &c) || c > 0x10FFFF || (c & 0xFFFFF800) == 0xD800) return {};
+        if (!ReadUtf8(text, &c) || c > 0x10FFFF || (c & 0xFFFFF800) == 0xD800) return {};
     return out;
 }
 

@@ -316,7 +316,7 @@ bool CCurlTransfer::Refuses(const std::string& address)
     const bool isOtherHost = strcasecmp(host.c_str(), m_FirstHost.c_str()) != 0;
     m_WasOutside |= !isInside;
     if (isInside &&
-        (m_Request.Limits.NoPrivateAddress || (m_Request.Limits.NoWayInside && m_WasOutside && isOtherHost)))
+        (m_Request.Limits.NoPrivateAddress || (m_Request.Limits.NoPrivateRedirect && m_WasOutside && isOtherHost)))
         m_Refusal = kNoConnection;
     else if (m_Request.Limits.NoOtherHost && isOtherHost)
         m_Refusal = kNotAllowed;

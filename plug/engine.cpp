@@ -43,7 +43,7 @@ void CPlugEngine::OnRegistered()
 {
     for (u32 classId : { 0x0904E000, 0x09025000, 0x09030000 })
         CSystemFidParameters::s_BarrierClasses.push_back(classId);
-    TextFormClasses.push_back(ClassIdOf<CPlugBitmapHighLevel>);
+    g_TextFormClasses.push_back(ClassIdOf<CPlugBitmapHighLevel>);
 }
 
 static CPlugEngine* FindEngine()

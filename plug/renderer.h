@@ -16,7 +16,7 @@ public:
     };
 
     static CPlugRenderer* Get() { return s_Instance; }
-    static void TellChanged(CPlug& resource)
+    static void NotifyChanged(CPlug& resource)
     {
         if (s_Instance) s_Instance->OnChanged(resource);
     }

@@ -124,7 +124,7 @@ struct SSceneSeas : SMotionSeas {
         const CSceneSector* const sector = zone ? CSceneSector::OfZone(*zone) : nullptr;
         return sector && sector->Scene ? CSceneToySea::FindIn(*sector->Scene, zone) : nullptr;
     }
-    void SetToHeights(CMwNod& nod, std::span<GmVec3> points) override
+    void SetHeights(CMwNod& nod, std::span<GmVec3> points) override
     {
         auto* const sea = NodAs<CSceneToySea>(&nod);
         if (!sea) return;

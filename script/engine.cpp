@@ -61,7 +61,7 @@ std::vector<SScriptDependency> CScriptEngine::GetScriptDependencies(std::string_
 int CScriptEngine::DestroyScript(CScript* script)
 {
     if (!Has(m_Scripts, script)) return -1;
-    Later([this, script] {
+    RunAfterSlice([this, script] {
         DestroyContextsOfScript(*script);
         Take(m_Scripts, script);
     });
@@ -92,9 +92,9 @@ CScriptExecutionContext* CScriptEngine::CreateContextForFunction(CScript& script
 int CScriptEngine::DestroyContext(CScriptExecutionContext* context)
 {
     if (!Has(m_Contexts, context)) return -1;
-    Later([this, context] {
+    RunAfterSlice([this, context] {
         if (!Has(m_Contexts, context)) return;
-        KeepLastWords(*context);
+        KeepEndedReport(*context);
         Take(m_Contexts, context);
     });
     return 0;
@@ -102,16 +102,16 @@ int CScriptEngine::DestroyContext(CScriptExecutionContext* context)
 
 void CScriptEngine::DestroyContextsOfScript(CScript& script)
 {
-    Later([this, &script] {
+    RunAfterSlice([this, &script] {
         std::erase_if(m_Contexts, [&](const auto& context) {
             if (&context->GetScript() != &script) return false;
-            KeepLastWords(*context);
+            KeepEndedReport(*context);
             return true;
         });
     });
 }
 
-void CScriptEngine::KeepLastWords(CScriptExecutionContext& context)
+void CScriptEngine::KeepEndedReport(CScriptExecutionContext& context)
 {
     constexpr size_t kMaxLog = 0x20000;
     if (!context.GetScript().Params.DebuggerVisible) return;
@@ -121,7 +121,7 @@ void CScriptEngine::KeepLastWords(CScriptExecutionContext& context)
     if (!hasFailed && log.empty()) return;
     const SScriptPosition position = context.GetPosition();
     const SScriptCompilationParams& params = context.GetScript().Params;
-    AddNewest(m_LastWords,
+    AddNewest(m_EndedReports,
               { context.GetScript().Source, std::move(log), hasFailed ? context.GetErrorText() : CFastStringInt(),
                 hasFailed && position.FileName.empty() ? position.Line : 0, params.OpensDebugger,
                 params.ClassAliases });
@@ -139,7 +139,7 @@ std::vector<CScriptExecutionContext*> CScriptEngine::ListDebuggableContexts(u32 
 
 void CScriptEngine::StopContext(CScriptExecutionContext& context)
 {
-    Later([this, &context] { // the context may have been destroyed in the meantime
+    RunAfterSlice([this, &context] { // the context may have been destroyed in the meantime
         if (Has(m_Contexts, &context)) context.Stop();
     });
 }
@@ -159,7 +159,7 @@ void CScriptEngine::ExecuteContext(CScriptExecutionContext& context, u32 nowMs)
     for (const std::function<void()>& action : std::exchange(m_Pending, {})) action();
 }
 
-void CScriptEngine::Later(std::function<void()> action)
+void CScriptEngine::RunAfterSlice(std::function<void()> action)
 {
     if (m_Running.empty())
         action();

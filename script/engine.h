@@ -47,24 +47,24 @@ public:
 
     // What a debugger has not yet seen of a context that is gone. It is kept because many contexts do not last for a
     // frame.
-    struct SLastWords {
+    struct SEndedContextReport {
         CFastStringInt Source, Log, Error; // `Error` is empty if the context did not fail
         s32 Line;                          // of the error in `Source`; 0 if it is in another text
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };
     // Returns the last words that were kept since the last call, but not more than the newest 100.
-    std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); }
+    std::vector<SEndedContextReport> TakeEndedReports() { return std::exchange(m_EndedReports, {}); }
 
 private:
-    void Later(std::function<void()> action);
-    void KeepLastWords(CScriptExecutionContext& context);
+    void RunAfterSlice(std::function<void()> action);
+    void KeepEndedReport(CScriptExecutionContext& context);
 
     std::vector<std::unique_ptr<CScript>> m_Scripts;
     std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts; // destroyed before their scripts
     std::vector<const CScriptLibraryDefined*> m_Libraries;
     std::vector<SFailure> m_Failures;
-    std::vector<SLastWords> m_LastWords;
+    std::vector<SEndedContextReport> m_EndedReports;
     std::vector<CScriptExecutionContext*> m_Running;
     std::vector<std::function<void()>> m_Pending;
 };

@@ -37,9 +37,9 @@ public:
     CFastStringInt Name; // for debugging
 
     // Limits for the processor time of a script, because not all that the program does for it counts as work. A script
-    // begins with s_MostTime. Each run adds s_TimeOfRun to what is left, up to s_MostTime. Scripts without a limit of
+    // begins with s_MaxTime. Each run adds s_TimePerRun to what is left, up to s_MaxTime. Scripts without a limit of
     // instructions have none of time either.
-    static inline s64 s_MostTime = 2'000'000'000, s_TimeOfRun = 100'000'000; // ns
+    static inline s64 s_MaxTime = 2'000'000'000, s_TimePerRun = 100'000'000; // ns
 
 private:
     friend void CountScriptWork(u64 amount);
@@ -54,8 +54,8 @@ private:
     void KeepPlace(u32 operation, u32 place);
     const SScriptPlace& FindOwnPlace() const;
     u64 AllSteps() const;
-    void Work(u64 amount);
-    void WorkOnPath(const SMwMemberPath& path); // counts the work of using a member at this path, and checks the time
+    void ChargeWork(u64 amount);
+    void ChargePath(const SMwMemberPath& path); // counts the work of using a member at this path, and checks the time
     void CheckTime();
     void ReleaseAll();
     void Begin();
@@ -94,8 +94,8 @@ private:
     const SMwMemberPath& ItemPath(u32 list, u32 key, const SScriptType& keyType);
     const void* Read(const SMwMemberPath& path, SMwParamValue& room);
     void Write(const SMwMemberPath& path, const void* value);
-    CMwNod* WorkToPass(EMwParam kind, const SScriptSlot& value);
-    void WorkToCopy(const SScriptType& type, const SScriptSlot& value);
+    CMwNod* ChargePassing(EMwParam kind, const SScriptSlot& value);
+    void ChargeCopy(const SScriptType& type, const SScriptSlot& value);
     void TakeValue(EMwParam kind, const void* value, u32 tags, SScriptSlot& to);
     void ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);
@@ -125,7 +125,7 @@ private:
     u32 m_Place = 0; // the element that ran last; CodePlaces knows better during a run
     u64 m_StepsLeft = 0;
     u64 m_Work = 0; // the work done since the last pause; too much of it ends the script
-    s64 m_TimeLeft = s_MostTime;
+    s64 m_TimeLeft = s_MaxTime;
     u64 m_NextLook = 0; // when CheckTime looks at the processor time again, by the rough clock
     const CTimed* m_Timed = nullptr;
     u32 m_Now = 0;

@@ -8,4 +8,4 @@
 // the path on which their owner finds them.
 inline constexpr u32 kOfLastCall = 0x10;
 // Marks an action that does nothing if its object is gone. Any other call stops the script then.
-inline constexpr u32 kAlsoWhenGone = 0x20;
+inline constexpr u32 kAllowedWhenGone = 0x20;

@@ -256,7 +256,7 @@ TEST(Script, StopsWhatHoldsUpTheProgram)
     library.Functions.push_back(std::make_unique<CSlow>());
     SScriptCompilationParams params{ .EngineLibraries = { "Lib" } };
     params.FindLibrary = [&](std::string_view) { return &library; };
-    const s64 most = std::exchange(CScriptExecutionContext::s_MostTime, 100'000'000);
+    const s64 most = std::exchange(CScriptExecutionContext::s_MaxTime, 100'000'000);
     const auto run = [&](const char* body) {
         return RunScript(CFastString("#Include \"Lib\" as L\nmain() { for (I, 1, 50) { L::Slow(); ") + body +
                              " } log(1); }",
@@ -264,5 +264,5 @@ TEST(Script, StopsWhatHoldsUpTheProgram)
     };
     EXPECT_TRUE(run("").Error.ends_with(TOO_MUCH));
     EXPECT_EQ(run("yield;").Log, "1\n") << "a little in each frame is what it may do";
-    CScriptExecutionContext::s_MostTime = most;
+    CScriptExecutionContext::s_MaxTime = most;
 }

@@ -59,12 +59,12 @@ CMwNod* CSystemArchiveEncapsuledChunk::ReadNod(u32 expectedClass)
     constexpr u32 kUsualSize = 0x200;
     TakeFromBudget(kUsualSize);
     const CMwNodRef<CMwNod> nod(CreateNodByClassId(classId));
-    if (!nod) ThrowCorrupted("Object of a class that is not available", kOfNewerProgram);
+    if (!nod) ThrowCorrupted("Object of a class that is not available", kNewerVersionCode);
     if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("An object has the wrong class for its place");
     ++m_Depth;
     nod->Archive(*this);
     --m_Depth;
-    if (IsOutOfStep) ThrowCorrupted("An object holds another one that a newer program has saved", kOfNewerProgram);
+    if (IsOutOfStep) ThrowCorrupted("An object holds another one that a newer program has saved", kNewerVersionCode);
     m_Read.push_back(nod);
     return nod.Get();
 }

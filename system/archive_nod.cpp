@@ -67,7 +67,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
     return false;
 }
 
-void TakeNod(CClassicArchive& archive, const CMwNod& nod)
+void CheckHeldNod(CClassicArchive& archive, const CMwNod& nod)
 {
     if (!IsHeldBy(&nod, true, archive)) return NoteHeld(&nod);
     if (!archive.IsWriting) archive.ThrowCorrupted("An object holds itself");
@@ -179,7 +179,7 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
     if (!m_Nodes[index].Nod) {
         if (m_Depth >= kMaxDepth) ThrowCorrupted("Objects nested too deep");
         if (!Budget->TakeObject())
-            ThrowCorrupted("Too many objects, counting the copies of some", CClassicBufferException::kTooMuch);
+            ThrowCorrupted("Too many objects, counting the copies of some", CClassicBufferException::kOverBudget);
         TakeFromBudget(kUsualObjectSize);
         u32 classId = 0;
         DoNat32Hex(&classId);

@@ -60,7 +60,7 @@ public:
         std::erase_if(m_Waiting, isOfFile);
         m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
         // These writes are lost, so Close has to keep the old file; called now, because no write is running any more.
-        if (isCut) file.GiveUp();
+        if (isCut) file.DiscardWrites();
         for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
     }
 

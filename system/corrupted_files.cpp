@@ -42,7 +42,7 @@ void UnmarkFileCorrupted(CSystemFid& fid)
     DeleteFileForced(GetListPath(fid.GetFidOnDisk()), true);
 }
 
-CCrashNote NoteLoading(CSystemFid& fid)
+CCrashNote MakeLoadingCrashNote(CSystemFid& fid)
 {
     const CSystemFid& file = fid.GetFidOnDisk();
     return CCrashNote("loading \"" + HostPath(fid.GetMaster().GetFullFileName()) + "\"", HostPath(GetListPath(file)),

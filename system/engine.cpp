@@ -178,7 +178,7 @@ bool CSystemEngine::ResolveDrivePath(std::u16string_view path, CSystemFids** roo
             continue;
         const CFastStringInt relative = isDriveItself ? u"" : whole.substr(directory.size());
         // Two folders may differ only in case, and a ".." may lead elsewhere behind a link.
-        if (!hasDriveName && !IsSamePlace(path, directory + relative)) continue;
+        if (!hasDriveName && !IsSameFile(path, directory + relative)) continue;
         *root = drive.Get();
         *relativePath = relative;
         return true;
@@ -194,7 +194,7 @@ template <class Find> auto CSystemEngine::FindByPath(std::u16string_view path, F
     CSystemFids* root;
     CFastStringInt relative;
     auto* const found = ResolveDrivePath(path, &root, &relative) ? find(*root, relative) : nullptr;
-    return found && (path.starts_with(u':') || IsSamePlace(path, PathOf(*found))) ? found : nullptr;
+    return found && (path.starts_with(u':') || IsSameFile(path, PathOf(*found))) ? found : nullptr;
 }
 
 CSystemFid* CSystemEngine::GetFidByPath(std::u16string_view path) const

@@ -168,7 +168,7 @@ bool CSystemFid::CopyContentTo(CSystemFid& target) const
     const std::unique_ptr<CClassicBuffer> from = OpenForReading();
     const std::unique_ptr<CSystemFile> to = from ? target.OpenForWriting() : nullptr;
     if (!to) return false;
-    if (!to->CopyFrom(*from)) to->GiveUp();
+    if (!to->CopyFrom(*from)) to->DiscardWrites();
     return to->Close();
 }
 

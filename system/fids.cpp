@@ -204,7 +204,7 @@ void CSystemFids::Browse(bool recursive)
 {
     const std::optional<SFolderListing> listing = ListFolder(GetFullDirName());
     if (!listing) return;
-    if (s_LogsUnseenFiles) LogUnseenFiles(GetFullDirName(), *listing);
+    if (g_LogsUnseenFiles) LogUnseenFiles(GetFullDirName(), *listing);
     const std::vector<SFileEntry>& folders = listing->Folders;
     const std::vector<SFileEntry>& files = listing->Files;
     std::erase_if(Leaves, [&](const auto& fid) {

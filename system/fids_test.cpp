@@ -49,9 +49,9 @@ TEST(FileTree, SaysOnceWhatItLeavesOut)
     for (const char* name : { "user/\xC0\xE0.Map.Kvz", "user/ÉTÉ", "user/été", "user/Maps/a", "user/maps/b" })
         files.Disk.Write(name);
     const CLogCapture log;
-    s_LogsUnseenFiles = true;
+    g_LogsUnseenFiles = true;
     for (int i = 0; i < 2; ++i) files->GetUserFolder()->Browse(true);
-    s_LogsUnseenFiles = false;
+    g_LogsUnseenFiles = false;
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 3) << log.Text;
     for (const char* part :
          { "ÉTÉ", "Maps and maps have the same name", "the game does not know all characters of this name" })

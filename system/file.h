@@ -18,8 +18,8 @@ public:
 
     u32 Read(void* data, u32 size) override;
     u32 Write(const void* data, u32 size) override;
-    void GiveUp() { m_File.GiveUp(); } // what was written is not worth keeping: Close leaves the old file
-    bool Close() override;             // false when anything written may be missing
+    void DiscardWrites() { m_File.DiscardWrites(); } // what was written is not worth keeping: Close leaves the old file
+    bool Close() override;                           // false when anything written may be missing
     bool Flush() { return m_File.Flush(); }
     u32 GetPosition() const override { return m_Position; }
     u32 GetSize() const override { return u32(m_File.GetSize()); }

@@ -100,7 +100,7 @@ std::optional<std::vector<CFastStringInt>> ListFiles(std::u16string_view folder,
 std::optional<SFolderListing> ListFolder(std::u16string_view folder, std::u16string_view pattern)
 {
     SFolderListing listing;
-    std::optional<std::vector<SFileEntry>> entries = ReadFolder(folder, pattern, &listing.Nameless);
+    std::optional<std::vector<SFileEntry>> entries = ReadFolder(folder, pattern, &listing.Unnameable);
     if (!entries) return {};
     for (SFileEntry& entry : *entries)
         if (entry.IsFolder)

@@ -38,6 +38,6 @@ bool MoveFileEnsuringFolder(std::u16string_view source, std::u16string_view targ
 std::optional<std::vector<CFastStringInt>> ListFiles(std::u16string_view folder, std::u16string_view pattern = u"*");
 struct SFolderListing {
     std::vector<SFileEntry> Folders, Files;
-    std::vector<std::string> Nameless; // names that no path of the engine can hold
+    std::vector<std::string> Unnameable; // names that no path of the engine can hold
 };
 std::optional<SFolderListing> ListFolder(std::u16string_view folder, std::u16string_view pattern = u"*");

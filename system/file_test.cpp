@@ -131,7 +131,7 @@ TEST(SystemFile, ReplacesOnlyWhenComplete)
         CSystemFile file(path, CSystemFile::Replaces);
         file.Write("new", 3);
         EXPECT_EQ(folder.Read("a"), "old");
-        file.GiveUp();
+        file.DiscardWrites();
         EXPECT_FALSE(file.Close());
     }
     try {

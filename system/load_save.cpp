@@ -28,7 +28,7 @@ namespace {
 // A file that is being loaded. If the load fails, the file gives up its half-read object. If it is in a ring, other
 // files may still hold that object. So those that were loaded meanwhile give up theirs as well, and are read again.
 struct SLoadingFile {
-    explicit SLoadingFile(CSystemFid& fid) : Fid(fid), Note(NoteLoading(fid))
+    explicit SLoadingFile(CSystemFid& fid) : Fid(fid), Note(MakeLoadingCrashNote(fid))
     {
         NoteLoadedFile(fid);
         s_LoadingFiles.push_back(&fid);
@@ -132,7 +132,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
     } catch (const CClassicBufferException& exception) {
         // If one file of a pack takes too much memory, the other files may still be good. So the pack is not marked as
         // damaged.
-        const bool isTooMuch = exception.Code == CClassicBufferException::kTooMuch;
+        const bool isTooMuch = exception.Code == CClassicBufferException::kOverBudget;
         if (GetReadErrorCount() != readErrorCount)
             Log("Not loaded, because the disk could not be read : " + HostPath(target->GetMaster().GetFullFileName()));
         else if (isTooMuch && target->IsInContainer())
@@ -205,7 +205,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
 
     CClassicBufferMemory head;
     SBody body;
-    const CMadeWith contents;
+    const CMapContentsRecorder contents;
     // Nobody else holds the object, so Compose destroys it when it releases `lastOwner`.
     const bool isGone = lastOwner && nod.GetRefCount() == 1;
     {

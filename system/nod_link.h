@@ -8,8 +8,8 @@
 void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link);
 
 // No object in a file may hold itself. Some objects are read and written beside the file's table of nodes. Code that
-// does so reports them: by a COpenNod while their chunks are read or written, and by TakeNod when another object takes
-// them.
+// does so reports them: by a COpenNod while their chunks are read or written, and by CheckHeldNod when another object
+// takes them.
 class COpenNod {
 public:
     explicit COpenNod(const CMwNod* nod); // null: the next object is only linked, not held
@@ -18,4 +18,4 @@ public:
 };
 // Reports that the innermost open object holds `nod`. If an object holds itself by this, reading throws and writing
 // fails.
-void TakeNod(CClassicArchive& archive, const CMwNod& nod);
+void CheckHeldNod(CClassicArchive& archive, const CMwNod& nod);

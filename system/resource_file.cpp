@@ -77,7 +77,7 @@ void CSystemArchiveNod::DoHeader()
     DoNat32Hex(&m_ClassId);
     if (m_Version >= 6) m_HeaderChunks.Archive(*this);
     DoNat32(&m_NodeCount);
-    if (m_NodeCount > kMaxNodeCount) ThrowCorrupted("Too many objects", CClassicBufferException::kTooMuch);
+    if (m_NodeCount > kMaxNodeCount) ThrowCorrupted("Too many objects", CClassicBufferException::kOverBudget);
 }
 
 // The folders are stored as a tree. Its root is the deepest folder that contains all files of the table, and the saved

@@ -64,15 +64,15 @@ std::vector<CSystemFid*> SSystemStdFolders::ListFids(s32 kind, u32 classId, std:
     return fids;
 }
 
-// Shortens names, which come from players and their maps. No disk takes a name of more than kMostBytes, and a path that
+// Shortens names, which come from players and their maps. No disk takes a name of more than kMaxBytes, and a path that
 // is too long is never listed again. The end of such a name is replaced by a checksum of the whole name, which keeps it
 // apart from others.
 static CFastStringInt FitPath(const CSystemFids& folder, std::u16string_view path)
 {
-    constexpr size_t kMostBytes = 255;
+    constexpr size_t kMaxBytes = 255;
     const size_t room = kMaxPath - std::min(kMaxPath, folder.GetFullDirName().size()), start = path.rfind(u'\\') + 1;
     const auto fits = [&](const CFastStringInt& text) {
-        return text.size() <= room && ToUtf8(text.substr(start)).size() <= kMostBytes;
+        return text.size() <= room && ToUtf8(text.substr(start)).size() <= kMaxBytes;
     };
     CFastStringInt fitting(path);
     if (fits(fitting)) return fitting;

@@ -289,7 +289,7 @@ private:
 const CMwClassInfo* ClassInfoFromXmlElement(const TiXmlElement* root)
 {
     const CMwClassInfo* const info = root ? FindClassInfoByName(root->Value()) : nullptr;
-    return info && std::ranges::count(TextFormClasses, info->ClassId) ? info : nullptr;
+    return info && std::ranges::count(g_TextFormClasses, info->ClassId) ? info : nullptr;
 }
 
 bool ParseFidXml(const CSystemFid& fid, CXmlTree& document)

@@ -8,7 +8,7 @@
 // on after an error, and writes it into the log.
 
 // The classes that the root element of such a file may name.
-inline std::vector<u32> TextFormClasses;
+inline std::vector<u32> g_TextFormClasses;
 
 bool IsTextFormName(std::u16string_view fileName); // false if another kind of file has that ending for itself
 // Only members with one of the `tags` are written and read.

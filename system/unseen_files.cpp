@@ -17,18 +17,20 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
     const auto describeTwins = [&](const std::vector<SFileEntry>& entries, const char* advice) {
         std::vector<CFastStringInt> lines;
         for (const SFileEntry& entry : entries)
-            if (!entry.Twin.empty() && !std::filesystem::equivalent(pathOf(entry.Name), pathOf(entry.Twin), error))
-                lines.push_back(FormatArgs(advice, { entry.Name, entry.Twin }));
+            if (!entry.CaseDuplicate.empty() &&
+                !std::filesystem::equivalent(pathOf(entry.Name), pathOf(entry.CaseDuplicate), error))
+                lines.push_back(FormatArgs(advice, { entry.Name, entry.CaseDuplicate }));
         return lines;
     };
-    unseen.Twins = describeTwins(listing.Files, "To the game, %1 and %2 have the same name: rename one of them.");
-    unseen.TwinFolders = describeTwins(
+    unseen.CaseDuplicates =
+        describeTwins(listing.Files, "To the game, %1 and %2 have the same name: rename one of them.");
+    unseen.CaseDuplicateFolders = describeTwins(
         listing.Folders, "To the game, the folders %1 and %2 have the same name: put all files into the first one.");
     constexpr const char* kForeign = "Rename %1: the game does not know all characters of this name.";
     for (const SFileEntry& file : listing.Files)
-        if (!IsLegalPath(file.Name)) unseen.Nameless.push_back(FormatArgs(kForeign, { file.Name }));
+        if (!IsLegalPath(file.Name)) unseen.Unnameable.push_back(FormatArgs(kForeign, { file.Name }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
-    for (const std::string& hostName : listing.Nameless) {
+    for (const std::string& hostName : listing.Unnameable) {
         // Windows writes a file with this ending beside each file that came from the web.
         const bool isOfWindows = hostName.ends_with(":Zone.Identifier");
         if (isOfWindows || !std::filesystem::is_regular_file(HostPath(folder) + hostName, error)) continue;
@@ -37,7 +39,7 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
                                        ? "Give %1 or its folders a shorter name: the path is too long for the game."
                                        : kForeign;
         if (MatchPattern(std::u16string_view(name), pattern, isSame))
-            unseen.Nameless.push_back(FormatArgs(advice, { name }));
+            unseen.Unnameable.push_back(FormatArgs(advice, { name }));
     }
     return unseen;
 }
@@ -46,7 +48,7 @@ void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing)
 {
     static std::unordered_set<std::u16string> s_Told;
     const SUnseenFiles unseen = DescribeUnseenFiles(folder, listing);
-    for (const auto* lines : { &unseen.Twins, &unseen.TwinFolders, &unseen.Nameless })
+    for (const auto* lines : { &unseen.CaseDuplicates, &unseen.CaseDuplicateFolders, &unseen.Unnameable })
         for (const CFastStringInt& line : *lines)
             if (s_Told.insert(CFastStringInt(folder) + line).second) Log(ToUtf8(CFastStringInt(folder) + u": " + line));
 }

@@ -4,12 +4,12 @@
 
 // Lines that tell the user which files and folders the engine cannot tell from others, and which ones it cannot name.
 struct SUnseenFiles {
-    std::vector<CFastStringInt> Twins, TwinFolders, Nameless;
+    std::vector<CFastStringInt> CaseDuplicates, CaseDuplicateFolders, Unnameable;
 };
 SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
                                  std::u16string_view pattern = u"*");
 
 // Set by the game, which can only report such files in the log. Each line is written once, however often the folder is
 // read.
-inline bool s_LogsUnseenFiles = false;
+inline bool g_LogsUnseenFiles = false;
 void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing);

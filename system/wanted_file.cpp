@@ -3,7 +3,7 @@
 #include "core/class_registry.h"
 
 SSystemWantedFile::SSystemWantedFile(std::string_view names, u32 classId)
-    : ClassId(classId), TakesAnyName(names.starts_with('*') || names == ".")
+    : ClassId(classId), AcceptsAnyName(names.starts_with('*') || names == ".")
 {
     for (const CFastString& name : Split(names.substr(names.starts_with('*')), ";", true)) Names.push_back(Widen(name));
 }
@@ -21,8 +21,8 @@ CSystemFid* SSystemWantedFile::FindIn(CSystemFids& folder, std::u16string_view p
     return fid && fid->Exists() ? fid : nullptr;
 }
 
-bool SSystemWantedFile::TakesSingleFile(u32 classIdOfFile) const
+bool SSystemWantedFile::AcceptsSingleFile(u32 classIdOfFile) const
 {
-    return TakesAnyName && ClassId != kAnyClass && classIdOfFile != kAnyClass &&
+    return AcceptsAnyName && ClassId != kAnyClass && classIdOfFile != kAnyClass &&
            IsClassIdKindOf(classIdOfFile, ClassId);
 }

@@ -12,9 +12,9 @@ struct SSystemWantedFile {
 
     CSystemFid* FindIn(CSystemFids& folder) const; // returns the first of the `Names` that exists in `folder`
     CSystemFid* FindIn(CSystemFids& folder, std::u16string_view path) const;
-    bool TakesSingleFile(u32 classIdOfFile) const;
+    bool AcceptsSingleFile(u32 classIdOfFile) const;
 
     std::vector<CFastStringInt> Names;
     u32 ClassId;
-    bool TakesAnyName;
+    bool AcceptsAnyName;
 };

@@ -60,7 +60,7 @@ protected:
         Run(20);
         player.Do([&] { SetGameState(*player, kNetPlaying, true); });
         Run(60);
-        OpenToTools(**Host); // makes the host's session the newest again, because tools reach that one
+        RegisterToolMethods(**Host); // makes the host's session the newest again, because tools reach that one
         return player;
     }
     // Adds a player who plays on this server, but never sends anything.

@@ -175,12 +175,12 @@ protected:
         for (std::string name, form; lines >> name && std::getline(lines >> std::ws, form);) m_Known[name] = form;
         InstallGameHandshake();
         CGameNetFormPlaygroundSync::s_RecordSize = 1;
-        CClassicArchive::s_ShowsElements = true;
+        CClassicArchive::s_WritesSampleElements = true;
     }
     ~MessageForms() override
     {
         CGameNetFormPlaygroundSync::s_RecordSize = 0;
-        CClassicArchive::s_ShowsElements = false;
+        CClassicArchive::s_WritesSampleElements = false;
     }
 
     // Checks that `archive` can still read the bytes that programs in use send, and that it writes the same ones.
@@ -254,7 +254,7 @@ private:
     void Receive(CGameCtnNetForm& form)
     {
         if (form.Kind != form.MapResources && form.Kind != form.Vehicles) return;
-        Guest.Do([&] { TakeCtnForm(*Guest, form); });
+        Guest.Do([&] { OnCtnForm(*Guest, form); });
         EXPECT_EQ(form.Payload.GetPosition(), form.Payload.GetSize());
     }
 
@@ -317,9 +317,9 @@ TEST_F(MessageForms, AreThoseOfProgramsInUse)
     Guest.Do([&] {
         Guest->GetCtnServerInfo().SetServerName(u"Server");
         Guest->GetCtnServerInfo().ScriptSettings = MakeScriptSettings();
-        BeginTypedSettings(*Guest);
+        BeginMenuSettings(*Guest);
     });
-    for (const auto& [method, value] : Guest->Kept->Lasting) Compare(method, value);
+    for (const auto& [method, value] : Guest->Kept->ToRestore) Compare(method, value);
 
     for (const auto& [name, form] : m_Known)
         EXPECT_EQ(form, "") << name << " is not sent any more. If that is meant: cp " << Made << ' ' << Table;

@@ -144,12 +144,12 @@ private:
         explicit SActive(CNetMachine& machine)
             : Machine(machine), Core(std::exchange(CMwCmdBufferCore::s_Instance, machine.m_Core.Get()))
         {
-            std::swap(PlayerIds, Machine.m_Ids);
+            std::swap(g_PlayerIds, Machine.m_Ids);
             Machine.Game.MakeCurrent();
         }
         ~SActive()
         {
-            std::swap(PlayerIds, Machine.m_Ids);
+            std::swap(g_PlayerIds, Machine.m_Ids);
             CMwCmdBufferCore::s_Instance = Core;
         }
         CNetMachine& Machine;

@@ -24,7 +24,7 @@ TEST(NewerPrograms, MakeNoDamagedFilesWhereAKindIsNew)
         const char* What;
         void (*Archive)(CClassicArchive&);
         std::string File;
-        s32 Code = kOfNewerProgram;
+        s32 Code = kNewerVersionCode;
     } cases[] = {
         { "new type of a script's value", Archive<CScriptTraitsMetadata>, variable + "0F000000" },
         { "type that scripts have, and may save one day", Archive<CScriptTraitsMetadata>, variable + "0D000000" },

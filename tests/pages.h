@@ -4,7 +4,7 @@
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
-#include "game/drovalink/page_share.h"
+#include "game/drovalink/page_budget.h"
 #include "game/drovalink/script_handler_browser.h"
 #include "game/online/drova_net_resource.h"
 #include "net/http/client.h"
@@ -56,7 +56,7 @@ struct CTestPageHost : SGameDrovalinkHost {
 };
 
 // Uses up the time that the pages of a server have in this frame.
-inline void UseUpTime(CPageShare& share)
+inline void UseUpTime(CPageBudget& share)
 {
     share.HasTime();
     share.Spend([] {

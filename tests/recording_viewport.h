@@ -118,7 +118,7 @@ private:
     void LeaveFullScreen() override {}
     void MeasureDevice() override
     {
-        GraphicsAdapter.HasFigures = Device.IsMeasured = true;
+        GraphicsAdapter.HasBenchmark = Device.IsMeasured = true;
         GraphicsAdapter.Figures[2] = Measures.at(0);
         Measures.erase(Measures.begin());
     }

@@ -98,7 +98,7 @@ struct SScriptedGame : SGameProgram {
         Close();
         Game = new CScriptedApp;
         Equip(*Game);
-        Game->Game.IsServer = isServer;
+        Game->Game.IsDedicatedServer = isServer;
         const auto flow = std::make_shared<CLoggingFlow>(*Game);
         Flow = flow.get();
         Game->Flow = flow;

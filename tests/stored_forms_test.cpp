@@ -61,13 +61,13 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
 static std::vector<u8> StoreWithElements(const CMwClassInfo& info, bool isForEditors)
 {
     const CLogCapture quiet;
-    CClassicArchive::s_ShowsElements = true;
+    CClassicArchive::s_WritesSampleElements = true;
     std::vector<u8> bytes;
     try {
         bytes = StoreNew(info, isForEditors);
     } catch (const CClassicBufferException&) {
     }
-    CClassicArchive::s_ShowsElements = false;
+    CClassicArchive::s_WritesSampleElements = false;
     return bytes.empty() ? StoreNew(info, isForEditors) : bytes;
 }
 
@@ -92,7 +92,8 @@ static CFastString DescribeNote()
     files.Disk.Write("user/Cup.Map.Kvz", "a map");
     const CMwNodRef<CSystemPackManager> packs(new CSystemPackManager);
     packs->SetCacheFolder(&files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\"), 10);
-    const CMadeWith::FContents contents = { new CSystemPackDesc(ComputeSha256("sign"), u"Sign.tga", nullptr, nullptr) };
+    const CMapContentsRecorder::FContents contents = { new CSystemPackDesc(ComputeSha256("sign"), u"Sign.tga", nullptr,
+                                                                           nullptr) };
     packs->KeepContentsOfFile(*files->GetFidByPath(u":user:\\Cup.Map.Kvz"), contents);
     const fs::directory_iterator notes(files.Disk.Host / "user/Cache/FileContents");
     const std::string text = files.Disk.Read(fs::relative(notes->path(), files.Disk.Host));

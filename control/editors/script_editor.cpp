@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CControlScriptEditor) = {
     .ClassId = 0x07034000,
     .Factory = MwNew<CControlScriptEditor>,
     .Members = {
-        VALUE(CFastStringInt, Text, GET(GetText), SET(SetTextByHand)),
+        VALUE(CFastStringInt, Text, GET(GetText), SET(SetTextMember)),
         FIELD(ShowLineNumbers, SET(SetShowLineNumbers)),
         VALUE(GmVec4, ShowLineNuKeywordColormbers, GET(GetColor<0>), SET(SetColor<0>)),
         VALUE(GmVec4, OperatorColor, GET(GetColor<1>), SET(SetColor<1>)),

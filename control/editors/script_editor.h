@@ -57,7 +57,7 @@ class CControlScriptEditor : public CControlBase {
     bool EditRefused = false; // the user has tried to edit a read-only text
 
 private:
-    void SetTextByHand(const CFastStringInt& text) { SetText(text); }
+    void SetTextMember(const CFastStringInt& text) { SetText(text); }
     void SetShowLineNumbers(bool isShown);
     template <u32 kind> const GmVec4& GetColor() const { return Formatter.Colors[kind]; }
     template <u32 kind> void SetColor(const GmVec4& color);

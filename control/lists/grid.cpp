@@ -30,7 +30,7 @@ MW_CLASS_TABLE(CControlGrid) = {
         FIELD(PagedGrid_Enable),
         FIELD(PagedGrid_NbLinesPerPage),
         FIELD(PagedGrid_FastPageStep),
-        FIELD(CurrentPage, SET(SetPageByHand)),
+        FIELD(CurrentPage, SET(SetPageMember)),
         FIELD(PageCount, .Access = kRead),
         ACTION(OnNextPage),
         ACTION(OnPrevPage),

@@ -62,7 +62,7 @@ private:
     CFastString GetSquareText(u32 index) const;
     void OnSquaresWritten(const CFastArray<GmVec2>&) { SetSquares(); }
     void OnSquareTextsWritten(const CFastArray<CFastString>& texts);
-    void SetPageByHand(u32 page) { SetCurrentPage(page); }
+    void SetPageMember(u32 page) { SetCurrentPage(page); }
 
     void FitTexts();
     CControlLayout& GetChildLayout(u32 index);

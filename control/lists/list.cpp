@@ -396,7 +396,7 @@ void CControlList::NormaliseWidths()
     ColumnsWidth[0] = sum * scale;
 }
 
-void CControlList::StayOnAPage(u32 lineCount)
+void CControlList::AlignToPage(u32 lineCount)
 {
     const u32 pageSize = GetPageSize();
     if (pageSize == 0) return;
@@ -424,7 +424,7 @@ void CControlList::Draw()
     m_Cells.resize(GetShape().GetCellCount());
     if (!ColumnStacks.empty()) {
         NormaliseWidths();
-        StayOnAPage(GetLineCount());
+        AlignToPage(GetLineCount());
         const CMwNodRef<CControlBase> edited = EndEditionOfOtherRow();
         const SControlBoundList rows = GetBoundNodeList();
         const u32 pageSize = GetPageSize();

@@ -84,7 +84,7 @@ private:
     void Release(CMwNodRef<CControlBase>& own);
     void NormaliseWidths();
     void UpdateNavigation();
-    void StayOnAPage(u32 lineCount);
+    void AlignToPage(u32 lineCount);
     CMwNodRef<CControlBase> EndEditionOfOtherRow();
     using CPlaces = std::unordered_map<const CControlBase*, GmVec3>;
     void UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlaces& places);

@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CControlListCard) = {
         FIELD(GridSize),
         FIELD(Transpose),
         FIELD(AllowMultipleSelection),
-        FIELD(CurrentPage, SET(SetPageByHand)),
+        FIELD(CurrentPage, SET(SetPageMember)),
         VALUE(u32, PageCount, .Access = kRead, GET(GetPageCount)),
         ACTION(OnNextPage),
         ACTION(OnPrevPage),
@@ -87,8 +87,8 @@ CControlBase* CControlListCard::GetListCard(u32 index)
 
 u32 CControlListCard::GetPageSize() const
 {
-    constexpr u32 kMost = 0xFFFF;
-    return std::clamp(NbLinesPerPage, 1u, kMost) * std::clamp(NbColumnsPerPage, 1u, kMost);
+    constexpr u32 kMax = 0xFFFF;
+    return std::clamp(NbLinesPerPage, 1u, kMax) * std::clamp(NbColumnsPerPage, 1u, kMax);
 }
 
 u32 CControlListCard::GetPageCount() const { return u32((ListCards.size() + GetPageSize() - 1) / GetPageSize()); }

@@ -51,7 +51,7 @@ private:
     void SetCardSelected(u32 index, bool isSelected);
     GmVec3 GetCardPosition(u32 slot) const;
     u32 ToCardIndex(u32 child) const { return child == kNoPlace ? kNoPlace : child + CurrentPage * GetPageSize(); }
-    void SetPageByHand(u32 page) { SetCurrentPage(page); }
+    void SetPageMember(u32 page) { SetCurrentPage(page); }
     void SetLinesPerPage(u32 count) { NbLinesPerPage = count, MarkLayoutDirty(); }
     void SetColumnsPerPage(u32 count) { NbColumnsPerPage = count, MarkLayoutDirty(); }
 

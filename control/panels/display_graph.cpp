@@ -31,8 +31,8 @@ CControlDisplayGraph::~CControlDisplayGraph() = default;
 CMwNodRef<CControlDisplayGraph> CControlDisplayGraph::CreateGraph(float width, float height, float rowDensity,
                                                                   float columnDensity)
 {
-    constexpr float kMost = 4096;
-    const auto count = [=](float wanted) { return wanted >= 1 ? std::bit_ceil(u32(std::min(wanted, kMost))) : 2; };
+    constexpr float kMax = 4096;
+    const auto count = [=](float wanted) { return wanted >= 1 ? std::bit_ceil(u32(std::min(wanted, kMax))) : 2; };
     const auto graph = CreateControl<CControlDisplayGraph>();
     graph->Box = { {}, { width / 2, height / 2, 0 } };
     graph->m_Rows = count(rowDensity * height * 0.5f);

@@ -115,9 +115,9 @@ void CControlField2::SetVisibleRect(const GmRect& rect)
     if (window == m_Window) return;
     m_Window = window;
     if (IsAutoDisplaySkipLevel) {
-        constexpr u32 kMostArrows = 80; // along each axis
+        constexpr u32 kMaxArrows = 80; // along each axis
         const GmVec2 size = rect.GetSize();
-        DisplaySkipLevel = std::max(ToCount(size.x / cell.x), ToCount(size.y / cell.y)) / kMostArrows + 1;
+        DisplaySkipLevel = std::max(ToCount(size.x / cell.x), ToCount(size.y / cell.y)) / kMaxArrows + 1;
     }
     MarkDisplayDirty();
 }

@@ -66,7 +66,7 @@ void CControlMediaPlayer::AskAgain()
     m_AskTime = now;
     if (!m_Awaited->NeedsDownload()) return void(m_Awaited = nullptr);
     m_Awaited->GetFid(nullptr, nullptr, ClassIdOf<CPlugFile>);
-    m_Button->SetIsVisible(m_Awaited->IsOnItsWay()); // shown while the file is downloaded
+    m_Button->SetIsVisible(m_Awaited->IsDownloadPending()); // shown while the file is downloaded
 }
 
 void CControlMediaPlayer::OnFidReplaced(CSystemFid& old, CSystemFid& fid)

@@ -67,7 +67,7 @@ void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText
     generator->ClipLineMin = text.FirstLine;
     generator->ClipLineMax = text.EndLine;
     generator->DynamicGeometry = text.IsDynamic;
-    generator->IndentsRest = text.IndentsRest;
+    generator->IndentsWrappedLines = text.IndentsWrappedLines;
     (*tree)->Flags.UseLocation = false;
     if (!text.Box.IsEmpty()) PlaceInBox(**tree, text);
 }

@@ -90,10 +90,10 @@ CControlEffectState::~CControlEffectState()
     CPlugTree* const display = m_Control.GetDisplayTree();
     for (const SCopy& copy : m_Copies)
         if (CPlugTree* parent = copy.Copy->GetParent()) parent->DeleteChild(copy.Copy.Get());
-    if (display) TakeFlags(*display);
+    if (display) CopyFlagsTo(*display);
 }
 
-void CControlEffectState::TakeFlags(CPlugTree& display) const
+void CControlEffectState::CopyFlagsTo(CPlugTree& display) const
 {
     display.Flags.IsPickable = m_Tree->Flags.IsPickable;
     display.Flags.IsVisible = m_Tree->Flags.IsVisible;
@@ -334,7 +334,7 @@ bool CControlEffectState::UpdateCopies()
     for (const SCopy& copy : copies)
         if (!copy.Copy->GetParent()) display->AddChild(copy.Copy.Get());
     m_Copies = std::move(copies);
-    TakeFlags(*display);
+    CopyFlagsTo(*display);
     display->PruneVisibilityFlags();
     display->UpdateBBox();
     m_AreTreesDirty = false;

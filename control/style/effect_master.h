@@ -61,7 +61,7 @@ private:
     void RunCurrent();
     void StopCurrent();
     bool UpdateCopies();
-    void TakeFlags(CPlugTree& display) const;
+    void CopyFlagsTo(CPlugTree& display) const;
 
     CControlBase& m_Control;
     const CMwNodRef<CControlEffectMaster> m_Master;

@@ -56,7 +56,7 @@ struct SControlText {
     float ClipLength = -1;
     u32 MaxLine = CPlugTreeGenText::kSingleLine;
     u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoLine; // `EndLine` is only given for a page of the text
-    bool IndentsRest = false;                               // indents the further rows of lines that wrap
+    bool IndentsWrappedLines = false;                       // indents the further rows of lines that wrap
 };
 
 // The icon that a button or an enumeration shows, beside its text or without it.

@@ -165,7 +165,7 @@ void CMwCmdBufferCore::SetSimulationTimeFactor(float factor)
     if (!m_IsGamePaused) ScaledTimer.SetRate(m_TimeFactor);
 }
 
-void CMwCmdBufferCore::PauseGame(bool isPaused)
+void CMwCmdBufferCore::SetGamePaused(bool isPaused)
 {
     m_IsGamePaused = isPaused;
     ScaledTimer.SetRate(isPaused ? 0 : m_TimeFactor);

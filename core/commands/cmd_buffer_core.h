@@ -42,7 +42,7 @@ class CMwCmdBufferCore : public CMwNod {
     void StopSimulation();
     void InitSimulationSchedule(u32 startTime);
     void SetSimulationTimeFactor(float factor);
-    void PauseGame(bool isPaused);
+    void SetGamePaused(bool isPaused);
     bool IsGamePaused() const { return m_IsGamePaused; }
 
     // The registered calls run whenever simulated time jumps.

@@ -123,12 +123,12 @@ TEST_F(Commands, APauseOutlastsWhoeverSteersTheClock)
 {
     Core->StartSimulation(true);
     Core->SetFixedStep(true, 100);
-    Core->PauseGame(true);
+    Core->SetGamePaused(true);
     Core->SetSimulationTimeFactor(0.5f);
     Core->Frame();
     EXPECT_EQ(Core->GetGameTime(), 1u);
     EXPECT_EQ(Core->GetSimulationRelativeSpeed(), 0);
-    Core->PauseGame(false);
+    Core->SetGamePaused(false);
     Core->Frame();
     EXPECT_EQ(Core->GetGameTime(), 51u);
 }

@@ -143,7 +143,7 @@ int Call(const SPlace& place, std::span<const SMwArgValue> args)
     return call.Run(*place.Owner, args);
 }
 
-int WasTaken() { return std::exchange(MwIsValueRefused, false) ? kParamNotPossible : kParamDone; }
+int WasTaken() { return std::exchange(g_MwIsValueRefused, false) ? kParamNotPossible : kParamDone; }
 
 int SetThroughClass(const SPlace& place, const void* value)
 {

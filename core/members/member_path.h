@@ -57,7 +57,7 @@ enum EMwParamResult : int {
 inline CFastString MwMethodErrorText;
 
 // Set by a member's setter if it refuses the value. The write then answers kParamNotPossible.
-inline bool MwIsValueRefused = false;
+inline bool g_MwIsValueRefused = false;
 
 // When a path writes a value into a node of a list, the list's owner gets this event from that node, with the id of the
 // member.

@@ -11,9 +11,9 @@ inline constexpr u32 kReadByScripts = kForScripts | 0x1;
 
 // Part of a member's tags: other players may have typed its text. Scripts get it changed, so that it cannot harm their
 // pages: core/text/typed.h
-inline constexpr u32 kTyped = 0x2;
-// Like kTyped, for a text that may have several lines, such as a description.
-inline constexpr u32 kTypedLines = kTyped | 0x8;
+inline constexpr u32 kUserText = 0x2;
+// Like kUserText, for a text that may have several lines, such as a description.
+inline constexpr u32 kUserTextLines = kUserText | 0x8;
 
 // A member whose enumeration has another name in scripts than its type:
 //   constexpr SMwEnum kKindNames{ "EKind", EnumOf<EMapKind>.Values };

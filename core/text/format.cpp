@@ -1,6 +1,6 @@
 #include "core/text/format.h"
 
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 
 #include <algorithm>
 #include <charconv>

@@ -55,7 +55,7 @@ CFastStringInt FromUtf8(std::string_view text)
     out.reserve(text.size());
     while (!text.empty()) {
         char32_t c;
-        if (!TakeUtf8(text, &c)) {
+        if (!ReadUtf8(text, &c)) {
             const bool dropsNext =
                 u8(text[0]) >= 0xC2 && u8(text[0]) < 0xE0 && text.size() > 1 && !SurvivesBrokenLead(u8(text[1]));
             text.remove_prefix(dropsNext ? 2 : 1);

@@ -161,7 +161,7 @@ struct CGameApp::SFormerState {
 
     const CGameApp& App;
     const CMwNodLink<CHmsViewport> Viewport;
-    const CLastingBalance Balance;
+    const CScopedAudioBalance Balance;
     CMwNodRef<CHmsPicker> Picker;
     bool IsEnabled = false, IsSimulationEnabled = false;
 };
@@ -173,7 +173,7 @@ CGameApp::CGameApp()
 {
     s_Current = this;
     Game.MakeCurrent();
-    Game.IsServer = CPlugEngine::s_NoGraphics;
+    Game.IsDedicatedServer = CPlugEngine::s_NoGraphics;
     Game.Dialogs = BasicDialogs.Get();
     BasicDialogs->MenuContext = m_Host.get();
     AddFastCall(MwBind<&CGameInputRouting::Update>(*InputRouting), kMomentInputRouting);

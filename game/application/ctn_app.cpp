@@ -14,7 +14,6 @@
 #include "game/application/links.h"
 #include "game/application/maps/load_screen.h"
 #include "game/application/maps/running_map.h"
-#include "game/application/maps/translated.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
@@ -25,6 +24,7 @@
 #include "game/application/remote_control.h"
 #include "game/application/settings.h"
 #include "game/application/switcher.h"
+#include "game/application/translated.h"
 #include "game/clips/block_services.h"
 #include "game/local_game.h"
 #include "game/map/catalog/catalog.h"
@@ -170,7 +170,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
         {0x008, kReadOnly, STORES(OldNod())},
         {0x009, kSaved, RUNS(
             DoField(archive, it.DefaultCollectorVehicle);
-            if (!archive.IsWriting) it.DressDefaultVehicle())},
+            if (!archive.IsWriting) it.LoadDefaultVehicleSkin())},
         {0x00A, kReadOnly, RUNS(CMwNodRef<CPlugFileText>(new CPlugFileText)->Archive(archive))},
         {0x00B, kReadOnly, STORES(OldNod())},
         {0x00C, kSaved, RUNS(DoList(archive, it.CollectionFids); SkipOldFiles(archive))},
@@ -186,7 +186,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
 // clang-format on
 
 // Gives the default vehicle the skin from its file. It wears this skin as long as a player has none.
-void CGameCtnApp::DressDefaultVehicle()
+void CGameCtnApp::LoadDefaultVehicleSkin()
 {
     CGameCtnObjectInfo* const vehicle = DefaultCollectorVehicle.Get();
     if (vehicle && vehicle->Fid) vehicle->Skin = CPlugGameSkin::LoadFromHeader(*vehicle->Fid);
@@ -203,30 +203,30 @@ CGameCtnApp::CGameCtnApp()
     InputRouting->OnNewDevices = [this] { BindNewInputDevices(*this); };
     RegisterInputBindingSet(*this, { "PlaygroundCommonBase", "", 13, AddPlayButtons, BindPlayButtons });
     RegisterInputBindingSet(*this, { "PlaygroundCommon", "PlaygroundCommonBase", 12, AddPlayAxes, BindPlayAxes });
-    PlayerServices.FindBuiltInSkin = [this](const SGameCtnIdentifier& model, std::u16string_view name) {
+    g_PlayerServices.FindBuiltInSkin = [this](const SGameCtnIdentifier& model, std::u16string_view name) {
         return Countries->FindSkinInCountries(name, model);
     };
-    PlayerServices.FindZoneSkin = [this](const SGameCtnIdentifier& model, std::u16string_view zonePath) {
+    g_PlayerServices.FindZoneSkin = [this](const SGameCtnIdentifier& model, std::u16string_view zonePath) {
         return Countries->FindCountrySkin(zonePath, model);
     };
-    PlayerServices.FindZoneAvatar = [this](std::u16string_view zonePath) {
+    g_PlayerServices.FindZoneAvatar = [this](std::u16string_view zonePath) {
         const SGameCountry* const country = Countries->FindCountry(zonePath);
         return country ? country->Avatar.Get() : nullptr;
     };
-    PlayerServices.FindAvatar = [this](const CFastStringInt& name) {
+    g_PlayerServices.FindAvatar = [this](const CFastStringInt& name) {
         return CreateAvatar(*this, FindAvatarIndex(*this, name));
     };
-    PlayerServices.ShowsAvatars = [this] { return CanDisplayAvatars(*this); };
-    PlayerServices.OnNickNameChanged = [this](CGamePlayerProfile& profile) {
+    g_PlayerServices.ShowsAvatars = [this] { return CanDisplayAvatars(*this); };
+    g_PlayerServices.OnNickNameChanged = [this](CGamePlayerProfile& profile) {
         if (&profile == Game.Profile.Get() && Game.LocalPlayer) Game.LocalPlayer->FillFromProfile(profile);
         RefreshChallengeInfos(*this);
         SavePlayerProfile(profile);
     };
-    PlayerServices.OnSignedOut = [this](const CFastStringInt& reason) { Flow->OnSignedOut(reason); };
-    SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
+    g_PlayerServices.OnSignedOut = [this](const CFastStringInt& reason) { Flow->OnSignedOut(reason); };
+    g_SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
         return Mobils->CreateVehicleFromMobilDesc(desc, scene);
     };
-    MediaBlockServices.ShowPage = ShowClipPage;
+    g_MediaBlockServices.ShowPage = ShowClipPage;
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
     AddFastCall(MwBind<&CGameCtnApp::UseNewContent>(*this), kMomentUpdate);
@@ -239,9 +239,9 @@ CGameCtnApp::~CGameCtnApp()
     CGameCtnApp::UnloadChallenge();
     Switcher = {};
     if (s_Current != this) return;
-    PlayerServices = {};
-    SceneGhostServices = {};
-    MediaBlockServices = {};
+    g_PlayerServices = {};
+    g_SceneGhostServices = {};
+    g_MediaBlockServices = {};
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->FileAddressHook = nullptr;
     MapInfoCache().ClearCache();
     ReplayRecordInfos().DeleteAll();
@@ -295,7 +295,7 @@ static CMwRoutine TellInsistently(CMwNodRef<CGameDialogs> dialogs, CFastStringIn
 
 void CGameFlow::WarnOfFullDisk(bool isFull)
 {
-    if (std::exchange(m_IsWarned, isFull) || !isFull || App.Game.IsServer) return;
+    if (std::exchange(m_IsWarned, isFull) || !isFull || App.Game.IsDedicatedServer) return;
     DiskWarning.Start(
         TellInsistently(App.BasicDialogs, Translated(u"Warning! Could not write to disk.\nYour scores and profile will "
                                                      u"not be saved \nif you continue playing!")));
@@ -308,7 +308,7 @@ static CMwRoutine TellAfterRace(CGameCtnApp& app, CFastStringInt message)
     co_await TellInsistently(app.BasicDialogs, std::move(message));
 }
 
-void CGameFlow::TellSignedOut(const CFastStringInt& reason)
+void CGameFlow::ShowSignedOut(const CFastStringInt& reason)
 {
     SignedOutNotice.Start(
         TellAfterRace(App, Translated(u"You are not connected to an online account.") + u"\n" + reason));
@@ -369,7 +369,7 @@ CMwRoutine CGameCtnApp::ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> 
     const CFastStringInt name = co_await OnAction_ChooseAvatar();
     if (!profile || !profile->AccountSettings || name.empty()) co_return;
     profile->AccountSettings->AvatarName = name;
-    if (profile.Get() == Game.Profile.Get()) ShowOwnProfile();
+    if (profile.Get() == Game.Profile.Get()) PublishLocalPlayer();
 }
 
 // Members for tools.
@@ -405,6 +405,7 @@ void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
 
 CFastStringInt CGameCtnApp::GetMoney() const
 {
-    const auto* const account = GetOwnAccount(); // the money of the signed-in account, whichever player's turn it is
+    const auto* const account =
+        GetSignedInAccount(); // the money of the signed-in account, whichever player's turn it is
     return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
 }

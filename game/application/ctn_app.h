@@ -279,7 +279,7 @@ private:
     void Keep(CMwNod*) {} // a setter without effect: tools can change these members, but not replace them
 
     void ArchiveCampaigns(CClassicArchive& archive);
-    void DressDefaultVehicle();
+    void LoadDefaultVehicleSkin();
     void UseNewContent();
     CMwRoutine CloseMenusAndReset();
     CMwRoutine QuitTask();

@@ -48,7 +48,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     // The title's mods for maps. Those of a server replace them.
     std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides;
     CMwNodLink<CControlStyle> HeaderStyle; // this style shows the title's picture above the pages
-    CMwNodRef<CFuncEnum> UsualHeader;
+    CMwNodRef<CFuncEnum> DefaultHeader;
 
     // The following members are stored in the application's file.
     CMwNodRef<CSystemFids> DrovaTitlesFolder;
@@ -82,7 +82,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FTitle GetLoadedTitle() override { return LoadedDrovaTitle; }
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
-    CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() override;
+    CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() override;
     STitleRequest GetTitleRequest() override;
     void RefuseTitleRequest() override;
     CMwRoutine AddBuddy(CFastString login) override;
@@ -101,7 +101,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void ScanDiskForDrovaTitles(); // searches the disk for titles again
 
 private:
-    CFastStringInt GetUsualMapType() const;
+    CFastStringInt GetDefaultMapType() const;
     CFastString GetStartupTitle() const { return StartupDrovaTitle.GetText(); }
     void SetStartupTitle(const CFastString& id) { StartupDrovaTitle.SetText(id); }
     void ArchiveCoverFlow(CClassicArchive& archive);

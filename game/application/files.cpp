@@ -1,7 +1,7 @@
 #include "game/application/files.h"
 
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/menus/dialog_answers.h"
 #include "system/engine.h"
 #include "system/fids.h"
@@ -29,8 +29,8 @@ bool IsWriteProtected(const CSystemFid& file)
            GetReadOnlyAttribute(file.GetFullFileName());
 }
 
-CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName,
-                                bool isItself)
+CMwRoutineOf<bool> ConfirmOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file,
+                                    CFastStringInt shownName, bool isItself)
 {
     if (!file->Exists()) co_return true;
     if (IsWriteProtected(*file)) {
@@ -48,7 +48,7 @@ CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringIn
     co_return co_await ask(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }
 
-CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName)
+CMwRoutineOf<bool> ConfirmOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName)
 {
     const CFastStringInt question = FormatArgs(
         Translated(u"Another program has changed the file \"$<%1$>\" meanwhile.\nOverwrite it?"), { shownName });

@@ -15,9 +15,9 @@ bool IsWriteProtected(const CSystemFid& file); // whether the system protects th
 // Returns whether something new may take the place of a file. The player is asked, or told why not; if there is no file
 // yet, there is no question. `isItself` says that the file is the one that was opened: to save it again, the player
 // only has to press Enter.
-CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName,
-                                bool isItself = false);
+CMwRoutineOf<bool> ConfirmOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file,
+                                    CFastStringInt shownName, bool isItself = false);
 // Always asks whether to overwrite the file, even if it is read-only.
 CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isItself = false);
 // Asks whether to overwrite the file that is edited, although another program has written it since.
-CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);
+CMwRoutineOf<bool> ConfirmOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);

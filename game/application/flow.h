@@ -141,7 +141,7 @@ public:
     CGameTask DiskWarning;
 
 private:
-    void TellSignedOut(const CFastStringInt& reason);
+    void ShowSignedOut(const CFastStringInt& reason);
 
     bool m_IsWarned = false;
 };

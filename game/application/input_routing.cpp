@@ -56,7 +56,7 @@ void CGameInputRouting::ChangeRouting(bool wasRouting)
 void CGameInputRouting::Update()
 {
     const CMwNodRef<CInputPort> port = m_App.InputPort.Get();
-    if (!port || m_App.Game.IsServer) return;
+    if (!port || m_App.Game.IsDedicatedServer) return;
     if (port->IsHotPlugPending()) SyncDevices();
     if (CScenePickerManager* const picker = CSceneEngine::FindPickerManager(); picker && m_IsPicking)
         picker->ProcessHover();
@@ -218,7 +218,7 @@ CGameInputRouting::~CGameInputRouting()
     for (SMenuKeys* user : m_KeyUsers) user->Routing = nullptr, user->IsOver = true;
 }
 
-std::shared_ptr<void> CGameInputRouting::TakeMenuKeys() { return std::make_shared<SMenuKeys>(*this, false); }
+std::shared_ptr<void> CGameInputRouting::HoldMenuKeys() { return std::make_shared<SMenuKeys>(*this, false); }
 
 bool CGameInputRouting::EndKeyWaits()
 {
@@ -231,7 +231,7 @@ bool CGameInputRouting::EndKeyWaits()
 
 CMwRoutine CGameInputRouting::WaitUntilKeyPressed(u32 timeoutMs)
 {
-    const bool isAnybodyThere = m_App.InputPort && !m_App.Game.IsServer;
+    const bool isAnybodyThere = m_App.InputPort && !m_App.Game.IsDedicatedServer;
     if (!isAnybodyThere && timeoutMs == kNoTimeout) co_return;
     co_await NextFrame();
     SMenuKeys wait(*this, true); // `EndKeyWaits` ends it

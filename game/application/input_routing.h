@@ -40,7 +40,7 @@ public:
 
     static constexpr u32 kNoTimeout = 0xFFFFFFFF;
     CMwRoutine WaitUntilKeyPressed(u32 timeoutMs); // at a server, where nobody presses keys, it waits for the timeout
-    std::shared_ptr<void> TakeMenuKeys();          // the menus' keys are in force for as long as it is held
+    std::shared_ptr<void> HoldMenuKeys();          // the menus' keys are in force for as long as it is held
     bool IsRouting() const { return m_HasMenus || !m_KeyUsers.empty(); }
 
 private:
@@ -58,7 +58,7 @@ private:
     bool m_IsStarted = false, m_WasPolling = false;
     bool m_HasMenus = false;
     std::vector<SMenuKeys*> m_KeyUsers;
-    // `TakeMenuKeys` and `WaitUntilKeyPressed` put the keys of the menus in force. This is the action map that was in
+    // `HoldMenuKeys` and `WaitUntilKeyPressed` put the keys of the menus in force. This is the action map that was in
     // force before, with its mode, so that it can be restored afterwards.
     struct SKeys {
         SInputActionMap* Map = nullptr;

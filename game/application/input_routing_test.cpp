@@ -120,7 +120,7 @@ TEST_F(InputRouting, WaitsForAKey)
         { true, 3000, 5, 31 }, { true, CGameInputRouting::kNoTimeout, -1, 0 },
     };
     for (const auto& [isServer, timeout, keyFrame, frames] : cases) {
-        App->Game.IsServer = isServer;
+        App->Game.IsDedicatedServer = isServer;
         CMwRoutine wait = routing.WaitUntilKeyPressed(timeout);
         int frame = 0;
         while (frame < 100 && wait.Resume()) {
@@ -130,7 +130,7 @@ TEST_F(InputRouting, WaitsForAKey)
         EXPECT_EQ(frame, frames) << timeout;
         EXPECT_FALSE(Port->CurrentActionMap);
     }
-    App->Game.IsServer = false;
+    App->Game.IsDedicatedServer = false;
     {
         CMwRoutine wait = routing.WaitUntilKeyPressed(3000);
         wait.Resume();

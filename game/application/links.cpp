@@ -144,11 +144,11 @@ constexpr auto kCall = [](CGameApp& app, const CFastString& argument, CMwId) { (
 template <void (CGameApp::*Method)(const CFastString&, CMwId)>
 constexpr auto kCallWithTarget =
     [](CGameApp& app, const CFastString& argument, CMwId target) { (app.*Method)(argument, target); };
-template <EGameRole Role, bool IsQuiet>
+template <EGameRole Role, bool IsSilent>
 constexpr auto kJoin = [](CGameApp& app, const CFastString& argument, CMwId title) {
     SGameServerRequest request = ParseJoinTarget(argument);
     request.Role = Role;
-    request.IsQuiet = IsQuiet;
+    request.IsSilent = IsSilent;
     request.Title = title;
     if (!request.Server.empty()) app.OnLinkJoinServer(request);
 };

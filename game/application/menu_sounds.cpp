@@ -40,11 +40,12 @@ void CGameMenuSounds::PlayInterfaceSound(u32 index, u32 variant)
     if (sound) port->PlayOneShotVariant(sound, variant, group, CAudioSound::kNoGroup);
 }
 
-CLastingBalance::CLastingBalance(CAudioPort* port, CPlugAudioBalance* balance) : m_Port(port), m_Balance(balance)
+CScopedAudioBalance::CScopedAudioBalance(CAudioPort* port, CPlugAudioBalance* balance)
+    : m_Port(port), m_Balance(balance)
 {
     if (port) port->PushBalance(balance);
 }
-CLastingBalance::~CLastingBalance()
+CScopedAudioBalance::~CScopedAudioBalance()
 {
     if (m_Port) m_Port->RemoveBalance(m_Balance.Get());
 }
@@ -52,7 +53,8 @@ CLastingBalance::~CLastingBalance()
 void CGameMenuSounds::ApplyMenuBalance()
 {
     if (!m_App.Resources) return;
-    m_MenuBalance = std::make_unique<CLastingBalance>(m_App.AudioPort.Get(), m_App.Resources->AudioBalance_Menus.Get());
+    m_MenuBalance =
+        std::make_unique<CScopedAudioBalance>(m_App.AudioPort.Get(), m_App.Resources->AudioBalance_Menus.Get());
 }
 
 // Music.
@@ -98,7 +100,7 @@ void CGameMenuSounds::Play(CAudioSound& sound, u32 slot)
     port.InsertInPlayList(&sound, 0);
 }
 
-constexpr u32 kMostTries = 1000;
+constexpr u32 kMaxTries = 1000;
 
 void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
 {
@@ -110,7 +112,7 @@ void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
     StopMenuMusic();
     // Tries the music of the slot, one piece after the other, until one can be played or the first one comes again.
     const CMwNodRef<CPlugMusic> first = music;
-    for (u32 tries = 0; music && tries < kMostTries; ++tries) {
+    for (u32 tries = 0; music && tries < kMaxTries; ++tries) {
         if (CAudioSound* const sound = port->CreateSound(music.Get(), EAudioBalanceGroup::Music))
             return Play(*sound, slot);
         music = GetSlotMusic(slot);

@@ -8,11 +8,11 @@ class CAudioSound;
 class CGameApp;
 
 // Sets how loud everything is, as long as this object exists.
-class CLastingBalance {
+class CScopedAudioBalance {
 public:
-    CLastingBalance(CAudioPort* port, CPlugAudioBalance* balance);
-    CLastingBalance(const CLastingBalance&) = delete;
-    ~CLastingBalance();
+    CScopedAudioBalance(CAudioPort* port, CPlugAudioBalance* balance);
+    CScopedAudioBalance(const CScopedAudioBalance&) = delete;
+    ~CScopedAudioBalance();
 
 private:
     const CMwNodLink<CAudioPort> m_Port;
@@ -63,6 +63,6 @@ private:
     CGameApp& m_App;
     CMwNodLink<CAudioSound> m_MenuMusic; // the port owns the sound
     u32 m_Slot = kNoSlot;
-    std::unique_ptr<CLastingBalance> m_MenuBalance;
+    std::unique_ptr<CScopedAudioBalance> m_MenuBalance;
     std::vector<std::pair<const CGameMenu*, CMwNodLink<CAudioSound>>> m_MusicOfMenus;
 };

@@ -37,7 +37,7 @@ void CGameCtnApp::CloseMenusDialogs()
 void CGameCtnApp::UseNewContent()
 {
     constexpr u32 kPeriod = 15000;
-    if (Game.IsServer || (ActiveMenus.empty() && !GetChallenge())) return;
+    if (Game.IsDedicatedServer || (ActiveMenus.empty() && !GetChallenge())) return;
     const u32 now = MwGetTime(EMwClock::Computer);
     if (ActiveMenus.empty() || (m_LastPackUpdate && now - *m_LastPackUpdate < kPeriod))
         return UpdatePacksAvailabilityAndUseNow();
@@ -50,14 +50,14 @@ void CGameCtnApp::UseNewContent()
 
 void CGameCtnApp::OnMenuShown(CGameMenu& menu, bool isFirst)
 {
-    if (Game.IsServer) return;
+    if (Game.IsDedicatedServer) return;
     if (isFirst && Switcher && !Switcher->GetIsPaused()) Switcher->Pause();
     CGameApp::OnMenuShown(menu, isFirst);
 }
 
 void CGameCtnApp::OnMenuHidden(CGameMenu& menu, bool isLast)
 {
-    if (Game.IsServer) return;
+    if (Game.IsDedicatedServer) return;
     CGameApp::OnMenuHidden(menu, isLast);
     if (isLast && Switcher && Switcher->GetIsPaused()) Switcher->Resume();
 }

@@ -117,7 +117,7 @@ TEST_F(SkinnedMobils, WhatNobodyWaitsForIsNotUrgent)
     EXPECT_EQ(Events, "want Stripes.zip\n");
     App->Mobils->UnregisterSkinnedMobil(*second);
     EXPECT_EQ(Events, "want Stripes.zip\nforget Stripes.zip\n");
-    App->Game.IsServer = true;
+    App->Game.IsDedicatedServer = true;
     const CMwNodRef<CSceneMobil> onServer = add();
     ASSERT_TRUE(onServer);
     EXPECT_FALSE(static_cast<CSceneVehicleCar&>(*onServer).VehicleVisModelhandle);

@@ -25,7 +25,7 @@ public:
 
     // Shows the official results at the campaigns and the place in the ladder, both of the player who has signed in.
     // Needs no network.
-    void TieToPlayer();
+    void BindToPlayer();
 
     // Updates the medals of `campaign`. If it is the turn of the player who has signed in, it also updates this
     // player's record.
@@ -37,7 +37,7 @@ public:
     void StartUpdateSoloScores();
     void StartUpdateScoresComputerScripts();
     void StartUpdateLadderScores();
-    void OnLadderRankingsTold(); // must be called when LadderScores has other ranks, or the player has other points
+    void OnLadderRankingsReceived(); // must be called when LadderScores has other ranks, or the player has other points
 
     // Files are written only when something has changed.
     bool SaveCampaignScores();
@@ -61,7 +61,7 @@ public:
 
 private:
     void StopTasks();
-    void TellMenus() const; // tells the menus that scores have changed
+    void NotifyMenus() const; // tells the menus that scores have changed
     bool IsConnected() const;
 
     void PurgeUnusedCampaignScores();

@@ -4,7 +4,7 @@
 #include "core/text/format.h"
 #include "game/application/account/buddies.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/drovalink/browser.h"
 #include "game/drovalink/links.h"
 #include "game/drovalink/page_container.h"

@@ -48,7 +48,7 @@ static void EndMessages(CGameDialogs& dialogs)
     if (!wait || !wait->GetIsVisible()) dialogs.HideDialogs();
 }
 
-CFastString AskForServer(CGameCtnApp& app, SGameServerRequest request)
+CFastString RequestServerForTool(CGameCtnApp& app, SGameServerRequest request)
 {
     const u32 state = GetState(app);
     if (state == kStateMenus || state == kNetMenus) EndMessages(*app.BasicDialogs);

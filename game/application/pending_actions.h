@@ -18,7 +18,7 @@ void RefusePendingWork(CGameCtnApp& app); // drops the actions, because the play
 
 // Starts or joins a networked game for a tool. Returns the reason if this is refused, else an empty text. It is refused
 // while a game is running, because nobody knows how long that takes.
-CFastString AskForServer(CGameCtnApp& app, SGameServerRequest request);
+CFastString RequestServerForTool(CGameCtnApp& app, SGameServerRequest request);
 
 // Plays a map, or shows a replay, as soon as the menus have time for it.
 void OpenFile(CGameCtnApp& app, CSystemFid& file);

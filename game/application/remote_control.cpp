@@ -37,8 +37,8 @@ static SRpcPasswords ReadPasswords()
 
 CGameRemoteControl::CGameRemoteControl(CGameCtnApp& app) : m_App(app)
 {
-    RpcDefaultPasswords = ReadPasswords();
-    RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) {
+    g_RpcDefaultPasswords = ReadPasswords();
+    g_RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) {
         const auto found = std::ranges::find(kApiVersions, version, [](const char* each) { return CFastString(each); });
         return found == std::end(kApiVersions) ? -1 : int(found - kApiVersions);
     };
@@ -59,7 +59,7 @@ static xmlrpc_value* Fail(xmlrpc_env* fault, const CFastString& message)
 
 static xmlrpc_value* Ask(CGameCtnApp& app, xmlrpc_env* fault, SGameServerRequest request)
 {
-    const CFastString refusal = AskForServer(app, std::move(request));
+    const CFastString refusal = RequestServerForTool(app, std::move(request));
     return refusal.empty() ? xmlrpc_build_value(fault, "b", true) : Fail(fault, refusal);
 }
 
@@ -128,7 +128,7 @@ CGameRemoteControl::~CGameRemoteControl()
     m_Listener = nullptr;
     if (CGameApp::s_Current != &m_App) return; // the methods belong to a newer application
     RpcShutdown();
-    RpcHooks = {};
+    g_RpcHooks = {};
 }
 
 CNetIPC* CGameRemoteControl::GetListener() const { return m_Listener.Get(); }

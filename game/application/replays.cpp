@@ -6,7 +6,7 @@
 #include "game/application/maps/checks.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/load.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menus/dialog_answers.h"
@@ -124,7 +124,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
     const bool isItself = replay->SourceFiles.size() == 1 && replay->SourceFiles[0].Get() == file.Get();
-    if (file && !co_await MayOverwrite(dialogs, file, path, isItself)) co_return {};
+    if (file && !co_await ConfirmOverwrite(dialogs, file, path, isItself)) co_return {};
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
     if (file) file->UnlinkNod(); // so that the next code that opens the file gets a replay of its own
     if (isSaved) {

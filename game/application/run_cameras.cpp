@@ -26,7 +26,7 @@ CMwNodRef<CGamePlayerCameraSet> GetRunCameras(const CGameCtnApp& app)
     eyes->RelativeFollowedPos = eyes->kSeat;
     add(kCameraFirstPerson, eyes.Get());
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
-    free->StartGently();
+    free->UseSmoothMotion();
     add(kCameraFree, free.Get());
     cameras->CamsMaster->DefaultCameraId = kCameraThirdPerson;
     return cameras;

@@ -19,7 +19,7 @@ struct SGameServerRequest {
     bool IsLan = true;
     CFastString Server = {}, Password = {}; // for Join: the server's login or address, or "##BestServer##"
     EGameRole Role = EGameRole::Player;
-    bool IsQuiet = true;                      // the player is not asked for a role
+    bool IsSilent = true;                     // the player is not asked for a role
     CMwId Title = {};                         // unassigned: the server is asked for it
     CMwNodRef<CGameNetServerInfo> Found = {}; // the server, if it is already known
     bool IsOfTool = false;                    // nobody may be at this machine to answer questions
@@ -44,7 +44,7 @@ public:
     // The overrides of the server. Null if there are none.
     virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }
     // The files that the map of the server needs. Null if the player is not a guest on a server.
-    virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetToldContents() const { return nullptr; }
+    virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedContents() const { return nullptr; }
 
 protected:
     ~SGameOnlineGame() = default;

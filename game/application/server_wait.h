@@ -5,9 +5,9 @@
 #include "game/online/master_server.h"
 
 // Tells the player to wait until the master server has answered.
-inline CMwRoutineOf<SGameMasterEnd> AskBehindMessage(CMwNodRef<CGameDialogs> dialogs,
-                                                     CMwNodRef<CGameMasterServerRequest> request,
-                                                     std::u16string_view message = u"Please wait...")
+inline CMwRoutineOf<SGameMasterResult> AskBehindMessage(CMwNodRef<CGameDialogs> dialogs,
+                                                        CMwNodRef<CGameMasterServerRequest> request,
+                                                        std::u16string_view message = u"Please wait...")
 {
     const CFastStringInt text(CClassicI18n::s_Instance.Translate(message));
     const CShownDialog waiting(*dialogs, dialogs->DoMessage(text, {}));
@@ -15,8 +15,8 @@ inline CMwRoutineOf<SGameMasterEnd> AskBehindMessage(CMwNodRef<CGameDialogs> dia
 }
 
 // Shows a wait message with "Cancel", which ends the request with the error kNetCancelled.
-inline CMwRoutineOf<SGameMasterEnd> AskUntilCancelled(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message,
-                                                      CMwNodRef<CGameMasterServerRequest> request)
+inline CMwRoutineOf<SGameMasterResult> AskUntilCancelled(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message,
+                                                         CMwNodRef<CGameMasterServerRequest> request)
 {
     const CShownDialog waiting(*dialogs, dialogs->DoWaitMessage({ .Message = message, .Abort = u"Cancel" }));
     auto asking = AskMasterServer(request);
@@ -30,7 +30,7 @@ inline CMwRoutineOf<SGameMasterEnd> AskUntilCancelled(CMwNodRef<CGameDialogs> di
 // Shows the error to the player if the request fails, and returns false. The caller tells the player about a success.
 inline CMwRoutineOf<bool> AskAndTellError(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CGameMasterServerRequest> request)
 {
-    const SGameMasterEnd end = co_await AskBehindMessage(dialogs, request);
+    const SGameMasterResult end = co_await AskBehindMessage(dialogs, request);
     if (!end) co_await ShowMessage(dialogs, end.Text);
     co_return bool(end);
 }

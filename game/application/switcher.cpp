@@ -32,7 +32,7 @@ CGamePlaygroundModule* CGameSwitcher::GetPlayground() const
 static void SetSceneFxShown(const CGameCtnApp& app, bool isShown)
 {
     CScene3d* const scene = app.GameScene ? app.GameScene->GetScene() : nullptr;
-    if (scene && !app.Game.IsServer) scene->SetFxEnabled(isShown);
+    if (scene && !app.Game.IsDedicatedServer) scene->SetFxEnabled(isShown);
 }
 
 // Corrects a start far outside of all maps, or at no valid position: players would never see their map from there.

@@ -53,14 +53,14 @@ MW_CLASS_TABLE(CGameControlCameraFree) = {
 
 constexpr float kFovMin = 10, kFovMax = 100, kFovStep = 5;
 
-void CGameControlCameraFree::StartGently()
+void CGameControlCameraFree::UseSmoothMotion()
 {
     Acceleration = 50;
     StartMoveSpeed = 1;
     MoveInertia = 0.5f;
 }
 
-void CGameControlCameraFree::SeeThrough(const CHmsCamera& camera)
+void CGameControlCameraFree::SetDragView(const CHmsCamera& camera)
 {
     constexpr float kFarthest = 100;
     DragFrustum = camera.Projection;
@@ -145,7 +145,7 @@ bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)
     if (isPressOf(Actions.SpeedDown)) return SetMoveSpeedCoef(MoveSpeedCoef - 1), true;
 
     if (event.Input != Input("_MouseZ") || (DisableMouseZ && !SCameraUser().IsDown(Actions.Drag))) return false;
-    const float vote = GetWheelVote(event);
+    const float vote = GetWheelDirection(event);
     if (TargetIsEnabled) {
         m_WheelInput = vote;
         return false;

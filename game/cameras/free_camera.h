@@ -30,9 +30,9 @@ class CGameControlCameraFree : public CGameControlCamera {
     void Update(u32 timeMs, float period) override;
     void GetDesc(SCameraDesc* desc) const override;
 
-    void StartGently(); // starts slowly and gets faster, for flying by hand
+    void UseSmoothMotion(); // starts slowly and gets faster, for flying by hand
     // Lets the user drag what `camera` shows, and orbit what is in the middle of the view.
-    void SeeThrough(const CHmsCamera& camera);
+    void SetDragView(const CHmsCamera& camera);
 
     void SetMoveSpeedCoef(s32 coef);
     s32 GetMoveSpeedCoef() const { return MoveSpeedCoef; }

@@ -26,7 +26,7 @@ bool CGameCtnEdControlCam::OnInputEvent(const SInputValue& event)
     if (!m_IsActive) return false;
     m_Held.OnInputEvent(event);
     if (m_Key && event.Input == Input("_MouseZ"))
-        m_Key->Value.Fov = ClampReal(m_Key->Value.Fov + 5 * GetWheelVote(event), 10, 100);
+        m_Key->Value.Fov = ClampReal(m_Key->Value.Fov + 5 * GetWheelDirection(event), 10, 100);
     return false;
 }
 

@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CGameControlCameraTarget) = {
         FIELD(IsUpLinked),
         FIELD(Interpolate),
         FIELD(LookAtFactor),
-        VALUE(GmVec3, Translation, GET(GetPosition), SET(SetPositionByHand)),
+        VALUE(GmVec3, Translation, GET(GetPosition), SET(SetPositionMember)),
     },
     .Chunks = {
         {0x000, kReadOnly, STORES(it.RelativeTargetLocation.Transl, it.IsUpLinked, it.Interpolate, it.LookAtFactor)},

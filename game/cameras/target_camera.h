@@ -38,7 +38,7 @@ protected:
 
 private:
     void SmoothPosition(u32 timeMs);
-    void SetPositionByHand(GmVec3 position) { SetPosition(position); }
+    void SetPositionMember(GmVec3 position) { SetPosition(position); }
 
     struct SSmoothing {
         bool IsRunning = false, IsFirstFrame = false;

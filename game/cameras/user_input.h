@@ -21,7 +21,7 @@ struct SCameraUser {
 
 // Returns 1 if the wheel was turned towards the user, which widens the view or moves the camera away, and -1 for the
 // other way.
-inline float GetWheelVote(const SInputValue& event)
+inline float GetWheelDirection(const SInputValue& event)
 {
     return event.AsReal() < -0.1f ? 1 : event.AsReal() > 0.1f ? -1 : 0;
 }

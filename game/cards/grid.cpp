@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CGameControlGrid) = {
         FIELD(ForceHidePageCounter),
         FIELD(HaveLocalData),
         FIELD(HideLocalDataIfNone),
-        FIELD(CurrentPage, SET(SetPageByHand)),
+        FIELD(CurrentPage, SET(SetPageMember)),
         FIELD(PageCount),
         ACTION(UpdatePageCount),
         ACTION(UpdatePageCounter),
@@ -95,8 +95,8 @@ bool CGameControlGrid::SetPageSize(u32 rows, u32 columns)
     return true;
 }
 
-void CGameControlGrid::SetMaxPerColumn(u32 rows) { MwIsValueRefused = !SetPageSize(rows, MaxPerRow); }
-void CGameControlGrid::SetMaxPerRow(u32 columns) { MwIsValueRefused = !SetPageSize(MaxPerColumn, columns); }
+void CGameControlGrid::SetMaxPerColumn(u32 rows) { g_MwIsValueRefused = !SetPageSize(rows, MaxPerRow); }
+void CGameControlGrid::SetMaxPerRow(u32 columns) { g_MwIsValueRefused = !SetPageSize(MaxPerColumn, columns); }
 
 u32 CGameControlGrid::CountPages(u32 itemCount) const
 {

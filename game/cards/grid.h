@@ -94,7 +94,7 @@ private:
     static const SNavigation kNavigation[];
     void SetMaxPerColumn(u32 rows);
     void SetMaxPerRow(u32 columns);
-    void SetPageByHand(u32 page) { SetCurrentPage(page); }
+    void SetPageMember(u32 page) { SetCurrentPage(page); }
     void SetPageCounter(const CFastString& text);
     template <auto Control> void SetNavigationControl(CControlBase* control);
     void BindNavigation();

@@ -32,12 +32,12 @@ struct RemoteCardGrids : PagedCardGrids {
     {
         Buffer().TotalCount = 45;
         Buffer().OnDataReceived(first, last, Items(first, last));
-        Source->Last->TellEnd();
+        Source->Last->NotifyEnded();
     }
     void Fail()
     {
         Source->Last->ErrorCode = 7;
-        Source->Last->TellEnd();
+        Source->Last->NotifyEnded();
     }
 
     const CMwNodRef<CSource> Source = new CSource;
@@ -120,7 +120,7 @@ TEST_F(RemoteCardGrids, StillAwaitTheirPageWhenAnotherOneFails)
     const CMwNodRef<CGameMasterServerRequest> former = Source->Last;
     Grid->SetCurrentPage(2, true);
     former->ErrorCode = 7;
-    former->TellEnd();
+    former->NotifyEnded();
     Answer(20, 29);
     EXPECT_EQ(Shown(), "20 21 22 23 24 25 26 27 28 29 ");
 }

@@ -11,7 +11,7 @@ struct SMediaBlockServices {
     // Loads a page, and shows it for as long as the result is held.
     std::function<std::shared_ptr<void>(const CFastStringInt& url, CScene2d& scene)> ShowPage;
 };
-inline SMediaBlockServices MediaBlockServices;
+inline SMediaBlockServices g_MediaBlockServices;
 
 CMwNodRef<CPlugFileImg> LoadMediaImage(CSystemPackDesc* file); // null if there is no file, or if it must not be shown
 // These return copies of the default picture and sound in the game's resources. The file replaces their content if it

@@ -1,7 +1,7 @@
 #include "game/dialogs/byte_size.h"
 
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 
 CFastStringInt FormatByteSize(u64 bytes)
 {

@@ -2,7 +2,7 @@
 
 #include "control/lookup.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cards/card_generic.h"
 #include "game/cards/kinds/map.h"
 #include "game/current_game.h"

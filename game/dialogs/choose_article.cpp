@@ -1,5 +1,5 @@
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/map/catalog/chapter.h"
 

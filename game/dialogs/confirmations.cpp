@@ -2,7 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/byte_size.h"
 #include "game/dialogs/card_leagues.h"
@@ -85,7 +85,7 @@ CGameCtnMenus::CAnswer CConfirmations::ShowDialogConfirmOfficialRecord()
     m_RecordCard = FindNamed<CGameControlCardCtnChallengeInfo>(frame, "CardPlayerRecord");
     CGameCtnChallengeInfo* const map = Menus.App ? Menus.App->LocalGame.Map.Get() : nullptr;
     if (m_RecordCard) m_RecordCard->SetDisplayedNod(map);
-    SetControlTypedText(FindControlByName(frame, "LabelChallengeTitle"), MakeSkillpointsTitle(map));
+    SetControlUserText(FindControlByName(frame, "LabelChallengeTitle"), MakeSkillpointsTitle(map));
     SetControlVisible(FindControlByName(frame, "FrameScoresSkillPoints"), false);
     return Menus.ShowSystemDialog(frame, { .Unanswered = kRefuse });
 }

@@ -32,15 +32,15 @@ private:
 };
 
 // Keeps the browser in the game closed, for as long as this object exists.
-class CClosedBrowser {
+class CBrowserBlocker {
 public:
-    explicit CClosedBrowser(const CGameCtnApp* app)
+    explicit CBrowserBlocker(const CGameCtnApp* app)
         : m_Browser(app && app->SystemOverlay ? app->SystemOverlay->GetDrovalinkBrowser().Get() : nullptr)
     {
         if (m_Browser) m_Browser->UpdateEnabled(false);
     }
-    CClosedBrowser(const CClosedBrowser&) = delete;
-    ~CClosedBrowser()
+    CBrowserBlocker(const CBrowserBlocker&) = delete;
+    ~CBrowserBlocker()
     {
         if (m_Browser) m_Browser->UpdateEnabled();
     }

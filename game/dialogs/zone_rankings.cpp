@@ -2,9 +2,9 @@
 
 #include "control/text/ordinal.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
-#include "game/scores/known.h"
+#include "game/scores/known_scores.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/zone_scores.h"

@@ -16,7 +16,7 @@ static bool StartsWithAny(std::string_view text, std::initializer_list<std::stri
         starts, [=](std::string_view start) { return EqualsNoCase(text.substr(0, start.size()), start); });
 }
 
-bool TakePostData(CFastString* url, CFastString* data)
+bool SplitPostData(CFastString* url, CFastString* data)
 {
     constexpr std::string_view kStart = "post(";
     if (!StartsWithAny(*url, { kStart })) return false;
@@ -35,8 +35,8 @@ SPageLinkRights GetPageLinkRights(CFastString url, u32 kind)
 {
     CFastString data;
     NormalizeUrlString(url); // brings the address into the form in which it will be followed
-    if (TakePostData(&url, &data)) NormalizeUrlString(url);
-    if (TakePostData(&url, &data)) return {}; // only one "post(" is allowed
+    if (SplitPostData(&url, &data)) NormalizeUrlString(url);
+    if (SplitPostData(&url, &data)) return {}; // only one "post(" is allowed
     const bool isCommand = StartsWithAny(url, { "drovasphere://", "#" });
     const size_t colon = url.find_first_of(":/?#");
     const bool hasScheme = colon < url.size() && url[colon] == ':' && !(url[colon + 1] >= '0' && url[colon + 1] <= '9');
@@ -85,7 +85,7 @@ SUrlLinkInfo DrovalinkResolveLink(const SUrlLinkInfo& clicked)
 {
     SUrlLinkInfo link = clicked;
     CFastString url = ToUtf8(clicked.Url), data;
-    link.IsPost |= TakePostData(&url, &data);
+    link.IsPost |= SplitPostData(&url, &data);
     if (const CGameDrovalinkPage* const page = FindPageOf(clicked.Owner)) {
         link.PageContext = page->GetParams().HttpContext;
         url = PutInEntries(*page, url);

@@ -12,7 +12,7 @@ SUrlLinkInfo DrovalinkResolveLink(const SUrlLinkInfo& clicked);
 
 // Removes the "post(" around `url`, and moves the name of the entry at its end to `data`. Returns false if there is no
 // "post(".
-bool TakePostData(CFastString* url, CFastString* data);
+bool SplitPostData(CFastString* url, CFastString* data);
 
 // Whether a page may show the media at `url`. Pages come from strangers, so media have to be on the web or among the
 // files of the program.

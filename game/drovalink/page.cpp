@@ -16,7 +16,7 @@
 #include "game/drovalink/elements/player_list.h"
 #include "game/drovalink/elements/quad.h"
 #include "game/drovalink/links.h"
-#include "game/drovalink/page_share.h"
+#include "game/drovalink/page_budget.h"
 #include "game/drovalink/script_handler.h"
 #include "game/play_actions.h"
 #include "game/profile/profile.h"
@@ -52,14 +52,14 @@ MW_CLASS_TABLE(CGameDrovalinkPage) = {
 };
 // clang-format on
 
-SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params)
+SGameDrovalinkPageParams WithBudget(SGameDrovalinkPageParams params)
 {
-    if (!params.Share) params.Share = std::make_shared<CPageShare>();
+    if (!params.Share) params.Share = std::make_shared<CPageBudget>();
     return params;
 }
 
 CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
-    : Url(params.Url), m_Params(WithShare(std::move(params))), m_Folder(GetUrlFolder(Url)),
+    : Url(params.Url), m_Params(WithBudget(std::move(params))), m_Folder(GetUrlFolder(Url)),
       m_PictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures)), m_Xml(new CXmlScriptManager),
       m_Http(new CNetScriptHttpManager)
 {
@@ -82,7 +82,7 @@ CXmlScriptManager& CGameDrovalinkPage::GetXml() const { return *m_Xml; }
 CNetScriptHttpManager& CGameDrovalinkPage::GetHttp() const { return *m_Http; }
 CGameDrovalinkScriptHandler* CGameDrovalinkPage::GetScriptHandler() const { return m_Params.ScriptHandler.Get(); }
 
-void CGameDrovalinkPage::Drop(const char* what)
+void CGameDrovalinkPage::LogLimitExceeded(const char* what)
 {
     if (!std::exchange(m_HasDropped, true)) Log(CFastString("Too many ") + what + " on the page " + Url);
 }
@@ -93,7 +93,7 @@ bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<c
                                      CMwNodRef<CGameDrovalinkPage> former)
 {
     Clear();
-    if (former) former->ReturnShare();
+    if (former) former->ReleaseBudget();
     m_Reading.Begin(root, std::move(document), std::move(former));
     m_IsNew = true;
     m_AskTime = MwGetTime(EMwClock::Computer);
@@ -142,7 +142,7 @@ void CGameDrovalinkPage::BindTraits()
     m_Traits.Persistent = &m_PersistentTraits->GetContainer(host);
 }
 
-void CGameDrovalinkPage::ReturnShare()
+void CGameDrovalinkPage::ReleaseBudget()
 {
     ReleaseScript(); // the script knows elements by their places
     m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures));
@@ -152,7 +152,7 @@ void CGameDrovalinkPage::ReturnShare()
 
 void CGameDrovalinkPage::Clear()
 {
-    ReturnShare();
+    ReleaseBudget();
     m_Reading.End();
     DetachFromFrame();
     m_Traits.Persistent = nullptr;
@@ -279,10 +279,11 @@ bool CGameDrovalinkPage::PressActionKey(s32 key)
 
 // Elements.
 
-bool CGameDrovalinkPage::TakeControls(u32 count, u32 former)
+bool CGameDrovalinkPage::ReserveControls(u32 count, u32 former)
 {
     const s64 more = s64(count) - s64(former);
-    if (more > 0 && m_Params.Share->Controls + more > m_Params.Share->GetMostControls()) return Drop("controls"), false;
+    if (more > 0 && m_Params.Share->Controls + more > m_Params.Share->GetMostControls())
+        return LogLimitExceeded("controls"), false;
     m_Params.Share->Controls += more;
     m_ControlCount += more;
     return true;
@@ -291,7 +292,7 @@ bool CGameDrovalinkPage::TakeControls(u32 count, u32 former)
 bool CGameDrovalinkPage::TakeText(size_t former, size_t present)
 {
     const s64 more = s64(present) - s64(former);
-    if (more > 0 && more > m_Params.Share->Text) return Drop("texts"), false;
+    if (more > 0 && more > m_Params.Share->Text) return LogLimitExceeded("texts"), false;
     m_Params.Share->Text -= more;
     m_TextSize += more;
     return true;
@@ -415,7 +416,7 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     const CFastString url = ResolveUrl(address);
     if (!m_Params.Host || !IsPageMediaUrl(url)) return nullptr;
     if (const auto known = m_Media.find(url); known != m_Media.end()) return known->second.Get();
-    if (m_Media.size() >= kMax) return Drop("pictures"), nullptr;
+    if (m_Media.size() >= kMax) return LogLimitExceeded("pictures"), nullptr;
     // Files are looked up for each page, because players may have changed their pictures. They are no web downloads.
     const bool isFile = EqualsNoCase(std::string_view(url).substr(0, 4), "file");
     CMwNodRef<CSystemData> data = isFile ? nullptr : m_Params.Host->FindSystemData(url);
@@ -423,14 +424,14 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
         data = new CSystemData;
         data->SetUrl(url, type);
         if (!isFile && data->NeedsDownload() && !m_Params.Share->Downloads.Take(MwGetTime(EMwClock::Computer)))
-            return Drop("pictures"), nullptr;
+            return LogLimitExceeded("pictures"), nullptr;
         m_Params.Host->AddSystemData(*data);
     } else if (IsOld(m_Params)) {
         data->SetValid(false);
         data->Data = nullptr;
     }
     data->DownloadArg = kFirstPriority + m_Params.Host->GetPriority(media);
-    if (data->PackDesc) data->PackDesc->IsUrlOfNeighbour |= m_Http->Reaches(ParseHttpUrl(url).Server);
+    if (data->PackDesc) data->PackDesc->MayUrlBePrivate |= m_Http->Reaches(ParseHttpUrl(url).Server);
     m_Media.emplace(url, data);
     if (media == SGameDrovalinkHost::EMedia::Image && data->NeedsDownload())
         data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // this call asks for the download
@@ -448,7 +449,7 @@ bool CGameDrovalinkPage::HasRoomForPicture(CSystemData& data)
     const auto [known, isNew] = m_HasRoomFor.try_emplace(&data, true);
     const CPlugFileImg* const image = isNew ? GetLogoImage(&data) : nullptr;
     if (image && !m_PictureBudget.Take(*image)) {
-        Drop("or too large pictures");
+        LogLimitExceeded("or too large pictures");
         known->second = false;
         data.Data = nullptr;
     }

@@ -55,7 +55,7 @@ class CGameDrovalinkPage : public CMwNod {
     // The elements of the page call these functions.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // scale of sizes and places in attributes
-    bool TakeControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
+    bool ReserveControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.
     bool TakeText(size_t former, size_t present);
@@ -114,8 +114,8 @@ private:
     void BindTraits();
     void ReadOn();
     void Place();
-    void ReturnShare();
-    void Drop(const char* what);
+    void ReleaseBudget();
+    void LogLimitExceeded(const char* what);
     CFastString ResolveUrl(CFastString url) const;
     void UpdateMedia();
     void UpdateLinksInhibition(bool isShown);
@@ -173,7 +173,7 @@ private:
     bool m_HasUserAction = false;
 };
 
-SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params); // adds a CPageShare if `params` has none
+SGameDrovalinkPageParams WithBudget(SGameDrovalinkPageParams params); // adds a CPageBudget if `params` has none
 // Reads a page from `text`, and completes it if it is only a fragment. Returns false if it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
 // Adds to a page for other machines the files of this one that its scripts include or extend. Returns the page as it

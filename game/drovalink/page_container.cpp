@@ -22,7 +22,7 @@ void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isF
     }
     if (!m_Params.Host) return;
     CFastString url = ToUtf8(address.Url), data;
-    TakePostData(&url, &data);
+    SplitPostData(&url, &data);
     m_Downloader = new CGameDrovalinkDownloader(*m_Params.Host, m_Params.HttpContext);
     m_Downloader->Start({ FromUtf8(url), address.Author });
 }
@@ -39,11 +39,11 @@ void SGameDrovalinkPageContainer::MoveTo(CControlContainer& frame)
 void SGameDrovalinkPageContainer::Update()
 {
     if (!m_Frame) return;
-    if (m_Downloader && m_Downloader->IsDone()) TakeDocument();
+    if (m_Downloader && m_Downloader->IsDone()) ShowDownloadedPage();
     if (const CMwNodRef<CGameDrovalinkPage> page = m_Page) page->Update(true);
 }
 
-void SGameDrovalinkPageContainer::TakeDocument()
+void SGameDrovalinkPageContainer::ShowDownloadedPage()
 {
     const CMwNodRef<CGameDrovaNetResource> resource = m_Downloader->GetResource();
     m_Downloader = nullptr;

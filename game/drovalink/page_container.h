@@ -22,7 +22,7 @@ public:
     SPageAddress GetAddress() const override { return m_Address; }
 
 private:
-    void TakeDocument();
+    void ShowDownloadedPage();
 
     SGameDrovalinkPageParams m_Params;
     CMwNodLink<CControlContainer> m_Frame;

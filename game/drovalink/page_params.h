@@ -4,7 +4,7 @@
 #include "core/nod_link.h"
 #include "game/drovalink/dictionary.h"
 
-class CPageShare;
+class CPageBudget;
 class SGameDrovalinkHost;
 
 // Where a page is shown, which decides what its links do. See SGameDrovalinkPageParams::HttpContext.
@@ -61,5 +61,5 @@ struct SGameDrovalinkPageParams {
     u8 Number = 0; // goes back to the author with an answer, to tell which text the player has seen
     SDrovalinkDictionary Dictionary = {};
     // Shared with the other pages of the author. If null, the page gets a share of its own.
-    std::shared_ptr<CPageShare> Share = {};
+    std::shared_ptr<CPageBudget> Share = {};
 };

@@ -2,7 +2,7 @@
 
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
-#include "game/drovalink/page_share.h"
+#include "game/drovalink/page_budget.h"
 
 void CPageReading::Begin(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document,
                          CMwNodRef<CGameDrovalinkPage> former)
@@ -18,7 +18,7 @@ void CPageReading::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* fir
 }
 
 // Reads the elements in the order of the document.
-bool CPageReading::ReadOn(CPageShare& share)
+bool CPageReading::ReadOn(CPageBudget& share)
 {
     constexpr u32 kAtOnce = 50; // elements and controls between two looks at the time: a list has many controls
     s64 nextLook = share.Controls + kAtOnce;

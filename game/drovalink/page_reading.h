@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-class CPageShare;
+class CPageBudget;
 class CXmlTree;
 class TiXmlElement;
 
@@ -16,7 +16,7 @@ public:
                CMwNodRef<CGameDrovalinkPage> former);
     // Reads what `frame` holds later, from `first` on.
     void ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first);
-    bool ReadOn(CPageShare& share); // false: there is no time left in this frame
+    bool ReadOn(CPageBudget& share); // false: there is no time left in this frame
     void End();
     void DropFormer();
 

@@ -167,7 +167,7 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
     const bool isPointer = type == EDrovalinkEvent::MouseOver || type == EDrovalinkEvent::MouseOut;
     const bool isForGame = type == EDrovalinkEvent::KeyPress && m_Params.HttpContext == kPageInGame && IsGameKey(key);
     m_HasUserAction |= !isPointer && !isForGame;
-    if (m_Events.size() >= kMax) return Drop("script events");
+    if (m_Events.size() >= kMax) return LogLimitExceeded("script events");
     m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));
 }
 
@@ -182,7 +182,7 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reach
     if (!above) return nullptr; // `reached` is not on this page
     for (; control != frame; control = control->GetParent()) {
         const auto found = std::ranges::find_if(Elements, [control](const CGameDrovalinkControl* element) {
-            return element && element->HearsPointer && element->Control.Get() == control;
+            return element && element->WantsPointerEvents && element->Control.Get() == control;
         });
         if (found != Elements.end()) return *found;
     }
@@ -248,7 +248,7 @@ bool CGameDrovalinkPage::SendCustomEvent(SCustomEvent event)
     constexpr size_t kMax = 1000, kMaxText = 10'000'000;
     size_t size = m_CustomTextSize + event.Type.size();
     for (const CFastStringInt& text : event.Data) size += text.size();
-    if (m_CustomEvents.size() >= kMax || size > kMaxText) return Drop("custom events"), false;
+    if (m_CustomEvents.size() >= kMax || size > kMaxText) return LogLimitExceeded("custom events"), false;
     m_CustomTextSize = size;
     m_CustomEvents.push_back(std::move(event));
     return true;

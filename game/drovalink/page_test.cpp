@@ -11,7 +11,7 @@
 #include "game/cards/card_generic.h"
 #include "game/current_game.h"
 #include "game/drovalink/links.h"
-#include "game/drovalink/page_share.h"
+#include "game/drovalink/page_budget.h"
 #include "game/files/game_fid.h"
 #include "game/user_folders.h"
 #include "system/packs/pack_manager.h"
@@ -216,7 +216,7 @@ TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     const CMwNodRef<CSystemPackDesc> picture = &packs.FindOrCreatePackDesc({ 7 }, u"Ann.tga", nullptr, nullptr, false);
     packs.FileAddressHook = [&](std::string_view) { return picture.Get(); };
-    const auto share = std::make_shared<CPageShare>();
+    const auto share = std::make_shared<CPageBudget>();
     const auto getLeft = [&] { return share->Downloads.GetLeft(MwGetTime(EMwClock::Computer)); };
     const u32 left = getLeft();
     for (int i = 0; i < 3; ++i) Show("<quad image='file://Avatars/ann/default'/>", { .Share = share });
@@ -372,17 +372,17 @@ TEST_F(Pages, HoldSoMuchText)
 
 TEST_F(Pages, HaveSoManyControls)
 {
-    const std::shared_ptr<CPageShare> share = std::make_shared<CPageShare>(true);
+    const std::shared_ptr<CPageBudget> share = std::make_shared<CPageBudget>(true);
     for (const bool isOfOthers : { true, false }) {
         const CLogCapture quiet;
         share->IsTimed = isOfOthers;
         Show("", { .Share = share });
-        EXPECT_EQ(Page->TakeControls(50'000), !isOfOthers);
+        EXPECT_EQ(Page->ReserveControls(50'000), !isOfOthers);
     }
     Show("");
     CLogCapture log;
-    EXPECT_TRUE(Page->TakeControls(100'000));
-    for (int i = 0; i < 2; ++i) EXPECT_FALSE(Page->TakeControls(1));
+    EXPECT_TRUE(Page->ReserveControls(100'000));
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(Page->ReserveControls(1));
     EXPECT_EQ(log.Text, "Too many controls on the page http://h.x/p/q.xml\n");
 }
 
@@ -396,7 +396,7 @@ TEST_F(Pages, HaveSoManyLines)
     const std::string wraps = " autonewline='1' text='";
     Show("<label id='narrow' sizen='1 9'" + wraps + words + "'/><label id='short' sizen='40 9'" + wraps +
              "one&#10;two'/><entry id='entry' sizen='1 9' autonewline='1' default='" + words + "'/>",
-         { .Share = std::make_shared<CPageShare>(true) });
+         { .Share = std::make_shared<CPageBudget>(true) });
     EXPECT_EQ(Text(Find("narrow"), "Value"), "");
     EXPECT_EQ(Text(Find("entry"), "Value"), "");
     for (int i = 0; i < 3; ++i) { // a text that was replaced no longer counts
@@ -412,7 +412,7 @@ TEST_F(Pages, HaveSoManyLines)
 // A long page holds up no frame. Its script begins when all is there.
 TEST_F(Pages, AreReadOnWhenThereIsTime)
 {
-    const std::shared_ptr<CPageShare> share = std::make_shared<CPageShare>(true);
+    const std::shared_ptr<CPageBudget> share = std::make_shared<CPageBudget>(true);
     auto document = std::make_shared<CXmlTree>();
     std::string text = "<drovalink version='1'><script>main() { declare CYvLabel Out &lt;=&gt; "
                        "(Page.GetFirstChild(\"out\") as CYvLabel); Out.Value = \"all\"; }</script><frame id='frame'>";
@@ -437,7 +437,7 @@ TEST_F(Pages, AreReadOnWhenThereIsTime)
 // Time may run out with any element, also with the last one.
 TEST_F(Pages, TakeThePlaceOfTheFormerOneOnceTheyAreWhole)
 {
-    const std::shared_ptr<CPageShare> share = std::make_shared<CPageShare>(true);
+    const std::shared_ptr<CPageBudget> share = std::make_shared<CPageBudget>(true);
     UseUpTime(*share);
     std::string labels;
     for (int count = 0; count < 60; ++count, labels += "<label/>") {
@@ -475,8 +475,8 @@ TEST_F(Pages, CardsCountWithTheirControls)
     EXPECT_TRUE(elements.back()->Control->IsKindOf(ClassIdOf<CGameControlCardGeneric>));
     EXPECT_FALSE(elements.back()->Control->Id.IsAssigned());
     const CLogCapture quiet;
-    EXPECT_FALSE(Page->TakeControls(100'000 - 1200 - 900 + 1));
-    EXPECT_TRUE(Page->TakeControls(100'000 - 1200 - 900));
+    EXPECT_FALSE(Page->ReserveControls(100'000 - 1200 - 900 + 1));
+    EXPECT_TRUE(Page->ReserveControls(100'000 - 1200 - 900));
 }
 
 // A page has room for eight pictures that unpack to far more than the size of their files.

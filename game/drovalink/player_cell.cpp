@@ -17,7 +17,7 @@ CPlayerCell::SRow::SRow(const SDrovalinkPlayer& player)
     : SRow(player.Status, player.Player->Name, player.Player->GetLogin())
 {
     const CGamePlayerInfo& info = *player.Player;
-    IsPictured = PlayerServices.ShowsAvatars();
+    IsPictured = g_PlayerServices.ShowsAvatars();
     if (info.Avatar && IsPictured) Avatar = info.Avatar->GetImage(CGameAvatar::Normal);
     Zone = info.ZoneBitmap;
     CountryName = player.CountryName;

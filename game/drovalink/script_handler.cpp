@@ -114,7 +114,7 @@ void CGameDrovalinkScriptHandler::BeginRun(CGameDrovalinkPage& page, bool isVisi
     PageIsVisible = isVisible;
     PendingEvents = std::move(events);
     page.GetHttp().Update();
-    TakeInput(page.GetParams().InputPort.Get());
+    ReadInput(page.GetParams().InputPort.Get());
 }
 
 void CGameDrovalinkScriptHandler::EndRun()
@@ -124,7 +124,7 @@ void CGameDrovalinkScriptHandler::EndRun()
     PendingEvents.clear();
 }
 
-void CGameDrovalinkScriptHandler::TakeInput(const CInputPort* port)
+void CGameDrovalinkScriptHandler::ReadInput(const CInputPort* port)
 {
     const std::pair<bool CGameDrovalinkScriptHandler::*, const SInputDesc*> keys[] = {
         { &CGameDrovalinkScriptHandler::MouseLeftButton, Input("_MouseButLeft") },

@@ -43,7 +43,7 @@ private:
     CFastString GetCurrentLocalDateText() const;
     CXmlScriptManager* GetXml() const;
     CNetScriptHttpManager* GetHttp() const;
-    void TakeInput(const CInputPort* port);
+    void ReadInput(const CInputPort* port);
 
     CMwNodLink<CGameDrovalinkPage> Page; // the page whose script runs; null between runs
     bool PageIsVisible = false;

@@ -103,7 +103,8 @@ void CGameCtnEditor::Activate()
 {
     m_IsActive = true;
     if (App->Resources)
-        m_Balance = std::make_unique<CLastingBalance>(App->AudioPort.Get(), App->Resources->AudioBalance_Editor.Get());
+        m_Balance =
+            std::make_unique<CScopedAudioBalance>(App->AudioPort.Get(), App->Resources->AudioBalance_Editor.Get());
     s_AreOutlineBoxesHidden = InputsReplay.Mode == EInputsReplayMode::Playback;
 }
 

@@ -7,7 +7,7 @@
 #include "game/editors/inputs_replay.h"
 #include "game/editors/notices.h"
 
-class CLastingBalance;
+class CScopedAudioBalance;
 class CMwCmdFastCall;
 class CSceneHelperDrawer;
 class SInputActionMap;
@@ -118,7 +118,7 @@ private:
     bool m_HadInputs = false; // whether the editor got the inputs in the last frame
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_DrawCommand;
     std::unique_ptr<CSceneHelperDrawer> m_InScene, m_OverPicture, m_OverView;
-    std::unique_ptr<CLastingBalance> m_Balance;
+    std::unique_ptr<CScopedAudioBalance> m_Balance;
     std::vector<CMwNodLink<CSceneMobil>> m_HiddenMobils;
     GmRect m_ViewRect{ -1, -1, 1, 1 };
 };

@@ -215,7 +215,7 @@ TEST_F(GameFlow, BenchesKeepTheFiguresOfTheAdapter)
 {
     const SGraphicsAdapter before = GraphicsAdapter;
     GraphicsAdapter.VendorId = GraphicsAdapter.DeviceId = 0x10DE;
-    GraphicsAdapter.HasFigures = true;
+    GraphicsAdapter.HasBenchmark = true;
     CRecordingViewport viewport;
     viewport.Measures = { 1, 2, 2.1f };
     App->Viewport = &viewport;

@@ -38,8 +38,8 @@ void CGameCtnApp::Start()
     // The network comes first, because its master server knows the zones and the accounts of the profiles.
     if (!Network) StartNetwork(*this);
     LetToolsIn(*RemoteControl);
-    LetPagesReachBuddies(*this);
-    ServeDrovaCodes(*this);
+    InstallBuddyHook(*this);
+    InstallDrovaCodeHandler(*this);
     Scores->LoadLeagues();
     LoadPlayerProfiles(*this);
     if (Menus) {
@@ -71,7 +71,7 @@ constexpr const char* kGoesOn = "The game ends all the same";
 
 CMwRoutine CGameCtnApp::QuitTask()
 {
-    co_await RunBranch(Leave(*this), kGoesOn);
+    co_await RunGuarded(Leave(*this), kGoesOn);
     TerminateTarget();
 }
 
@@ -100,7 +100,7 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
     }
     m_Disconnection.Start(DisconnectFromInternet(*this));
     co_await CloseMenusAndReset();
-    if (!Game.IsServer && m_IsQuitting) co_await QuitGameInternal_DoOutro();
+    if (!Game.IsDedicatedServer && m_IsQuitting) co_await QuitGameInternal_DoOutro();
     const u32 start = MwGetTime(EMwClock::Computer);
     while (!m_Disconnection.IsIdle() && MwGetTime(EMwClock::Computer) - start < kPatience) co_await NextFrame();
     m_Disconnection.Abort();
@@ -111,12 +111,12 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
 // Ends the session in a hurry, if the application is shut down before QuitTask has ended it.
 void CGameCtnApp::EndSession()
 {
-    constexpr u32 kPatience = 5000, kMostFrames = 5000;
+    constexpr u32 kPatience = 5000, kMaxFrames = 5000;
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 start = MwGetTime(EMwClock::Computer);
     m_IsQuitting = false; // skips the outro, because there is no time for it
-    CMwRoutine end = RunBranch(ResetSessionForProfile(), kGoesOn);
-    for (u32 frame = 0; frame < kMostFrames && MwGetTime(EMwClock::Computer) - start < kPatience; ++frame) {
+    CMwRoutine end = RunGuarded(ResetSessionForProfile(), kGoesOn);
+    for (u32 frame = 0; frame < kMaxFrames && MwGetTime(EMwClock::Computer) - start < kPatience; ++frame) {
         if (!end.Resume() || !core) break;
         core->Frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -7,10 +7,10 @@
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_start.h"
-#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/switcher.h"
+#include "game/application/translated.h"
 #include "game/dialogs/editing/map_choices.h"
 #include "game/flow/hot_seat.h"
 #include "game/flow/local_menu.h"
@@ -64,7 +64,7 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
 
 CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 {
-    for (auto menu = UseLocalMenu(App); IsPlayed(App); co_await NextFrame())
+    for (auto menu = RunLocalMenu(App); IsPlayed(App); co_await NextFrame())
         if (!menu.Resume()) co_return co_await std::move(menu);
     // In a game of several players, the next map follows if somebody has finished this one.
     const bool isFinished = HasPlayerFinished(App);
@@ -102,7 +102,7 @@ public:
         m_App.Flow->LocalLoopClose();
         m_App.BasicDialogs->EndDialogs();
         m_App.CloseMenus();
-        if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->PauseGame(false);
+        if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->SetGamePaused(false);
     }
     void Enter(EGameState state)
     {
@@ -153,7 +153,7 @@ void CLocalSession::KeepStatistics()
     CountTime();
     const CGameCtnChallenge* const map = m_App.GetChallenge();
     if (std::exchange(m_IsKept, true) || !map || !map->Identifier.Id.IsAssigned()) return;
-    KeepRunResult(m_App);
+    StoreRunResult(m_App);
     CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id);
     if (info && !IsEditMode(m_App.LocalGame.Kind) && !m_App.Flow->Opponent)
         UpdateChallengeInfoLocalScores(m_App, *info);
@@ -175,7 +175,7 @@ void CLocalSession::KeepStatistics()
 CMwRoutineOf<FMap> MakeMapFromTemplate(CGameCtnApp& app, CFastBuffer<CGameDrovaTitle::FileRef> templates)
 {
     std::optional<u32> index = 0;
-    if (templates.size() > 1) index = co_await CMapChoices::DialogChooseMapTypeForEditorSimple(app.Menus);
+    if (templates.size() > 1) index = co_await CNewMapDialogs::DialogChooseMapTypeForEditorSimple(app.Menus);
     if (!index) co_return nullptr;
     const FMap map = co_await LoadChallenge(app, *index < templates.size() ? templates[*index].Fid : nullptr);
     if (map) StartNewChallengeFrom(app, *map);
@@ -256,7 +256,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
                                                   ? CGameFlow::SPlayed()
                                                   : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
-            if (const auto result = KeepRunResult(app)) {
+            if (const auto result = StoreRunResult(app)) {
                 app.SaveCurrentProfile(); // saves a new medal before the player is told of it
                 co_await ShowPlaygroundResult(app, *result);
             }
@@ -264,7 +264,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.Repeats = played.Repeats;
             if (played.NextMap) place = { *played.NextMap, true };
-            if (isEdited) KeepValidation(app), KeepRunForCutScenes(app);
+            if (isEdited) StoreValidationRun(app), StoreRunForCutScenes(app);
             state = isEdited ? kStateLocalEditor : played.Next; // an edited map stays loaded, with its undo steps
         }
     }
@@ -276,7 +276,7 @@ CMwRoutine PlayLocally(CGameCtnApp& app)
     app.Flow->SetGameState(kStateLocalInit);
     app.SaveCurrentProfile();
     co_await app.Flow->WaitForWarning();
-    co_await RunBranch(GameState_LocalLoop(app));
+    co_await RunGuarded(GameState_LocalLoop(app));
     app.Menus->SelectedChallengeInfo = {};
     app.Flow->Playlist.clear();
     app.Flow->Opponent = {};

@@ -7,9 +7,9 @@
 #include "core/text/format.h"
 #include "game/application/advertising.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/settings.h"
+#include "game/application/translated.h"
 #include "game/flow/bench/bench.h"
 #include "game/flow/replays.h"
 #include "game/flow/start_up.h"
@@ -37,13 +37,13 @@ CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view 
 {
     // The empty context tag "||" is there because the text may begin with a name that looks like a tag.
     const CFastStringInt message = u"||" + FormatArgs(Translated(text), { argument });
-    if (app.Game.IsServer)
+    if (app.Game.IsDedicatedServer)
         Log(ToUtf8(I18nSkipContextTag(message)));
     else
         co_await ShowMessage(app.BasicDialogs, message);
 }
 
-CMwRoutine RunBranch(CMwRoutine branch, const char* next)
+CMwRoutine RunGuarded(CMwRoutine branch, const char* next)
 {
     try {
         co_await std::move(branch);
@@ -74,7 +74,7 @@ static void EnterMainMenu(CGameCtnApp& app)
 static CMwRoutineOf<EMenuResult> WaitForTools(CGameCtnApp& app)
 {
     CMwRoutineOf<EMenuResult> menus = app.Menus->DoMenus();
-    CMwRoutine signIn = RunBranch(SignInServer(app));
+    CMwRoutine signIn = RunGuarded(SignInServer(app));
     for (; menus.Resume(); co_await NextFrame()) signIn.Resume();
     co_return co_await std::move(menus);
 }
@@ -85,7 +85,7 @@ static CMwRoutine RunMainMenu(CGameCtnApp& app)
     SetAdvertisingContext(app, nullptr, true);
     const CMwNodRef<CGameCtnMenus> menus = app.Menus;
     EMenuNext next = EMenuNext::NextResult;
-    EMenuResult result = co_await (app.Game.IsServer ? WaitForTools(app) : menus->DoMenus());
+    EMenuResult result = co_await (app.Game.IsDedicatedServer ? WaitForTools(app) : menus->DoMenus());
     SetAdvertisingContext(app, nullptr);
     for (; result != EMenuResult::None; result = std::exchange(menus->MenuResult, EMenuResult::None)) {
         menus->MenuResult = EMenuResult::None;
@@ -110,15 +110,15 @@ static CMwRoutine RunGame(CGameCtnApp& app)
     ReadCommandLineOptions(app);
     const auto& bench = flow.Bench;
     const bool needsPlayer = !bench.Replay.empty() || !bench.ReplayList.empty();
-    if (!bench.IsWanted || needsPlayer) co_await RunBranch(RunStartUp(app));
+    if (!bench.IsWanted || needsPlayer) co_await RunGuarded(RunStartUp(app));
     if (bench.IsWanted || !app.BenchLoadingFolderName.empty()) {
         flow.SetGameState(kStateBench);
         app.Sounds->StopMenuMusic();
-        co_await RunBranch(RunBench(app));
+        co_await RunGuarded(RunBench(app));
         co_await QuitGame(app);
     }
-    if (!flow.Replays.empty()) co_await RunBranch(ShootReplays(app));
-    for (;; co_await NextFrame()) co_await RunBranch(RunMainMenu(app));
+    if (!flow.Replays.empty()) co_await RunGuarded(ShootReplays(app));
+    for (;; co_await NextFrame()) co_await RunGuarded(RunMainMenu(app));
 }
 
 // Runs nothing without menus, because nobody could choose what comes next.

@@ -12,7 +12,7 @@ CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, EMenuResult result); // 
 CMwRoutine QuitGame(CGameCtnApp& app); // never returns
 
 // Runs `branch`. An exception ends this branch only. It is logged, after the text `next`, which says what follows.
-CMwRoutine RunBranch(CMwRoutine branch, const char* next = "Back to the main menu");
+CMwRoutine RunGuarded(CMwRoutine branch, const char* next = "Back to the main menu");
 
 // Shows a message that needs no answer. A server logs it instead.
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument = {});

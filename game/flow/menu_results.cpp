@@ -7,10 +7,10 @@
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
+#include "game/application/translated.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/dialogs/player/add_buddy.h"
 #include "game/dialogs/player/choose_league.h"
@@ -113,7 +113,7 @@ static FNext RaceReplay(CGameCtnApp& app)
     app.Flow->Opponent = co_await LoadMergedReplay(app, { info });
     if (!app.Flow->Opponent) co_return EMenuNext::MainMenu;
     app.Flow->OpponentResult = { info->Summary.PlayerNickname, info->Summary.BestTime };
-    app.LocalGame = ChooseOpponent(app, *app.Flow->Opponent);
+    app.LocalGame = MakeRaceAgainstReplay(app, *app.Flow->Opponent);
     co_return EMenuNext::LocalPlay;
 }
 
@@ -188,7 +188,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
         }
     };
     const CPlayingOnline online{ app.Game.MasterServer };
-    const CSessionMenus::CUse menus(*app.Menus, *network);
+    const CSessionMenus::CMenusOfSession menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
     // The player joins the chosen server after its title is loaded.
@@ -201,19 +201,19 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
 static FNext PlayAsAsked(CGameCtnApp& app) { return PlayOnline(app, !app.ServerRequest.IsLan); }
 
 // Returns whether a networked game was asked for, for example by a link or a tool.
-static bool IsAsked(const CGameCtnApp& app) { return app.ServerRequest.Kind != SGameServerRequest::None; }
+static bool IsSaveByUser(const CGameCtnApp& app) { return app.ServerRequest.Kind != SGameServerRequest::None; }
 
 static FNext PlayOnInternet(CGameCtnApp& app)
 {
-    if (IsAsked(app)) co_return co_await PlayAsAsked(app);
-    const auto* const account = GetOwnAccount();
+    if (IsSaveByUser(app)) co_return co_await PlayAsAsked(app);
+    const auto* const account = GetSignedInAccount();
     const bool hasLeft = account && !account->HasOnlineAccount() && account->AskForAccountConversion;
     const bool isOnline = app.Game.IsConnectedToMasterServer && !hasLeft;
     if (isOnline || co_await SignInFromMenus(app)) co_return co_await PlayOnline(app, true);
     co_return EMenuNext::MainMenu;
 }
 
-static FNext PlayOnLan(CGameCtnApp& app) { return IsAsked(app) ? PlayAsAsked(app) : PlayOnline(app, false); }
+static FNext PlayOnLan(CGameCtnApp& app) { return IsSaveByUser(app) ? PlayAsAsked(app) : PlayOnline(app, false); }
 
 // Small things that the menus leave to the application.
 
@@ -250,7 +250,7 @@ static FNext JoinBuddy(CGameCtnApp& app)
 {
     const CFastString login = app.Menus->SelectedName;
     CMwNodRef<CGameBuddy> player = TakeClickedMember(*app.Menus);
-    if (auto* const account = GetOwnAccount(); account && !player) player = account->FindBuddy(login);
+    if (auto* const account = GetSignedInAccount(); account && !player) player = account->FindBuddy(login);
     const CMwNodRef<CGameCtnNetServerInfo> host = NodAs<CGameCtnNetServerInfo>(player ? player->Server.Get() : nullptr);
     if (!host) co_return EMenuNext::MainMenu;
     const CFastStringInt question =

@@ -43,13 +43,13 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules,
     CGamePlaygroundScript& script = rules.GetScript();
     script.NextMap = { mapCount == 0 ? 0 : nextMap % mapCount };
     rules.BeginMap();
-    for (auto menu = UseLocalMenu(app); IsPlayed(app); co_await NextFrame()) {
+    for (auto menu = RunLocalMenu(app); IsPlayed(app); co_await NextFrame()) {
         if (!menu.Resume()) {
             rules.EndMatch();
             co_return co_await std::move(menu);
         }
         const CModeRules::ENext next = rules.Run();
-        if (script.SoloRecord.Score) KeepScriptRecord(app, std::exchange(script.SoloRecord, {}));
+        if (script.SoloRecord.Score) StoreScriptRecord(app, std::exchange(script.SoloRecord, {}));
         if (next == NoRules) {
             menu = {};
             co_return co_await app.Flow->LocalLoopAfterPlay();

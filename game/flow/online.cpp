@@ -25,7 +25,7 @@
 // Logs a step on a server, where nobody sits before the screen.
 static void LogStep(const CGameCtnApp& app, const CFastString& line)
 {
-    if (app.Game.IsServer) Log(line);
+    if (app.Game.IsDedicatedServer) Log(line);
 }
 
 // Keeps the reason for tools, which may ask for it later. It is empty if nothing went wrong.
@@ -51,7 +51,7 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
     if (isCancelled && isCancelled()) co_return false;
     NoteFailure(App, error);
     const CFastStringInt& message = error.empty() ? server->ParamsMessage : error;
-    if (!message.empty() && !App.Game.IsServer) co_await ShowMessage(App.BasicDialogs, message);
+    if (!message.empty() && !App.Game.IsDedicatedServer) co_await ShowMessage(App.BasicDialogs, message);
     if (error.empty()) LogStep(App, "...OK");
     co_return true;
 }
@@ -79,7 +79,7 @@ static void SetLateLettersAside(CGamePlayerProfile& profile)
         for (const auto& letter : std::exchange(*letters, {})) {
             CFastString& receiver = letter->ReceiverLogin;
             if (receiver.empty()) receiver = account.OnlineLogin;
-            FLetters* const former = receiver == account.OnlineLogin ? nullptr : FindLettersOf(profile, receiver);
+            FLetters* const former = receiver == account.OnlineLogin ? nullptr : FindStashedMessages(profile, receiver);
             (former ? former->*aside : *letters).push_back(letter);
         }
 }
@@ -95,7 +95,7 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         if (account.OnlineLogin != server.GetLogin()) ForgetOnlineCopies(*profile);
         account.SetAccount(server.GetLogin());
         SetLateLettersAside(*profile);
-        FetchLetters(*profile);
+        RestoreMessages(*profile);
         account.SetPassword(server.Pass);
         account.SetSessionId(server.Session);
         app.SaveCurrentProfile();
@@ -117,12 +117,12 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     NoteFailure(App, {});
     // The master server may have refused the player the last time, and accept the player now.
     server->OfflineAccepted = false;
-    const bool isSilent = App.Game.IsServer;
+    const bool isSilent = App.Game.IsDedicatedServer;
     const CFastString address = server->ServerAddr, path = server->ServerPath;
     if (!co_await CheckMasterServerWaitingQueue(isSilent, false)) co_return true;
     const CMwNodRef<CGamePlayerProfile> profile = App.Game.Profile.Get();
     LogStep(App, "Identifying on master server...");
-    const SGameMasterEnd end = co_await MainLoop_InternetConnect(
+    const SGameMasterResult end = co_await MainLoop_InternetConnect(
         isSilent, profile ? profile->EnsureAccountSettings().GetSessionId() : CFastString());
     if (!server->IsConnected) {
         if (server->IsClosing) co_return true;
@@ -155,7 +155,7 @@ static CMwRoutine SendStatistics(CGameCtnApp& app, CMwNodRef<CGamePlayerProfile>
 CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMode)
 {
     const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
-    const CMwNodRef<CGamePlayerProfile> profile = GetOwnProfile();
+    const CMwNodRef<CGamePlayerProfile> profile = GetSignedInProfile();
     if (!profile || profile->NoSave || !server || !server->IsConnected) co_return;
     if (!title.empty()) co_await SendStatistics(app, profile);
     if (!server) co_return;

@@ -6,11 +6,11 @@
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/map_facts.h"
 #include "game/application/maps/map_start.h"
-#include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/replays.h"
 #include "game/application/switcher.h"
+#include "game/application/translated.h"
 #include "game/clips/clip.h"
 #include "game/clips/media_context.h"
 #include "game/clips/replay_clip.h"
@@ -36,14 +36,14 @@
 using FReplay = CMwNodRef<CGameCtnReplayRecord>;
 using FNext = CMwRoutineOf<EMenuNext>;
 
-CClipOnStage::CClipOnStage(CGameCtnApp& app, CGameCtnReplayRecord& replay)
+CSceneClipPlayback::CSceneClipPlayback(CGameCtnApp& app, CGameCtnReplayRecord& replay)
     : Clip(GetReplayClip(replay, { .WithCamera = true })), m_App(app)
 {
     app.ClipViewer = m_Viewer;
-    TakeKeys();
+    UseMenuKeys();
 }
 
-CClipOnStage::~CClipOnStage()
+CSceneClipPlayback::~CSceneClipPlayback()
 {
     if (IsPlaying()) m_Viewer->Owner = nullptr; // so that the viewer does not tell its owner of the unfinished clip
     m_Viewer->Release();
@@ -54,14 +54,14 @@ CClipOnStage::~CClipOnStage()
     m_App.UnloadChallenge();
 }
 
-void CClipOnStage::TakeKeys() const
+void CSceneClipPlayback::UseMenuKeys() const
 {
     CInputPort* const port = m_App.InputPort.Get();
     if (port && port->CurrentActionMap != port->MenuInputsMap)
         port->SetActionMap(port->MenuInputsMap, EInputsMode::NotTimed);
 }
 
-void CClipOnStage::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerOwner* owner)
+void CSceneClipPlayback::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerOwner* owner)
 {
     if (!Clip) return;
     using enum CGameCtnMediaClipViewer::EEndMode;
@@ -80,14 +80,14 @@ static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
     co_await StartChallengeMinimal(app, replay->GetChallenge(), true);
     if (!app.GetChallenge()) co_return;
     const CMwNodRef<CGameCtnBench> bench = isMeasured ? new CGameCtnBench(app) : nullptr;
-    CClipOnStage stage(app, *replay);
+    CSceneClipPlayback stage(app, *replay);
     PlayChallengeMusic(app, CGameMenuSounds::Replay, false);
     stage.Play(isMeasured ? None : EscapeExits, isMeasured, bench.Get());
-    for (; stage.IsPlaying(); co_await NextFrame()) stage.TakeKeys();
+    for (; stage.IsPlaying(); co_await NextFrame()) stage.UseMenuKeys();
     if (bench && !bench->Result.empty()) co_await ShowMessage(app.BasicDialogs, bench->Result);
 }
 
-SMapChoice ChooseOpponent(const CGameCtnApp& app, const CGameCtnReplayRecord& replay)
+SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay)
 {
     return { .Campaign = FindCampaignWithMap(app, replay.Map.GetSummary().Identifier), .Kind = kLocalReplayOpponent };
 }
@@ -98,7 +98,7 @@ static EMenuNext RaceAgainst(CGameCtnApp& app, FReplay replay)
     app.Flow->OpponentResult = {};
     if (ghost) app.Flow->OpponentResult = { ghost->Driver.Nickname, ghost->Result.RaceTime };
     app.Flow->Opponent = replay;
-    app.LocalGame = ChooseOpponent(app, *replay);
+    app.LocalGame = MakeRaceAgainstReplay(app, *replay);
     return EMenuNext::LocalPlay;
 }
 
@@ -141,7 +141,7 @@ static CMwRoutine Shoot(CGameCtnApp& app, FReplay replay)
     co_await StartChallengeMinimal(app, replay->GetChallenge(), true);
     if (!app.GetChallenge()) co_return;
     app.Sounds->StopMenuMusic();
-    const CClipOnStage stage(app, *replay);
+    const CSceneClipPlayback stage(app, *replay);
     co_await app.Flow->ShootClip(stage.Clip);
 }
 

@@ -8,19 +8,19 @@ CMwRoutineOf<EMenuNext> ShowReplays(CGameCtnApp& app); // shows the replays that
 CMwRoutineOf<EMenuNext> OpenReplay(CGameCtnApp& app);  // opens a replay from outside the menus, such as a link
 CMwRoutine ShootReplays(CGameCtnApp& app);             // makes videos of the replays named at the start, then quits
 // Returns the choice of a race against `replay` on its map, by the rules of the campaign that has the map.
-SMapChoice ChooseOpponent(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
+SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
 
 // Plays a clip in the scene of the current map. Meanwhile the player has the keys of the menus. The destructor ends the
 // clip and unloads the map.
-class CClipOnStage {
+class CSceneClipPlayback {
 public:
-    CClipOnStage(CGameCtnApp& app, CGameCtnReplayRecord& replay);
-    CClipOnStage(const CClipOnStage&) = delete;
-    ~CClipOnStage();
+    CSceneClipPlayback(CGameCtnApp& app, CGameCtnReplayRecord& replay);
+    CSceneClipPlayback(const CSceneClipPlayback&) = delete;
+    ~CSceneClipPlayback();
 
     // Starts the clip. With `isOnce` it plays once, else again and again.
     void Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerOwner* owner = nullptr);
-    void TakeKeys() const; // gives the player the keys of the menus, unless the player has them
+    void UseMenuKeys() const; // gives the player the keys of the menus, unless the player has them
     bool IsPlaying() const { return m_Viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; }
 
     const CMwNodRef<CGameCtnMediaClip> Clip;

@@ -40,7 +40,7 @@ bool HasPlayerFinished(const CGameCtnApp& app)
                                [&](const auto& player) { return bool(FindFinishedRun(app, player.User)); });
 }
 
-std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
+std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
     const CMwNodRef<CGameCtnChallengeInfo> info = map ? MapInfoCache().FindByUid(map->Identifier.Id) : nullptr;
@@ -78,7 +78,7 @@ static void KeepForCutScenes(CGameCtnChallenge& map, CGameCtnGhost& run)
     file->UnlinkNod();
 }
 
-void KeepValidation(CGameCtnApp& app)
+void StoreValidationRun(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
@@ -92,7 +92,7 @@ void KeepValidation(CGameCtnApp& app)
     KeepForCutScenes(*map, *run);
 }
 
-void KeepRunForCutScenes(CGameCtnApp& app)
+void StoreRunForCutScenes(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
     CGameCtnChallenge* const map = app.GetChallenge();

@@ -8,8 +8,8 @@ bool HasPlayerFinished(const CGameCtnApp& app); // whether any player at this ma
 
 // After a race on a known map, records the best run of each player at this machine. Returns the result to show, if
 // there is one.
-std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app);
+std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app);
 // Takes the time of a run that was driven to validate an edited map as the author's time. The run shows that others can
 // finish the map, too.
-void KeepValidation(CGameCtnApp& app);
-void KeepRunForCutScenes(CGameCtnApp& app); // keeps the run if it was driven for the editor of cut scenes
+void StoreValidationRun(CGameCtnApp& app);
+void StoreRunForCutScenes(CGameCtnApp& app); // keeps the run if it was driven for the editor of cut scenes

@@ -124,7 +124,7 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
     if (image) picture.emplace(app.Viewport.Get(), *image);
     if (image && hasReplay) co_await NextFrame();
 
-    std::optional<CClipOnStage> stage;
+    std::optional<CSceneClipPlayback> stage;
     if (hasReplay) {
         // This loads a title that has the environment of the map.
         if (!app.IsQuitting()) co_await app.OnCmdLineReplay(replay->GetChallenge());
@@ -163,10 +163,10 @@ private:
 
 CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show)
 {
-    if (!show.Folder || !app.InputPort || app.Game.IsServer) co_return false;
+    if (!show.Folder || !app.InputPort || app.Game.IsDedicatedServer) co_return false;
     const std::vector<SGameSlide> slides = ListSlides(*show.Folder);
     const CHiddenPointer hidden(*app.InputPort);
-    const std::shared_ptr<void> keys = app.InputRouting->TakeMenuKeys(); // the player ends the show with these keys
+    const std::shared_ptr<void> keys = app.InputRouting->HoldMenuKeys(); // the player ends the show with these keys
     for (const SGameSlide& slide : slides)
         if (co_await ShowSlide(app, show, slide, &slide == &slides.back()) == ESlideEnd::WasSkipped) co_return true;
     co_return false;

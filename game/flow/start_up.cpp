@@ -6,11 +6,11 @@
 #include "game/application/content/start_up.h"
 #include "game/application/ctn_app.h"
 #include "game/application/links.h"
-#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/profiles.h"
+#include "game/application/translated.h"
 #include "game/dialogs/player/files_update.h"
 #include "game/drovalink/host.h"
 #include "game/flow/account/account.h"
@@ -60,7 +60,7 @@ static void JoinAsAsked(CGameCtnApp& app)
             if (const CFastString given = GetOption(app, password); !given.empty()) request.Password = given;
         request.IsLan |= app.CommandLine.GetOptionBool("/lan", false);
         request.Role = role;
-        request.IsQuiet = app.CommandLine.GetOptionBool("/silent", false);
+        request.IsSilent = app.CommandLine.GetOptionBool("/silent", false);
         app.PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::Join, .Server = request });
         return;
     }
@@ -96,7 +96,7 @@ void ReadCommandLineOptions(CGameCtnApp& app)
 // Asks the player a question. On a server the answer is no.
 static CMwRoutineOf<bool> Ask(CGameCtnApp& app, std::u16string_view question, CFastStringInt yes, CFastStringInt no)
 {
-    if (app.Game.IsServer) co_return false;
+    if (app.Game.IsDedicatedServer) co_return false;
     co_return co_await AskYesNo(app.BasicDialogs, { .Message = Translated(question), .Yes = yes, .No = no });
 }
 
@@ -150,7 +150,7 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
     const CGameFlow& flow = *app.Flow;
-    const bool isUnattended = app.Game.IsServer || flow.Bench.IsWanted || !flow.Replays.empty() ||
+    const bool isUnattended = app.Game.IsDedicatedServer || flow.Bench.IsWanted || !flow.Replays.empty() ||
                               !app.BenchLoadingFolderName.empty() || app.CommandLine.FindOption("/computeallshadows");
     if (canAsk && !isUnattended && (!app.Config || app.Config->ProfileEnableMulti)) return nullptr;
     CGamePlayerProfile* const last = app.Config ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
@@ -169,7 +169,7 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
     do { // a player who gives up making a new profile chooses again
         isNew = std::exchange(isKnownAsNew, false) || app.PlayerProfiles.empty();
         if (!isNew && !app.Game.Profile) {
-            if (app.Game.IsServer) Log("Profile is undefined !");
+            if (app.Game.IsDedicatedServer) Log("Profile is undefined !");
             isNew = co_await ChooseOrCreateCurrentProfile(app, true);
         }
         if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
@@ -188,7 +188,7 @@ enum class EAccount { Settled, Offline, OtherPlayer };
 // again.
 static EAccount GivesUp(const CGameCtnApp& app)
 {
-    return app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
+    return app.Game.Profile->NoSave && !app.Game.IsDedicatedServer ? EAccount::OtherPlayer : EAccount::Offline;
 }
 
 // Removes options of the command line, so that they do not count again.
@@ -218,7 +218,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
                                         { Widen(login), other->GetDisplayProfileName() }));
         server.SetLogin({});
         tried = {};
-        if (app.Game.IsServer) co_return false;
+        if (app.Game.IsDedicatedServer) co_return false;
         ForgetGivenAccount(app);
     }
 }
@@ -274,8 +274,9 @@ static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool i
                       u"Connect", u"Continue offline"))
         co_return EAccount::Offline;
     if (!isKnown || (isAgain && !hasAccount)) {
-        const auto choice = app.Game.IsServer ? CGameCtnApp::SAccountChoice()
-                                              : co_await app.DialogRegisterAccountChoice(!app.PlayerProfiles.empty());
+        const auto choice = app.Game.IsDedicatedServer
+                                ? CGameCtnApp::SAccountChoice()
+                                : co_await app.DialogRegisterAccountChoice(!app.PlayerProfiles.empty());
         if (choice.IsOffline) co_return EAccount::Offline;
         if (choice.CreatesNew && !co_await app.Flow->RegisterAccount()) co_return GivesUp(app);
         if (choice.CreatesNew) profile.NoSave = false; // keeps the profile, also if the player does not sign in
@@ -293,7 +294,7 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
         if (account == EAccount::Settled) co_return true;
         isOffline = account == EAccount::Offline;
         // If the profile is not saved yet, the loop goes on, so that the player tells a name for it.
-        if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsServer)) co_return false;
+        if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsDedicatedServer)) co_return false;
     }
 }
 
@@ -304,10 +305,10 @@ static void SettlePlayer(CGameCtnApp& app)
     CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app, false);
     if (named) SelectProfile(app, *named);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
-    if (!app.Game.IsServer) app.Game.Profile->NoSave = false;
+    if (!app.Game.IsDedicatedServer) app.Game.Profile->NoSave = false;
     const CFastStringInt nickName = app.CommandLine.GetOptionText("/nickname");
     if (!nickName.empty()) app.Game.Profile->EnsureAccountSettings().SetNickName(nickName);
-    TieToCurrentProfile(app);
+    ApplyCurrentProfile(app);
 }
 
 // The steps of the start.
@@ -347,10 +348,10 @@ static CMwRoutine LoadContent(CGameCtnApp& app)
 static CMwRoutine Welcome(CGameCtnApp& app)
 {
     constexpr u32 kOnStartUp = 31;
-    if (app.Game.IsServer) co_return;
+    if (app.Game.IsDedicatedServer) co_return;
     app.Sounds->PlayInterfaceSound(kOnStartUp);
     app.Menus->Part<CMainPage>().MenuStartUp();
-    app.Menus->Part<CFilesUpdateDialog>().BecomeUpdatePage();
+    app.Menus->Part<CFilesUpdateDialog>().SetAsUpdatePage();
 }
 
 // Comes after LoadContent: replays among the slides need maps, which need the content.
@@ -399,9 +400,9 @@ static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
 
 static CMwRoutineOf<bool> SignIn(CGameCtnApp& app)
 {
-    const bool isOnline =
-        co_await FindMasterServer(app) && co_await SettleAccount(app, !app.Game.IsServer, false) == EAccount::Settled;
-    TieToCurrentProfile(app);
+    const bool isOnline = co_await FindMasterServer(app) &&
+                          co_await SettleAccount(app, !app.Game.IsDedicatedServer, false) == EAccount::Settled;
+    ApplyCurrentProfile(app);
     if (!isOnline) co_return false;
     co_await TakeOnlineProfile(app);
     ShowNews(app, "TavokLiveFrame");
@@ -412,10 +413,10 @@ static CMwRoutineOf<bool> SignIn(CGameCtnApp& app)
 CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
 {
     constexpr const char16_t* kQuestion = u"You are not connected to an online account.";
-    if (app.Game.IsServer || !app.Game.Profile) co_return false;
+    if (app.Game.IsDedicatedServer || !app.Game.Profile) co_return false;
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
     co_await DisconnectFromInternet(app); // signs out of the former account, if there was one
-    TieToCurrentProfile(app);             // without the account, the player has another login
+    ApplyCurrentProfile(app);             // without the account, the player has another login
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     co_return co_await SignIn(app);
 }
@@ -437,8 +438,8 @@ CMwRoutine SignInServer(CGameCtnApp& app)
 // An error in a step ends this step alone. Nobody comes to the menus without a profile.
 CMwRoutine RunStartUp(CGameCtnApp& app)
 {
-    s_LogsUnseenFiles = true;
-    const auto run = [](CMwRoutine step) { return RunBranch(std::move(step), "The start goes on"); };
+    g_LogsUnseenFiles = true;
+    const auto run = [](CMwRoutine step) { return RunGuarded(std::move(step), "The start goes on"); };
     bool isOnline = false;
     app.Flow->SetGameState(kStateStartUp);
     co_await run(Welcome(app));
@@ -452,7 +453,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));
-    TieToCurrentProfile(app); // once more, because the content includes the player's skins
+    ApplyCurrentProfile(app); // once more, because the content includes the player's skins
     if (isOnline) co_await run(GoOnline(app));
     co_await run(ShowIntro(app));
     if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);

@@ -141,7 +141,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     EXPECT_GT(record.Summary.BestTime, 500u);
     record.Selected = true;
     Menus->RunAction("MenuReplay_OnOk");
-    SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> { return CShortRace::NewCar().Get(); };
+    g_SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> { return CShortRace::NewCar().Get(); };
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(50);
     ASSERT_TRUE(Game->ClipViewer);

@@ -39,14 +39,14 @@ void CGamePlaygroundControlBoPlayers::Clean()
 
 void CGamePlaygroundControlBoPlayers::MakeSlots()
 {
-    constexpr u64 kMostCards = 0x10000;
+    constexpr u64 kMaxCards = 0x10000;
     if (!CardModelPlayer) return;
     if (CControlBase* const background = FindControlByName(CardModelPlayer.Get(), "QuadBg"))
         m_CellSize = background->GetSize();
     const bool isFromLeft = AlignHorizontal == EAlignHorizontal::Left, isFromTop = AlignVertical == EAlignVertical::Top;
     const GmVec2 first = { isFromLeft ? 0 : m_CellSize.x, isFromTop ? 0 : m_CellSize.y };
     const GmVec2 step = { isFromLeft ? -m_CellSize.x : m_CellSize.x, isFromTop ? -m_CellSize.y : m_CellSize.y };
-    const u32 count = u32(std::min(u64(ListLineCount) * ListColumnCount, kMostCards));
+    const u32 count = u32(std::min(u64(ListLineCount) * ListColumnCount, kMaxCards));
     for (u32 i = 0; i < count; ++i) {
         const CMwNodRef<CControlBase> card = static_cast<CControlBase*>(CardModelPlayer->Duplicate().Get());
         card->IsNotArchived = true;
@@ -98,7 +98,7 @@ void CGamePlaygroundControlBoPlayers::ShowSlot(const SSlot& slot, const SEntry& 
         slot.Name->Label = entry.Player ? entry.Player->Name : CFastStringInt();
         slot.Name->Draw();
     }
-    CGameAvatar* const avatar = entry.Player && PlayerServices.ShowsAvatars() ? entry.Player->Avatar.Get() : nullptr;
+    CGameAvatar* const avatar = entry.Player && g_PlayerServices.ShowsAvatars() ? entry.Player->Avatar.Get() : nullptr;
     CPlugBitmap* const image = avatar ? avatar->GetImage(CGameAvatar::Normal) : nullptr;
     SetControlVisible(slot.Avatar.Get(), image);
     if (!image || !slot.Avatar) return;

@@ -78,10 +78,10 @@ TEST_F(HudFrames, ShowPicturesOfOthersToWhoWantsThem)
     const auto isSeen = [](CControlFrame& frame, const char* name) {
         return FindControlByName(static_cast<CControlContainer*>(frame.GetChilds()[0].Get()), name)->GetIsVisible();
     };
-    const auto before = PlayerServices.ShowsAvatars;
+    const auto before = g_PlayerServices.ShowsAvatars;
     u32 now = 0;
     for (const bool isWanted : { true, false, true }) {
-        PlayerServices.ShowsAvatars = [=] { return isWanted; };
+        g_PlayerServices.ShowsAvatars = [=] { return isWanted; };
         messages->AddMessage(now += 1000, u"Hi", bob.Get());
         messages->Update(now);
         players->SetPlayers({});
@@ -91,7 +91,7 @@ TEST_F(HudFrames, ShowPicturesOfOthersToWhoWantsThem)
         EXPECT_EQ(isSeen(*players, "IconPlayerAvatar"), isWanted);
         EXPECT_EQ(isSeen(*scores, "IconPlayerAvatar"), isWanted);
     }
-    PlayerServices.ShowsAvatars = before;
+    g_PlayerServices.ShowsAvatars = before;
     CurrentGame().DefaultAvatar = nullptr;
 }
 

@@ -49,11 +49,11 @@ void CGamePlaygroundControlMessages::Clean()
 
 void CGamePlaygroundControlMessages::MakeLines()
 {
-    constexpr u32 kMostLines = 0x10000;
+    constexpr u32 kMaxLines = 0x10000;
     if (!MessageModel) return;
     const bool isFromTop = AlignVertical == EAlignVertical::Top;
     const float first = isFromTop ? 0 : LineHeight, step = isFromTop ? -LineHeight : LineHeight;
-    for (u32 i = 0; i < std::min(LineCount, kMostLines); ++i) {
+    for (u32 i = 0; i < std::min(LineCount, kMaxLines); ++i) {
         const CMwNodRef<CControlBase> card = static_cast<CControlBase*>(MessageModel->Duplicate().Get());
         card->IsNotArchived = true;
         SLine& line = m_Lines.emplace_back(SLine{ card,
@@ -125,7 +125,7 @@ void CGamePlaygroundControlMessages::ShowLine(u32 index, u32 nowMs)
     }
     if (std::exchange(message->Line, index) == index) return;
     SetControlText(line.Text.Get(), message->Text);
-    CGamePlayerInfo* const player = PlayerServices.ShowsAvatars() ? message->Player.Get() : nullptr;
+    CGamePlayerInfo* const player = g_PlayerServices.ShowsAvatars() ? message->Player.Get() : nullptr;
     CGameAvatar* const avatar = player ? player->Avatar.Get() : nullptr;
     SetControlVisible(line.Avatar.Get(), avatar);
     if (avatar && line.Avatar) {

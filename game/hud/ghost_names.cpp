@@ -44,7 +44,7 @@ void CGhostNames::Show()
             SName* const name = FindName(*ghost, ghost->SceneGhost ? ghost->SceneGhost->SceneMobil.Get() : nullptr);
             if (!name) continue;
             name->Label->Text = ghost->Driver.Nickname;
-            if (!name->Avatar) name->Avatar = PlayerServices.FindAvatar(ghost->Driver.AvatarName);
+            if (!name->Avatar) name->Avatar = g_PlayerServices.FindAvatar(ghost->Driver.AvatarName);
         }
     for (const auto& driver : Drivers) {
         const CGamePlayerInfo* const user = driver ? driver->GetUser() : nullptr;
@@ -57,7 +57,7 @@ void CGhostNames::Show()
         if (!name.IsThere) RemoveObjectMarker(*name.Label);
         return !name.IsThere;
     });
-    const bool isPictured = PlayerServices.ShowsAvatars();
+    const bool isPictured = g_PlayerServices.ShowsAvatars();
     for (SName& name : m_Names)
         name.Label->Avatar = isPictured && *name.Avatar ? (*name.Avatar)->GetImage(CGameAvatar::Normal) : nullptr;
     Update(*m_Camera->SceneCamera);

@@ -177,7 +177,7 @@ void CGameHud3d::Hide(const SLabel& label)
 
 void CGameHud3d::Update(const CSceneCamera& camera)
 {
-    constexpr size_t kMost = 256;
+    constexpr size_t kMax = 256;
     SHud3dView view = { .Camera = camera.GetLocation(), .Projection = {}, .NowMs = MwGetTime(EMwClock::Computer) };
     view.Projection.SetProjection(camera.GetHmsCamera().Projection, true);
     if (m_Scene && m_Scene->ScenePhy) view.Zone = m_Scene->ScenePhy->MgrCollision.Get();
@@ -186,7 +186,7 @@ void CGameHud3d::Update(const CSceneCamera& camera)
     for (FLabels* labels : { &m_Markers, &m_Players }) {
         const bool isPlayer = labels == &m_Players;
         for (const auto& label : *labels) {
-            const bool isWanted = (isPlayer ? Settings.Players : Settings.Markers) && m_ShownCount < kMost;
+            const bool isWanted = (isPlayer ? Settings.Players : Settings.Markers) && m_ShownCount < kMax;
             const auto place = isWanted ? label->Marker.Place(view, Settings) : std::nullopt;
             Hide(*label);
             if (place) Draw(set, *label, *place, isPlayer);

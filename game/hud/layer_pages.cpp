@@ -13,7 +13,7 @@ static void Drop(CGamePlaygroundUILayer& layer)
     if (const auto page = std::exchange(layer.LocalPage, {})) page->Clear();
 }
 
-CLayerPages::CLayerPages(SGameDrovalinkPageParams params) : m_Params(WithShare(std::move(params))) {}
+CLayerPages::CLayerPages(SGameDrovalinkPageParams params) : m_Params(WithBudget(std::move(params))) {}
 
 void CLayerPages::Show(const std::vector<SShownLayer>& layers)
 {
@@ -55,7 +55,7 @@ bool CLayerPages::Place(SPage& page, const SShownLayer& shown) const
 // as much memory as their text.
 bool CLayerPages::MayBegin() const
 {
-    return m_Params.Share->HasTurn(CPageShare::kMode) && std::ranges::none_of(m_Pages, [](const SPage& page) {
+    return m_Params.Share->HasTurn(CPageBudget::kMode) && std::ranges::none_of(m_Pages, [](const SPage& page) {
                return page.Layer->LocalPage && page.Layer->LocalPage->IsUnread();
            });
 }

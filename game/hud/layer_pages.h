@@ -1,7 +1,7 @@
 #pragma once
 
+#include "game/drovalink/page_budget.h"
 #include "game/drovalink/page_params.h"
-#include "game/drovalink/page_share.h"
 #include "game/hud/ui_layer.h"
 
 #include <optional>
@@ -34,5 +34,5 @@ private:
 
     const SGameDrovalinkPageParams m_Params;
     std::vector<SPage> m_Pages;
-    CPageTurns m_Turns;
+    CPageRotation m_Turns;
 };

@@ -1,7 +1,7 @@
 #include "game/hud/ui_config.h"
 
 #include "core/members/member_path.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/players/player_info.h"
 
@@ -118,7 +118,7 @@ void CGamePlaygroundUIConfig::Reset()
 void CGamePlaygroundUIConfig::SetValues(SGameUIValues values)
 {
     m_Values = std::move(values);
-    m_LastChange = ++UIChangeCount;
+    m_LastChange = ++g_UIChangeCount;
 }
 
 void CGamePlaygroundUIConfig::SetUISequence(const EUISequence& sequence)
@@ -189,7 +189,7 @@ void CGamePlaygroundUIConfig::AddLayer(CGamePlaygroundUILayer* layer)
     bool isPage = false;
     if (SPlayerPageAnswers* const answers = GetAnswers())
         answers->FindPageAnswer(layer->GetId().GetText(), true, &isPage);
-    m_LastChange = ++UIChangeCount;
+    m_LastChange = ++g_UIChangeCount;
 }
 
 void CGamePlaygroundUIConfig::RemoveLayer(const CGamePlaygroundUILayer& layer)
@@ -201,7 +201,7 @@ void CGamePlaygroundUIConfig::RemoveLayer(const CGamePlaygroundUILayer& layer)
 void CGamePlaygroundUIConfig::RemoveLayerAt(u32 index)
 {
     if (index >= UILayers.size()) {
-        MwIsValueRefused = true;
+        g_MwIsValueRefused = true;
         return;
     }
     const CMwId layer = UILayers[index]->GetId();
@@ -210,7 +210,7 @@ void CGamePlaygroundUIConfig::RemoveLayerAt(u32 index)
     else if (m_Manager && !IsOfScreen())
         m_Manager->ForgetAnswers(layer);
     UILayers.erase(UILayers.begin() + index);
-    m_LastChange = ++UIChangeCount;
+    m_LastChange = ++g_UIChangeCount;
 }
 
 void CGamePlaygroundUIConfig::RemoveLayers()
@@ -246,7 +246,7 @@ EMwParamResult CGamePlaygroundUIConfig::SendNotice(const CFastStringInt& text, E
         text, avatar ? avatar->GetLogin() : CFastString(), avatarVariant, sound, u8(std::min(soundVariant, 255u)), level
     };
     if (m_Manager && IsOfScreen())
-        m_Manager->TakeNotice(std::move(notice));
+        m_Manager->QueueNotice(std::move(notice));
     else if (m_Manager && m_Manager->Session)
         m_Manager->Session->SendNotice(m_PlayerId, notice);
     return kParamDone;
@@ -265,7 +265,7 @@ EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& act
     const SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText());
     if (!answer || answer->AckSerial != layer->GetPageCounter()) return kParamDone;
     CFastStringInt text = FromUtf8(answer->Answer);
-    FitIntoPages(text); // because the player can send any text, and the script may put it into a page
+    MakeSafeForPages(text); // because the player can send any text, and the script may put it into a page
     action = ToUtf8(text);
     return kParamDone;
 }

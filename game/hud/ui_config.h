@@ -42,7 +42,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
     {
         if (m_Values.*Field == value) return;
         m_Values.*Field = value;
-        m_LastChange = ++UIChangeCount;
+        m_LastChange = ++g_UIChangeCount;
     }
     void SetUISequence(const EUISequence& sequence);
 
@@ -92,7 +92,7 @@ private:
     CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>> UILayers;
     SScriptTraitsSet m_Traits;
     std::shared_ptr<SGameUIVariables> m_Variables;
-    u64 m_LastChange = ++UIChangeCount;
+    u64 m_LastChange = ++g_UIChangeCount;
 
     bool UISequenceIsCompleted = true;
     bool m_HasNewSequence = false;

@@ -266,10 +266,10 @@ bool CGamePlaygroundUIConfigMgr::ReceiveUI(const SGameUIDifference& difference)
     return ReadReceived();
 }
 
-void CGamePlaygroundUIConfigMgr::TakeNotice(SGameUINotice notice)
+void CGamePlaygroundUIConfigMgr::QueueNotice(SGameUINotice notice)
 {
-    constexpr size_t kMost = 64; // nobody reads more notices at once
-    if (Notices.size() >= kMost) Notices.erase(Notices.begin());
+    constexpr size_t kMax = 64; // nobody reads more notices at once
+    if (Notices.size() >= kMax) Notices.erase(Notices.begin());
     notice.Time = MwGetTime(EMwClock::Computer);
     Notices.push_back(std::move(notice));
 }

@@ -46,8 +46,8 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
 
     // Takes what SendUI has sent. Returns false if it does not follow from what this player has, or is damaged.
     bool ReceiveUI(const SGameUIDifference& difference);
-    void TakeNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
-    void ForgetAnswers(CMwId layer);       // forgets what players have answered to the layer
+    void QueueNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
+    void ForgetAnswers(CMwId layer);        // forgets what players have answered to the layer
     // Changes what the local player sees, whatever the server wants. `flags` are those of configurations. With 1 as
     // `scoreTable` only the player's key shows the scores, with more there are no scores.
     void SetLocalOverrides(u32 flags, u32 scoreTable);

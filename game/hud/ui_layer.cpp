@@ -26,14 +26,14 @@ void CGamePlaygroundUILayer::SetIsVisible(const bool& isVisible)
 {
     if (isVisible == IsVisible) return;
     IsVisible = isVisible;
-    m_LastChange = ++UIChangeCount;
+    m_LastChange = ++g_UIChangeCount;
 }
 
 void CGamePlaygroundUILayer::SetType(const EUILayerType& type)
 {
     if (type == Type) return;
     Type = type;
-    m_LastChange = ++UIChangeCount;
+    m_LastChange = ++g_UIChangeCount;
 }
 
 void CGamePlaygroundUILayer::SetPage(CFastString utf8)
@@ -42,7 +42,7 @@ void CGamePlaygroundUILayer::SetPage(CFastString utf8)
     m_Page = std::move(utf8);
     m_SentPage.clear();
     if (++m_PageCounter == 0) m_PageCounter = 1; // 0 stands for an answer that was taken back
-    m_LastChange = ++UIChangeCount;
+    m_LastChange = ++g_UIChangeCount;
 }
 
 void CGamePlaygroundUILayer::NetArchive(SNetFormCursor& fields)

@@ -16,7 +16,7 @@ inline constexpr SMwEnum EnumOf<EUILayerType> = {
 };
 
 // Counts the changes of what players see, so that only what has changed since is looked at.
-inline u64 UIChangeCount = 0;
+inline u64 g_UIChangeCount = 0;
 
 // A page that a script lays over the screens of players.
 class CGamePlaygroundUILayer : public CMwNod {
@@ -50,7 +50,7 @@ private:
     EUILayerType Type = EUILayerType::Normal;
     CFastString m_Page, m_SentPage; // UTF-8; the latter is the page as others get it, once it has been sent
     u8 m_PageCounter = 0;
-    u64 m_LastChange = ++UIChangeCount;
+    u64 m_LastChange = ++g_UIChangeCount;
 };
 
 // The layers of one script, as it makes and destroys them.

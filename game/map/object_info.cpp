@@ -52,8 +52,8 @@ MW_CLASS_TABLE(CGameCtnObjectInfo) = {
             CMwNodRef<CSceneMobil> mobil;
             archive.DoNodRef(&mobil);
             if (!mobil || mobil->GetMotion()) return;
-            info.TakeModelOf(mobil.Get());
-            if (!mobil->GetLinks().empty()) info.TakeModelOf(mobil->GetLinks()[0]->Object.Get());
+            info.SetModelFromObject(mobil.Get());
+            if (!mobil->GetLinks().empty()) info.SetModelFromObject(mobil->GetLinks()[0]->Object.Get());
         }},
         {0x001, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 1); }},
         {0x002, kReadOnly, [](Self& info, CClassicArchive& archive) {
@@ -160,7 +160,7 @@ CGameCtnObjectInfo::CGameCtnObjectInfo()
 }
 
 // Old items hold an object of a scene, which shows a model from another file. The item takes over that model.
-void CGameCtnObjectInfo::TakeModelOf(const CSceneObject* object)
+void CGameCtnObjectInfo::SetModelFromObject(const CSceneObject* object)
 {
     const CHmsItem* const item = object ? object->GetItem() : nullptr;
     const CPlugSolid* const solid = item ? item->GetSolid() : nullptr;

@@ -60,7 +60,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
 
 private:
     void ArchiveViewpoint(CClassicArchive& archive);
-    void TakeModelOf(const CSceneObject* object);
+    void SetModelFromObject(const CSceneObject* object);
     CMwNodLink<CSystemPackDesc> DefaultSkinPackDesc; // set by GetDefaultSkinPackDesc
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/members/member_tags.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 
 // Declares a member that gives scripts the path of another script, such as "Skarnvelde\Race". Its backslashes stay,
 // because scripts compare the path with others.
@@ -9,6 +9,6 @@
     VALUE(CFastStringInt, name, .Access = kRead, .Tags = kReadByScripts,                                               \
           .Get = { [](CMwNod& nod, SMwParamValue& out) {                                                               \
                       const auto& it = static_cast<const Self&>(nod);                                                  \
-                      out.Store(FitPathIntoPages(it.value));                                                           \
+                      out.Store(MakePathSafeForPages(it.value));                                                       \
                   },                                                                                                   \
                    ParamKind<CFastStringInt> })

@@ -195,7 +195,7 @@ CGameCtnBlock* CGameCtnEditorCommon::GetTerrainBlockAtCursor() const
                    : nullptr;
 }
 
-void CGameCtnEditorCommon::RefuseBlock(CMwNod*) { MwIsValueRefused = true; }
+void CGameCtnEditorCommon::RefuseBlock(CMwNod*) { g_MwIsValueRefused = true; }
 
 s32 CGameCtnEditorCommon::GetNbAvailableCoppers() const
 {

@@ -80,9 +80,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // made it: marks the map as changed, and adds a step for undo. If only the looks have changed, the map stays
     // validated. If the rules have changed, it is validated if it has been driven by the new ones before.
     enum class EChange { Course, Rules, Looks };
-    void KeepChange(EChange change = EChange::Course);
-    void NoteChange(EChange change); // like KeepChange, but adds no step for undo
-    virtual void AutoSave();         // only adds the step for undo
+    void CommitChange(EChange change = EChange::Course);
+    void MarkChanged(EChange change); // like CommitChange, but adds no step for undo
+    virtual void AutoSave();          // only adds the step for undo
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction(); // shows or hides the grid
     virtual void ComputeDecals() {}

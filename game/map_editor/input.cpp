@@ -133,7 +133,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
 
     if (call.IsPressed() && IsPartOfShortcut(FindMapAction(event.Input))) return true;
     if (call.IsPressed() && SwitchMode(call)) return true;
-    if (OfferToTools(call.Value) || OfferToCameras(call.Value)) return true;
+    if (PassToTools(call.Value) || PassToCameras(call.Value)) return true;
     const SMapEditorModes former = m_Editor.GetModes();
     EOutcome outcome = OnMouse(call);
     for (const SActionRow& row : s_ActionRows)
@@ -233,7 +233,7 @@ bool CMapEditorInput::SwitchMode(SCall& call)
 
 // Tools and cameras.
 
-bool CMapEditorInput::OfferToTools(const SInputValue& event)
+bool CMapEditorInput::PassToTools(const SInputValue& event)
 {
     const SMapEditorModes modes = m_Editor.GetModes();
     const auto offer = [&event](CMwNod* tool) {
@@ -258,7 +258,7 @@ bool CMapEditorInput::OfferToTools(const SInputValue& event)
     return true;
 }
 
-bool CMapEditorInput::OfferToCameras(const SInputValue& event) const
+bool CMapEditorInput::PassToCameras(const SInputValue& event) const
 {
     CGameControlCameraEditorOrbital* const orbital = m_Editor.OrbitalCameraControl.Get();
     const bool isFreeLook = m_Editor.GetModes().Edit == EEditMode::FreeLook;
@@ -306,9 +306,9 @@ void CMapEditorInput::Update()
         *m_PressTime += kDelayMs;
         m_IsRepeating = true;
     }
-    constexpr u32 kMostSteps = 4; // the most steps that a slow frame makes up for
+    constexpr u32 kMaxSteps = 4; // the most steps that a slow frame makes up for
     if (now - *m_PressTime <= kPeriodMs) return;
-    for (u32 steps = std::min((now - *m_PressTime) / kPeriodMs, kMostSteps); steps > 0; --steps)
+    for (u32 steps = std::min((now - *m_PressTime) / kPeriodMs, kMaxSteps); steps > 0; --steps)
         if (const auto held = std::ranges::find(m_HeldKeys, true); held != m_HeldKeys.end())
             m_Editor.Press(kRepeatingKeys[held - m_HeldKeys.begin()]);
 }

@@ -48,8 +48,8 @@ private:
     EOutcome StartTest();
     void Hold(EMapAction key);
     void LetGo();
-    bool OfferToTools(const SInputValue& event);
-    bool OfferToCameras(const SInputValue& event) const;
+    bool PassToTools(const SInputValue& event);
+    bool PassToCameras(const SInputValue& event) const;
 
     // The mouse.
     EOutcome OnMouse(SCall& call);

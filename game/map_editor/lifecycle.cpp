@@ -267,7 +267,7 @@ void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
     if (FreeCameraControl) control = FreeCameraControl.Get(); // the camera of a dialog or of the particle editor
     if (!control) return;
     if (auto* const free = NodAs<CGameControlCameraFree>(control); free && GameCamera)
-        free->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());
+        free->SetDragView(GameCamera->SceneCamera->GetHmsCamera());
     control->Update(context.TimeMs, context.Period);
     ShowCamera(*control);
 }
@@ -286,13 +286,13 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
     if (scene) scene->UpdateVisuals();
 }
 
-void CGameCtnEditorCommon::KeepChange(EChange change)
+void CGameCtnEditorCommon::CommitChange(EChange change)
 {
-    NoteChange(change);
+    MarkChanged(change);
     AutoSave();
 }
 
-void CGameCtnEditorCommon::NoteChange(EChange change)
+void CGameCtnEditorCommon::MarkChanged(EChange change)
 {
     if (change == EChange::Looks) {
         Challenge->IsModified = true;

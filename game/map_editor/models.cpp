@@ -1,7 +1,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
 #include "game/application/maps/running_map.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -68,7 +68,7 @@ static CFastStringInt ListMissingModels(const CGameCtnMacroBlockInfo& macroblock
 void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> held = model;
-    if (CRunningMap* const map = model && App ? App->GetRunningMap() : nullptr) map->TakeContents(model->MadeWith);
+    if (CRunningMap* const map = model && App ? App->GetRunningMap() : nullptr) map->AddContents(model->CustomContents);
     const bool isKnown =
         !model || !Challenge || (Challenge->Collection && IsMacroblockModelOffered(*Challenge->Collection, *model));
     CurrentMacroBlockInfo = isKnown ? model : nullptr;

@@ -28,7 +28,7 @@ void CTrackerCameras::Start(const SCameraOrbital& view)
     m_Custom->SetEditedKey(&m_Editor.Values->CamCustom);
     m_Path->SetEditedKey(&m_Editor.Values->CamPath);
     ControlCamFree = new CGameControlCameraFree;
-    ControlCamFree->StartGently();
+    ControlCamFree->UseSmoothMotion();
     ControlCamFree->Actions.Drag = Input("_LShift");
     ControlCamFree->GameScene = m_Editor.GameScene.Get();
     ControlCamFree->SetFromCameraKey({ view.Key.GetFreeKey(), view.Lens });
@@ -82,7 +82,7 @@ static GmVec2 GetPointer(const CGameCtnZizuzUzeveda& editor)
     return editor.App ? editor.App->InputRouting->GetPointerPosition() : GmVec2();
 }
 
-bool CTrackerCameras::OfferToText(const SInputValue& event)
+bool CTrackerCameras::PassToText(const SInputValue& event)
 {
     const bool isForIt = event.Input == Input("_MouseButRight") || event.Input == Input("_MouseButMiddle");
     if (!m_IsTextHeld || !isForIt) return false;
@@ -129,7 +129,7 @@ void CTrackerCameras::ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SC
     ControlCamFree->SetFromCameraKey(view);
 }
 
-void CTrackerCameras::GiveFreeView(CGameCtnMediaBlock& block) const
+void CTrackerCameras::SetKeysToFreeView(CGameCtnMediaBlock& block) const
 {
     if (!ControlCamFree) return;
     const auto [view, lens] = ControlCamFree->GetCameraKey();
@@ -186,7 +186,7 @@ void CTrackerCameras::Update(const SEditorHelperDrawContext& context)
     const u32 elapsedMs = u32(ClampReal(context.Period * 1000, 0, 1000));
     m_Custom->Update(elapsedMs);
     m_Path->Update(elapsedMs);
-    if (m_Editor.GameCamera) ControlCamFree->SeeThrough(m_Editor.GameCamera->SceneCamera->GetHmsCamera());
+    if (m_Editor.GameCamera) ControlCamFree->SetDragView(m_Editor.GameCamera->SceneCamera->GetHmsCamera());
     ControlCamFree->Update(context.TimeMs, context.Period);
     UpdateText();
     FollowFreeBlock();

@@ -19,13 +19,13 @@ public:
     void Start(const SCameraOrbital& view); // called when the editor opens
     void Update(const SEditorHelperDrawContext& context);
     void Show(); // shows the camera's view, once the clip has moved on
-    bool OfferToText(const SInputValue& event);
+    bool PassToText(const SInputValue& event);
     bool OnInputEvent(const SInputValue& event);
 
     void ChangeSpeed(s32 by);
     void ForEachKeyControl(void (CGameCtnEdControlCam::*change)()); // calls `change` for active controls
     void ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera);
-    void GiveFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera
+    void SetKeysToFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera
     bool IsFree() const;
     void StartFree(); // begins with the present view if Ctrl is held
 

@@ -1,6 +1,6 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/clips/replay_clip.h"
 #include "game/map/document/challenge.h"
 #include "game/media_tracker/clip_files.h"
@@ -49,7 +49,7 @@ CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor)
     if (!editor->EditedClip || !dialogs) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*editor->EditedClip, GetClipPlace(*editor));
     const CMwNodRef<CSystemFid> file = GetNewClipFile(dialogs->GetPath(), dialogs->GetChosenName());
-    if (file && !co_await MayOverwrite(dialogs, file, file->FileName)) co_return;
+    if (file && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return;
     if (!clip || !file || !SaveClipFile(*clip, *file)) editor->ShowMessage(u"Could not export clip");
 }
 

@@ -1,6 +1,6 @@
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cameras/user_input.h"
 #include "game/clips/block_kinds.h"
 #include "game/map/document/challenge.h"
@@ -45,7 +45,7 @@ struct SKey {
     consteval SKey() = default;
     consteval SKey(const char* name, u8 conditions = kAny) : Input(SInputName(name).Index), Conditions(conditions) {}
     consteval SKey(u32 text) : Input(SInputName("_TextChar").Index), Text(text) {}
-    static consteval SKey Wheel(float vote) // the command runs if GetWheelVote returns `vote`
+    static consteval SKey Wheel(float vote) // the command runs if GetWheelDirection returns `vote`
     {
         SKey key("_MouseZ");
         key.Vote = vote;
@@ -55,7 +55,7 @@ struct SKey {
     {
         if (Input == kNone || event.Input != &g_Inputs[Input] || (Conditions & ~held)) return false;
         if (IsKey(event.Input) && (held & ~Conditions & (kCtrl | kAlt))) return false; // Ctrl+A is another key than A
-        return Vote != 0 ? GetWheelVote(event) == Vote : Text != 0 ? event.Value == Text : event.Value != 0;
+        return Vote != 0 ? GetWheelDirection(event) == Vote : Text != 0 ? event.Value == Text : event.Value != 0;
     }
 
     static constexpr u32 kNone = 0xFFFFFFFF;
@@ -335,7 +335,7 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
     if (Screen && Screen->OnInputEvent(input)) return true;
     const SInputValue event = AsClick(input);
     if (BlockEditor && !IsModal() && BlockEditor->OnInputEvent(event)) return true;
-    if (Cameras->OfferToText(event)) return true;
+    if (Cameras->PassToText(event)) return true;
     const SCameraUser user;
     const u8 modifiers =
         u8((user.IsDown(Input("_LControl")) ? kCtrl : kNoCtrl) | (user.IsDown(Input("_LShift")) ? kShift : kAny) |

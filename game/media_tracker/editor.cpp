@@ -4,7 +4,7 @@
 #include "core/scoped_value.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/block_kinds.h"
 #include "game/clips/blocks/ghost.h"
@@ -66,7 +66,7 @@ bool CGameCtnZizuzUzeveda::IsModal() const
            EditionMode == kFurtherModal;
 }
 
-float CGameCtnZizuzUzeveda::GetUsualLength() const
+float CGameCtnZizuzUzeveda::GetDefaultLength() const
 {
     const EMapClip clip = ZizuzUzevedaContext ? ZizuzUzevedaContext->Clip : EMapClip::None;
     return clip == EMapClip::None ? 0 : clip == EMapClip::Podium ? 15 : 3;
@@ -427,7 +427,7 @@ void CGameCtnZizuzUzeveda::InsertNewBlock(s32 trackIndex, u32 kind)
     const CMwNodRef<CGameCtnMediaBlock> block = NodAs<CGameCtnMediaBlock>(nod.Get());
     if (!block) return;
     block->OnCreate();
-    Cameras->GiveFreeView(*block);
+    Cameras->SetKeysToFreeView(*block);
     const float time = GetTime();
     const u32 index = ::InsertBlock(track, *block, time, GetNewBlockEnd(track, time));
     if (index == track.kNone) return ShowMessage(u"Unable to insert block");

@@ -112,7 +112,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void OnTrackRow(u32 row) { Select(s32(row)); }
     void OnTrackPage(u32 page);
     // The usual length of the map's intro or podium clip, in seconds. 0 if the edited clip has none.
-    float GetUsualLength() const;
+    float GetDefaultLength() const;
     bool HasClipCamera() const { return IsCameraClip && EditedClip && EditedClip->HasCameraBlock(); }
     CGameCtnChallenge* GetMap() const; // may be null
 

@@ -1,6 +1,6 @@
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cameras/game_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/blocks/camera_map.h"

@@ -3,7 +3,7 @@
 #include "control/label.h"
 #include "control/style/style.h"
 #include "core/commands/clock.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/media_context.h"
 #include "game/current_game.h"

@@ -430,7 +430,7 @@ void CTrackerScreen::Refresh()
     if (!m_TimeLine) return;
     const auto [clip, selectedTrack, selectedBlock, selectedKey] = m_Editor.GetSelection();
     m_TimeLine->SetSelection({ selectedTrack, selectedBlock, selectedKey });
-    m_TimeLine->SetContentEnd(m_Editor.GetUsualLength());
+    m_TimeLine->SetContentEnd(m_Editor.GetDefaultLength());
     m_TimeLine->SetTime(m_Editor.GetTime());
 }
 

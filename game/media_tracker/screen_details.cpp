@@ -1,7 +1,7 @@
 #include "control/editors/color_chooser2.h"
 #include "control/entry.h"
 #include "control/values/enum.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/clips/blocks/fade.h"
 #include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"

@@ -3,7 +3,7 @@
 #include "control/lookup.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/media_tracker/video_output.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_frame.h"

@@ -2,8 +2,8 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/maps/light_maps.h"
-#include "game/application/maps/translated.h"
 #include "game/application/script_editor.h"
+#include "game/application/translated.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/blocks/camera_map.h"
 #include "game/clips/blocks/ghost.h"
@@ -341,7 +341,7 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 {
     const CMwNodRef<CGameCtnMediaClip> clip = EditedClip ? CloneNodViaArchive(*EditedClip) : nullptr;
     if (!clip) return {};
-    const float own = EditedClip->GetDuration(), end = own > 0 ? own : std::max(GetUsualLength(), 3.f);
+    const float own = EditedClip->GetDuration(), end = own > 0 ? own : std::max(GetDefaultLength(), 3.f);
     clip->PlayStartTime = EditedClip->PlayStartTime;
     clip->GameTimeAhead = EditedClip->GameTimeAhead;
     clip->StopTime = end;
@@ -359,7 +359,7 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 
     const CMwNodRef<CGameCtnMediaBlockCameraCustom> camera = new CGameCtnMediaBlockCameraCustom;
     camera->OnCreate();
-    Cameras->GiveFreeView(*camera);
+    Cameras->SetKeysToFreeView(*camera);
     camera->SetStart(clip->PlayStartTime - 1);
     camera->SetEnd(end + 1);
     const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;

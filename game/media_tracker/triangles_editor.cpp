@@ -4,7 +4,7 @@
 #include "control/lookup.h"
 #include "core/gm/gm_real.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cameras/game_camera.h"
 #include "game/cameras/user_input.h"
 #include "game/editors/gizmos/drawing.h"

@@ -21,7 +21,7 @@ struct TrianglesEditor : testing::Test, SMediaTrackerStage {
     {
         for (u32 i = 0; i < 4; ++i) Tool().AddVertex({ float(i), 0, 0 });
     }
-    bool IsSound() const
+    bool IsValid() const
     {
         for (const SMediaShapeKey& key : Block.Keys.Keys)
             if (key.Positions.size() != Block.VertexColors.size()) return false;
@@ -51,7 +51,7 @@ TEST_F(TrianglesEditor, ThreeCornersMakeATriangle)
     Tool().DeleteVertices({ 1 });
     EXPECT_EQ(Block.Triangles, (CFastBuffer<GmNat3>{ { 0, 1, 2 } }));
     EXPECT_EQ(Block.Keys.Keys[1].Positions[1].x, 2);
-    EXPECT_TRUE(IsSound());
+    EXPECT_TRUE(IsValid());
 }
 
 TEST_F(TrianglesEditor, KeysComeAndGoWithTheStepsThatAreUndone)
@@ -78,7 +78,7 @@ TEST_F(TrianglesEditor, KeysComeAndGoWithTheStepsThatAreUndone)
     Tool().AddVertex({});
     Do({ "Redo" }); // does nothing, because another shape is shown now
     EXPECT_EQ(Block.GetKeyCount(), 2u);
-    EXPECT_TRUE(IsSound());
+    EXPECT_TRUE(IsValid());
 }
 
 TEST_F(TrianglesEditor, EachStepIsUndoneByItself)
@@ -100,7 +100,7 @@ TEST_F(TrianglesEditor, EachStepIsUndoneByItself)
         EXPECT_EQ(Block.VertexColors.size(), vertexCount);
         EXPECT_EQ(Block.Triangles.size(), triangleCount);
         EXPECT_EQ(Block.Keys.Keys[0].Positions[1].y, height);
-        EXPECT_TRUE(IsSound());
+        EXPECT_TRUE(IsValid());
     }
 }
 

@@ -4,7 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/scoped_value.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cameras/user_input.h"
 #include "game/clips/clip_viewer.h"
 #include "game/media_tracker/picture_preview.h"

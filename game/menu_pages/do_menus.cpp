@@ -1,15 +1,15 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/pending_actions.h"
 #include "game/application/switcher.h"
+#include "game/application/translated.h"
 #include "game/dialogs/editing/menu_background.h"
 #include "game/drovalink/browser.h"
 #include "game/map/document/challenge.h"
+#include "game/menu_pages/launch_actions.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/online/session_menus.h"
-#include "game/menu_pages/pending_actions.h"
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/menu_pages/platform/start_page.h"
 #include "game/menus/dialogs.h"
@@ -63,7 +63,7 @@ static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
     background.SetPicture(title && !own ? title->MenuBgFid.Fid.Get() : nullptr);
     background.SetFolder(own ? own : resources ? resources->MenuBackgroundsFolder.Get() : nullptr);
     if (menus.Platform)
-        background.SetMap(menus.Platform->GetBackgroundMap(), menus.Platform->GetBackgroundFilm());
+        background.SetMap(menus.Platform->GetBackgroundMap(), menus.Platform->GetBackgroundClip());
     else
         background.SetMap({});
 }

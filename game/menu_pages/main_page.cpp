@@ -109,7 +109,7 @@ void CMainPage::MenuProfileAdvanced()
     Menus.SetupCardHeader(frame, {}, {}, {});
     const CGameCtnApp* const app = Menus.App.Get();
     // The account can be disconnected offline as well, because nobody can log in to an account that no longer exists.
-    const auto* const own = GetOwnAccount();
+    const auto* const own = GetSignedInAccount();
     const bool hasAccount = own && own->HasOnlineAccount();
     BindMenuControls(
         Menus, frame,

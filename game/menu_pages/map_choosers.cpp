@@ -7,7 +7,7 @@
 #include "system/fids.h"
 
 // clang-format off
-MW_PART_TABLE(CMapChoosers, MenusPart<CMapChoosers>) = { 0x030, {
+MW_PART_TABLE(CMapBrowserEntries, MenusPart<CMapBrowserEntries>) = { 0x030, {
     ACTION(MenuPlayChallenge),
     ACTION(MenuPlayChallenge_Edit),
     ACTION(MenuChooseChallenge_Leave),
@@ -17,20 +17,20 @@ MW_PART_TABLE(CMapChoosers, MenusPart<CMapChoosers>) = { 0x030, {
 } };
 // clang-format on
 
-template <u32 Source> void CMapChoosers::PlayFrom()
+template <u32 Source> void CMapBrowserEntries::PlayFrom()
 {
     Menus.Part<CMapBrowser>().SetSource(CMapBrowser::ESource(Source));
     MenuPlayChallenge();
 }
 
-void CMapChoosers::ShowBrowser(SMenuChooseChallengeParams choice)
+void CMapBrowserEntries::ShowBrowser(SMenuChooseChallengeParams choice)
 {
     choice.CategoryList = { EMapTypeCode::Race, EMapTypeCode::Script };
     Menus.ChallengeChoice = std::move(choice);
     Menus.RunAction("MenuChooseChallenge_Show");
 }
 
-void CMapChoosers::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice)
+void CMapBrowserEntries::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice)
 {
     using enum EMapKind;
     const bool isServer = purpose == EPurpose::Server || purpose == EPurpose::MoreForServer;
@@ -45,7 +45,7 @@ void CMapChoosers::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallen
     ShowBrowser(std::move(choice));
 }
 
-void CMapChoosers::MenuPlayChallenge()
+void CMapBrowserEntries::MenuPlayChallenge()
 {
     using enum EMapKind;
     if (Menus.CurrentPage != EMenuPage::Maps) m_PlayedFrom = std::exchange(Menus.CurrentPage, EMenuPage::Maps);
@@ -55,7 +55,7 @@ void CMapChoosers::MenuPlayChallenge()
     ShowBrowser(std::move(choice));
 }
 
-void CMapChoosers::MenuPlayChallenge_Edit()
+void CMapBrowserEntries::MenuPlayChallenge_Edit()
 {
     using enum EMapKind;
     Menus.Part<CMapBrowser>().SetSource(CMapBrowser::kMyMaps);
@@ -64,7 +64,7 @@ void CMapChoosers::MenuPlayChallenge_Edit()
 }
 
 // Returns to the page from which the browser was opened.
-void CMapChoosers::MenuChooseChallenge_Leave()
+void CMapBrowserEntries::MenuChooseChallenge_Leave()
 {
     const EMenuPage page = Menus.CurrentPage == EMenuPage::Maps ? m_PlayedFrom : Menus.CurrentPage;
     Menus.CurrentFrame = {};

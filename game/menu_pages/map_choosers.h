@@ -4,8 +4,8 @@
 
 // Opens the map browser wherever the player chooses a map. It shows the maps that fit the purpose, and leads back to
 // the page from which it was opened.
-class CMapChoosers : public CGameMenusPart {
-    MW_PART(CMapChoosers, CGameCtnMenus)
+class CMapBrowserEntries : public CGameMenusPart {
+    MW_PART(CMapBrowserEntries, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     enum class EPurpose : u32 { Play, HotSeat, SplitScreen, Server, MoreForServer, Edit, Ghost, Any };

@@ -107,7 +107,7 @@ static u32 DoArrangementCount(CClassicArchive& archive)
 {
     u32 count = CGameCoverFlowDesc::ArrangementCount;
     DoFields(archive, count);
-    if (count > CGameCoverFlowDesc::ArrangementCount) archive.ThrowCorrupted("Unknown arrangements", kOfNewerProgram);
+    if (count > CGameCoverFlowDesc::ArrangementCount) archive.ThrowCorrupted("Unknown arrangements", kNewerVersionCode);
     return count;
 }
 

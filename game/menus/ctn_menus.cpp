@@ -139,7 +139,7 @@ void CGameCtnMenus::ForEachPart(void (CGameMenusPart::*call)())
     for (size_t i = 0; i < m_Parts.size(); ++i) (CMwNodRef(m_Parts[i].Part).Get()->*call)();
 }
 void CGameCtnMenus::CleanAllPages() { ForEachPart(&CGameMenusPart::Clean); }
-void CGameCtnMenus::TellScoresChanged() { ForEachPart(&CGameMenusPart::OnScoresChanged); }
+void CGameCtnMenus::NotifyScoresChanged() { ForEachPart(&CGameMenusPart::OnScoresChanged); }
 void CGameCtnMenus::ForgetAccount() { ForEachPart(&CGameMenusPart::ForgetAccount); }
 
 bool CGameCtnMenus::RunAction(std::string_view name) { return RunMemberAction(*this, name); }

@@ -89,8 +89,8 @@ class CGameCtnMenus : public CMwNod {
         KeepPart(T::PartInfo, part);
         return *part;
     }
-    void CleanAllPages();     // lets go of all that pages and dialogs have listed
-    void TellScoresChanged(); // tells all parts that records, points or ranks have come
+    void CleanAllPages();       // lets go of all that pages and dialogs have listed
+    void NotifyScoresChanged(); // tells all parts that records, points or ranks have come
     void ForgetAccount();
 
     // Values that several parts use.

@@ -14,7 +14,7 @@ public:
     virtual CMwNodRef<CGameCtnChallenge>
     GetBackgroundMap() = 0; // the map that the loaded title shows behind the menus; null: pictures
     // Played on GetBackgroundMap(); null: the map's intro is played.
-    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() { return {}; }
+    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() { return {}; }
 
     // A networked game that waits to be joined or started, and the title that it needs.
     struct STitleRequest {

@@ -39,7 +39,7 @@ void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question
 
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question)
 {
-    if (!dialogs || CurrentGame().IsServer) co_return question.OnNo(), false;
+    if (!dialogs || CurrentGame().IsDedicatedServer) co_return question.OnNo(), false;
     const CShownDialog dialog(*dialogs, dialogs->DoAskYesNo(question));
     const CMwNodRef<CGameMenuFrame> frame = dialogs->FindDialogFrame("FrameAskYesNo");
     const auto isAsked = [&] { return dialog.GetAnswer() == EDialogAnswer::None; };

@@ -36,7 +36,8 @@ void CDialogLayer::RemoveAll()
 
 CDialogLayer::CAnswer CDialogLayer::Show(CGameMenuFrame* frame, const SShowing& showing)
 {
-    if (!frame || !m_Menu || !GetContext() || CurrentGame().IsServer) return std::make_shared<u32>(showing.Unanswered);
+    if (!frame || !m_Menu || !GetContext() || CurrentGame().IsDedicatedServer)
+        return std::make_shared<u32>(showing.Unanswered);
     const auto answer = std::make_shared<u32>(kNoAnswer);
     if (!m_Covers) RemoveAll();
     for (size_t i = m_Open.size(); i-- > 0;)

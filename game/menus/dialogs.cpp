@@ -55,7 +55,7 @@ void CGameDialogs::ReplaceShowing(const SShowing& showing, std::shared_ptr<EDial
 
 CGameMenuFrame* CGameDialogs::FindDialogFrame(std::string_view name) const
 {
-    return Dialogs && MenuContext && !CurrentGame().IsServer ? Dialogs->FindFrame(CMwId(name)) : nullptr;
+    return Dialogs && MenuContext && !CurrentGame().IsDedicatedServer ? Dialogs->FindFrame(CMwId(name)) : nullptr;
 }
 
 // Returns the frame `frame`, which the caller fills and shows. If it cannot be shown, returns null, and `answer` is
@@ -188,7 +188,7 @@ static void SetMessage(CGameMenuFrame* frame, const CFastStringInt& message)
 {
     CControlBase* const label = FindControlByName(frame, "LabelMessage");
     if (message.starts_with(u"||"))
-        SetControlTypedText(label, message.substr(2));
+        SetControlUserText(label, message.substr(2));
     else
         SetControlText(label, message);
 }
@@ -309,7 +309,7 @@ void CGameDialogs::SetWaitProgress(const CAnswer& wait, float progress, const CF
 CGameDialogs::CAnswer CGameDialogs::DoAskYesNo(const SQuestion& question)
 {
     CAnswer answer;
-    const EDialogAnswer unseen = CurrentGame().IsServer ? EDialogAnswer::Yes : EDialogAnswer::No;
+    const EDialogAnswer unseen = CurrentGame().IsDedicatedServer ? EDialogAnswer::Yes : EDialogAnswer::No;
     CGameMenuFrame* const frame =
         StartDialog("FrameAskYesNo", { .Unseen = unseen, .OnYes = question.OnYes, .OnNo = question.OnNo }, &answer);
     if (!frame) return answer;

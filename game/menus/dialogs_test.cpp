@@ -154,7 +154,7 @@ TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
     for (const auto& [where, dialogs, isServer, question] : cases) {
         SCOPED_TRACE(where);
         Dialogs->Dialogs = dialogs;
-        Game.IsServer = isServer;
+        Game.IsDedicatedServer = isServer;
         const CMwNodRef<COwner> owner = new COwner(*this);
         EXPECT_EQ(*Dialogs->DoAskYesNo(
                       { .Message = u"Sure?", .OnYes = { *owner, &COwner::OnYes }, .OnNo = { *owner, &COwner::OnNo } }),
@@ -175,7 +175,7 @@ TEST_F(GameDialogs, TakeNoPressedKeyForConsent)
     EXPECT_TRUE(Find("ButtonNo")->GetCommandTarget()->HasFocus());
     Press("ButtonYes");
     EXPECT_FALSE(asking.Resume());
-    Game.IsServer = true;
+    Game.IsDedicatedServer = true;
     bool isPaid = true;
     const auto ask = [&]() -> CMwRoutine { isPaid = co_await AskConsent(Dialogs, { .Message = u"Pay?" }); };
     EXPECT_FALSE(ask().Resume());
@@ -471,7 +471,7 @@ TEST_F(GameDialogs, LetTheUserChoose)
     popUp = {}; // the code that asked has ended
     EXPECT_FALSE(Dialogs->IsDialogShown());
     answers = "10:110 -1:0 ";
-    Game.IsServer = true;
+    Game.IsDedicatedServer = true;
     popUp = new CGamePopUp(*Dialogs, [&](s32 index, u32) { answers += std::to_string(index); });
     EXPECT_FALSE(popUp->Show());
     EXPECT_EQ(answers, "10:110 -1:0 -1");

@@ -113,7 +113,7 @@ void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall
     CControlBase* const rank = FindControlByName(&row, "LabelRank");
     SetControlText(rank, values.Rank);
     SetControlVisible(rank, !values.Rank.empty());
-    SetControlTypedText(FindControlByName(&row, "LabelPlayerName"), values.PlayerName);
+    SetControlUserText(FindControlByName(&row, "LabelPlayerName"), values.PlayerName);
     SetControlText(FindControlByName(&row, "LabelScore"), values.Score);
     BindRow(row, nullptr, index, { { "ButtonFocus", {}, focus } });
     CControlBase* const medal = FindControlByName(&row, "QuadMedal");

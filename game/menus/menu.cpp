@@ -27,7 +27,7 @@ MW_CLASS_TABLE(CGameMenu) = {
     .Factory = MwNew<CGameMenu>,
     .Members = {
         NODE(Frames, CGameMenuFrame, .Access = kRead | kAdd | kRemove, ADD(AddFrame), SUB(RemoveFrameAt)),
-        NODE(MainFrame, CGameMenuFrame, SET(SetMainFrameByHand)),
+        NODE(MainFrame, CGameMenuFrame, SET(SetMainFrameMember)),
         VALUE(CGameMenuFrame*, CurrentFrame, .Access = kRead, GET(GetCurrentFrame)),
         VALUE(CControlBase*, CurrentFocusedControl, .Access = kRead, GET(GetCurrentFocusedControl)),
         VALUE(CControlStyle*, CurrentFocusedControlStyle, .Access = kRead, GET(GetCurrentFocusedControlStyle)),

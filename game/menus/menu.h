@@ -75,7 +75,7 @@ private:
     void PrepareBackground(CScene3d& scene) const;
 
     void RemoveFrameAt(u32 index);
-    void SetMainFrameByHand(CGameMenuFrame* frame) { SetMainFrame(frame); }
+    void SetMainFrameMember(CGameMenuFrame* frame) { SetMainFrame(frame); }
     CControlStyle* GetCurrentFocusedControlStyle() const { return nullptr; } // always null: tools ask the control
     GmVec3 GetFrustumCenter() const { return Frustum.GetBoundingBox().Center; }
     GmVec3 GetFrustumHalfDiag() const { return Frustum.GetBoundingBox().HalfDiag; }

@@ -75,7 +75,7 @@ static void FocusQuietly(CControlBase* control)
     if (!control) return;
     CControlBase::s_MuteFocusSound = true;
     if (auto* const entry = NodAs<CControlEntry>(control))
-        entry->FocusAtRest(); // otherwise the entry would take all keys
+        entry->FocusWithoutEditing(); // otherwise the entry would take all keys
     else if (!control->IsFocusCaptured)
         FocusControl(*control);
     CControlBase::s_MuteFocusSound = false;

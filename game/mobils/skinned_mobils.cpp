@@ -99,7 +99,7 @@ static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
 }
 
 // Returns the skins whose files are here, also those that have yet to be found valid.
-std::vector<CGameSkinnedMobils::SWornSkin> CGameSkinnedMobils::GetHere(const SGameMobilSkinDesc& desc)
+std::vector<CGameSkinnedMobils::SWornSkin> CGameSkinnedMobils::GetAvailableSkins(const SGameMobilSkinDesc& desc)
 {
     std::vector<SWornSkin> here;
     for (const auto& skin : desc.SkinPacks)
@@ -116,7 +116,7 @@ CMwNodRef<CSceneMobil> CGameSkinnedMobils::CreateVehicleFromMobilDesc(SGameMobil
     const CMwNodRef<CSceneMobil> mobil = info ? NewMobil(*info) : nullptr;
     if (!mobil) return {};
     if (desc.MobilId.IsAssigned()) mobil->Id = desc.MobilId;
-    if (CurrentGame().IsServer) return mobil;
+    if (CurrentGame().IsDedicatedServer) return mobil;
     if (CScene3d* const place = scene.GetScene()) Looks.AddScene(*place);
     PrepareMobilSkinDesc(desc);
     const std::vector<CMwNodRef<CSystemPackDesc>> wished = desc.SkinPacks;
@@ -134,7 +134,7 @@ void CGameSkinnedMobils::Dress(SRecord& record, CGameCtnObjectInfo& info)
 {
     SGameMobilSkinDesc desc = record.Desc;
     desc.SkinPacks.clear();
-    record.Worn = GetHere(record.Desc);
+    record.Worn = GetAvailableSkins(record.Desc);
     for (const SWornSkin& worn : record.Worn)
         if (desc.Usage != kMobilOfOther || !IsSlowToWear(*worn.Skin)) desc.SkinPacks.push_back(worn.Skin);
     AttachVisModel(Looks, info, desc, *record.Mobil, record.Viewport.Get());
@@ -185,7 +185,7 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
     std::vector<CMwNodRef<CSceneMobil>> changed;
     for (const SRecord& record : m_Records)
         // A mobil that drives keeps its look, because leaving the scene would stop it.
-        if (WaitsForSkins(record.Desc) && GetHere(record.Desc) != record.Worn && !record.Mobil->HasPhysics())
+        if (WaitsForSkins(record.Desc) && GetAvailableSkins(record.Desc) != record.Worn && !record.Mobil->HasPhysics())
             changed.emplace_back(record.Mobil.Get());
     for (const CMwNodRef<CSceneMobil>& mobil : changed) {
         const COutOfScene changing(*mobil);

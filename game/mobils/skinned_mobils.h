@@ -32,7 +32,7 @@ private:
         SSha256 Checksum; // changes when the file is exchanged for a newer one
         bool operator==(const SWornSkin&) const = default;
     };
-    static std::vector<SWornSkin> GetHere(const SGameMobilSkinDesc& desc);
+    static std::vector<SWornSkin> GetAvailableSkins(const SGameMobilSkinDesc& desc);
     struct SRecord {
         CMwNodWatch<CSceneMobil> Mobil;
         SGameMobilSkinDesc Desc; // names only those wished skins that the mobil may wear

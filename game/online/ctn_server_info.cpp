@@ -201,8 +201,8 @@ void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 
 void CGameCtnNetServerInfo::ArchiveGameFlags(CClassicArchive& archive)
 {
-    u32 flags = IsWarmUp | IsTeamMode << 1 | ThirdStateFlag << 2 | AllowDownload << 3 |
-                (u32(LadderMode) & 3) << 4 | (u32(VehicleNetQuality) & 1) << 6;
+    u32 flags = IsWarmUp | IsTeamMode << 1 | ThirdStateFlag << 2 | AllowDownload << 3 | (u32(LadderMode) & 3) << 4 |
+                (u32(VehicleNetQuality) & 1) << 6;
     DoFields(archive, flags);
     if (archive.IsWriting) return;
     IsWarmUp = flags & 1;
@@ -285,21 +285,21 @@ void CGameCtnNetServerInfo::Archive(CClassicArchive& archive)
         return;
     }
     if (!HasDetails) return;
-    constexpr u32 kMostDetails = 0xC000; // longer answers do not arrive
+    constexpr u32 kMaxDetails = 0xC000; // longer answers do not arrive
     CClassicBufferMemory details;
     CClassicArchive writer(details, CClassicArchive::Writes);
     ArchiveDetails(writer);
-    if (details.GetSize() <= kMostDetails) archive.Buffer->WriteAll(details.Bytes.data(), details.GetSize());
+    if (details.GetSize() <= kMaxDetails) archive.Buffer->WriteAll(details.Bytes.data(), details.GetSize());
 }
 
 void CGameCtnNetServerInfo::ArchiveDetails(CClassicArchive& archive)
 {
     if (archive.IsWriting && Maps) {
-        constexpr size_t kMostMaps = 255;
+        constexpr size_t kMaxMaps = 255;
         MapTexts.clear();
         MapValues.clear();
         for (const CGameServerMaps::SMap& map : Maps->GetServerMaps()) {
-            if (map.IsHidden || MapTexts.size() == kMostMaps) continue;
+            if (map.IsHidden || MapTexts.size() == kMaxMaps) continue;
             MapTexts.push_back(map.Info->Name);
             MapValues.push_back(map.Value);
         }

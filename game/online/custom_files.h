@@ -9,13 +9,13 @@ struct SGameCustomFile {
     CFastStringInt Path, Name;
     CFastString Url;
     SSha256 Checksum = {};
-    bool IsQuiet = false; // downloaded without progress dialog and error messages
+    bool IsSilent = false; // downloaded without progress dialog and error messages
 
     bool IsAcceptable() const; // false: the file must not be downloaded
 };
 
 // Ends of the names of files that may come from the web.
-inline std::vector<CFastString> DownloadExtensions = { ".jpg", ".jpeg", ".png", ".tga", ".dds", ".avi", ".bik",
-                                                       ".wav", ".ogg",  ".mux", ".txt", ".zip", ".kvz" };
+inline std::vector<CFastString> g_DownloadExtensions = { ".jpg", ".jpeg", ".png", ".tga", ".dds", ".avi", ".bik",
+                                                         ".wav", ".ogg",  ".mux", ".txt", ".zip", ".kvz" };
 
 bool IsWebUrl(std::string_view url); // false for the address of a local file

@@ -47,7 +47,7 @@ MW_CLASS_TABLE(CGameMasterServer) = {
     },
 };
 
-constexpr size_t kMostEntries = 10000, kMostMessages = 1000;
+constexpr size_t kMaxEntries = 10000, kMaxMessages = 1000;
 constexpr s32 kTimedOut = 12002;
 
 CGameMasterServer::CGameMasterServer()
@@ -115,13 +115,13 @@ void CGameMasterServer::EndSession(const CFastStringInt& reason)
     SubscribedGroupsManager->BeginUpdate();
     SubscribedGroupsManager->EndUpdate();
     SubscribedGroupsManager->ClearUpdateTime();
-    if (auto* const account = GetOwnAccount()) {
+    if (auto* const account = GetSignedInAccount()) {
         WipeText(account->ChatPassword);
         account->ChatDomain = account->ChatServerAddress = {};
     }
     SetSignedInProfile(nullptr);
     for (const FRequest& request : std::vector(m_Running)) request->Cancel();
-    if (wasConnected) PlayerServices.OnSignedOut(reason);
+    if (wasConnected) g_PlayerServices.OnSignedOut(reason);
 }
 
 CMwNodRef<CNetMasterServerRequest> CGameMasterServer::CreateRequest() const { return new CGameMasterServerRequest; }
@@ -160,7 +160,7 @@ bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
 
     request.Check = isCheck;
     request.IsAnswered = request.IsTooLate = false;
-    if (request.Patience == 0) request.Patience = CNetHttpClient::s_Timeout + GetUploadTime(request);
+    if (request.TimeLeft == 0) request.TimeLeft = CNetHttpClient::s_Timeout + GetUploadTime(request);
     if (!ResendRequest(request)) return false;
     if (!std::exchange(request.IsRunning, true)) m_Running.push_back(&request);
     return true;
@@ -210,19 +210,19 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     }
     LastError = request.ErrorCode;
     request.IsRunning = false;
-    request.Patience = 0;
+    request.TimeLeft = 0;
     std::erase(m_Running, held);
     // LiveUpdate is sent again if it has failed, because otherwise this host would stay unlisted.
     LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate";
-    const std::weak_ptr<const void> life = GetLife();
-    request.TellEnd();
+    const std::weak_ptr<const void> life = GetAliveToken();
+    request.NotifyEnded();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
     if (!m_Refusal.empty()) return; // m_Refusal has the reason already
     // A running game goes on with the session that it has. Without one, a host would let in anybody who claims to have
     // a login, and would no longer be listed, and a player who has joined a host would see nobody's skins. A host signs
     // in again soon.
     const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
-    if (CurrentGame().IsServer)
+    if (CurrentGame().IsDedicatedServer)
         Log("The master server refuses the session: " + ToUtf8(reason));
     else if (!IsGameOn())
         return EndSession(reason);
@@ -241,8 +241,8 @@ void CGameMasterServer::StaySignedIn()
     constexpr u32 kPause = 60'000, kAddressAge = 600'000, kDay = 86'400'000;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, age = now - m_ConnectTime;
     if (!m_Refusal.empty()) { // a refused password is not sent again and again
-        if (!CurrentGame().IsServer && !IsGameOn()) return EndSession(std::exchange(m_Refusal, {}));
-        if (!CurrentGame().IsServer || age < kDay) return;
+        if (!CurrentGame().IsDedicatedServer && !IsGameOn()) return EndSession(std::exchange(m_Refusal, {}));
+        if (!CurrentGame().IsDedicatedServer || age < kDay) return;
     }
     const bool isHost = IsPlayingOnline && ServerInfo && ServerInfo->IsServer();
     if (IsTimeReached(now, m_KeysDue) ? age >= kPause : isHost && age >= kAddressAge) RenewKeys();
@@ -252,11 +252,11 @@ void CGameMasterServer::Update()
 {
     constexpr u32 kLongestFrame = 1000; // an answer may have come while the game was at work
     const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
-    const std::weak_ptr<const void> life = GetLife();
+    const std::weak_ptr<const void> life = GetAliveToken();
     for (const FRequest& request : std::vector(m_Running)) {
         if (request->HttpResult->Status == CNetHttpResult::EStatus::Downloading) continue;
-        request->Patience -= std::min({ request->Patience, timer.StepMs, kLongestFrame });
-        if (request->Patience != 0) continue;
+        request->TimeLeft -= std::min({ request->TimeLeft, timer.StepMs, kLongestFrame });
+        if (request->TimeLeft != 0) continue;
         request->IsTooLate = true;
         request->Cancel();
         if (life.expired()) return;
@@ -270,7 +270,7 @@ static bool IsTooLong(const TiXmlElement& element)
 {
     size_t count = 0;
     for (const TiXmlElement* child = element.FirstChildElement(); child; child = child->NextSiblingElement())
-        if (++count > kMostEntries || IsTooLong(*child)) return true;
+        if (++count > kMaxEntries || IsTooLong(*child)) return true;
     return false;
 }
 
@@ -297,7 +297,7 @@ void CGameMasterServer::ReadNews(const TiXmlElement& content)
     if (const TiXmlElement* const money = content.FirstChildElement("money"))
         if (u32 amount = 0; ParseNatural(XmlReadElementText(money), &amount)) {
             Quenzars = amount;
-            if (auto* const account = GetOwnAccount()) account->OnlineQuenzars = amount;
+            if (auto* const account = GetSignedInAccount()) account->OnlineQuenzars = amount;
         }
     if (const TiXmlElement* const page = content.FirstChildElement("page")) {
         const CXmlFields fields(*page);
@@ -316,7 +316,7 @@ void CGameMasterServer::ReadNews(const TiXmlElement& content)
 
 void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
 {
-    auto* const account = GetOwnAccount();
+    auto* const account = GetSignedInAccount();
     if (!account) return;
     for (auto* entry = mail.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
         const CXmlFields fields(*entry);
@@ -331,7 +331,7 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
         account->InboxMessages.push_back(message);
     }
     auto& inbox = account->InboxMessages;
-    if (inbox.size() > kMostMessages) inbox.erase(inbox.begin(), inbox.end() - kMostMessages);
+    if (inbox.size() > kMaxMessages) inbox.erase(inbox.begin(), inbox.end() - kMaxMessages);
     if (OnlineSession && mail.FirstChildElement("i")) OnlineSession->OnNewMessages();
 }
 
@@ -372,18 +372,18 @@ void CGameMasterServer::ResetPools()
 
 u32 CGameMasterServer::GetInboxMessagesCount() const
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     return account ? u32(account->InboxMessages.size()) : 0;
 }
 
 u32 CGameMasterServer::GetOutboxMessagesCount() const
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     return account ? u32(account->OutboxMessages.size()) : 0;
 }
 
-static CMwRoutineOf<SGameMasterEnd> Ask(CMwNodLink<CGameMasterServer> server,
-                                        CMwNodRef<CGameMasterServerRequest> request, bool isCheck)
+static CMwRoutineOf<SGameMasterResult> Ask(CMwNodLink<CGameMasterServer> server,
+                                           CMwNodRef<CGameMasterServerRequest> request, bool isCheck)
 {
     if (!server || !request || !(isCheck ? server->CheckRequest(*request) : server->SendRequest(*request))) {
         const s32 error = server && request ? server->LastError : kNetNotConnected;
@@ -397,7 +397,7 @@ static CMwRoutineOf<SGameMasterEnd> Ask(CMwNodLink<CGameMasterServer> server,
     co_return { request->ErrorCode, request->ErrorMessage };
 }
 
-CMwRoutineOf<SGameMasterEnd> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCheck)
+CMwRoutineOf<SGameMasterResult> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCheck)
 {
     return Ask(CurrentGame().MasterServer, std::move(request), isCheck);
 }

@@ -215,7 +215,7 @@ private:
     FRequestFor<FChunkInfos> AskForChunks(const char* request, CFastString title, u32 pageValue);
     void Update();
     void SendLiveUpdate();
-    u32 GetLiveUpdatePeriod() const { return OnlineSettings.LiveUpdatePeriod * 1000; } // ms
+    u32 GetLiveUpdatePeriod() const { return g_OnlineSettings.LiveUpdatePeriod * 1000; } // ms
     void EndSession(const CFastStringInt& reason = {}); // `reason`: why the master server has ended it
     // Returns the nickname on this machine if the profile has changes that were not sent yet, otherwise the one on the
     // server.
@@ -244,15 +244,15 @@ bool IsOfferedOnline(std::string_view feature);
 
 // How a request has ended, for the routine that waits for it. It also holds an error if there is no client, or if
 // nothing could be sent. Destroying the routine cancels the request.
-struct SGameMasterEnd {
+struct SGameMasterResult {
     s32 Error = 0;
     CFastStringInt Text = {};
     explicit operator bool() const { return Error == 0; }
 };
-CMwRoutineOf<SGameMasterEnd> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCheck = false);
+CMwRoutineOf<SGameMasterResult> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCheck = false);
 template <class T>
-CMwRoutineOf<SGameMasterEnd> AskMasterServer(const CMwNodRef<CGameMasterServerRequestFor<T>>& request,
-                                             bool isCheck = false)
+CMwRoutineOf<SGameMasterResult> AskMasterServer(const CMwNodRef<CGameMasterServerRequestFor<T>>& request,
+                                                bool isCheck = false)
 {
     return AskMasterServer(CMwNodRef<CGameMasterServerRequest>(request.Get()), isCheck);
 }

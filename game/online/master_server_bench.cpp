@@ -44,7 +44,7 @@ static void ReadRankingPage(benchmark::State& state)
     master.ServerAddr = "127.0.0.1";
     master.ServerSecurePort = server.Web.Port;
     CGameRemoteBufferPool& rankings = *master.GetRemotePool("Rankings");
-    rankings.DataInfo->Default_PerPageCount = CGameRemoteBuffer::kMostPerPage;
+    rankings.DataInfo->Default_PerPageCount = CGameRemoteBuffer::kMaxPerPage;
     for (auto _ : state) {
         CXmlTree xml;
         const double parsing = ProcessorTime([&] { xml.LoadFromMemory(server.Answers["GetRankings"]); });

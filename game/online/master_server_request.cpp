@@ -56,7 +56,7 @@ void CGameMasterServerRequest::AddEntry(TiXmlElement& list, const CGameMasterSer
     AddValues(AddChild(list, "i"), values);
 }
 
-void CGameMasterServerRequest::TellEnd()
+void CGameMasterServerRequest::NotifyEnded()
 {
     const FEnded succeeded = std::exchange(OnSucceeded, {}), failed = std::exchange(OnFailed, {});
     HasError() ? failed(*this) : succeeded(*this);

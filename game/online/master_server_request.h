@@ -46,12 +46,12 @@ class CGameMasterServerRequest : public CNetMasterServerRequest {
     TiXmlElement& AddElement(const char* name);
     void Attach(CFastString bytes) { SubRequests[0].Attachments.push_back(std::move(bytes)); }
 
-    void TellEnd();
+    void NotifyEnded();
 
     FRead Read;
     FEnded OnSucceeded, OnFailed;
     bool IsRunning = false, IsAnswered = false, IsTooLate = false;
-    u32 Patience = 0; // how long to wait for the beginning of the answer, in ms
+    u32 TimeLeft = 0; // how long to wait for the beginning of the answer, in ms
 
 private:
     static void AddEntry(TiXmlElement& list, const CGameMasterServerRequestParams& values);

@@ -68,15 +68,15 @@ protected:
         }
         ADD_FAILURE() << "it takes too long";
     }
-    SGameMasterEnd Ask(CMwNodRef<CGameMasterServerRequest> request, bool isCheck = false)
+    SGameMasterResult Ask(CMwNodRef<CGameMasterServerRequest> request, bool isCheck = false)
     {
-        SGameMasterEnd end;
-        Run([](auto asked, bool check, SGameMasterEnd& result) -> CMwRoutine {
+        SGameMasterResult end;
+        Run([](auto asked, bool check, SGameMasterResult& result) -> CMwRoutine {
             result = co_await AskMasterServer(asked, check);
         }(request, isCheck, end));
         return end;
     }
-    template <class T> SGameMasterEnd Ask(const CMwNodRef<CGameMasterServerRequestFor<T>>& request)
+    template <class T> SGameMasterResult Ask(const CMwNodRef<CGameMasterServerRequestFor<T>>& request)
     {
         return Ask(CMwNodRef<CGameMasterServerRequest>(request.Get()));
     }
@@ -256,7 +256,7 @@ TEST_F(GameMasterServer, NamedValues)
     EXPECT_FALSE(Client->FindNamedUrl("Money"));
     EXPECT_EQ(AccountFieldLimits.PasswordMinLength, 10u) << "never above the longest one";
     EXPECT_EQ(CNetMasterServer::s_MaxDownloads, 3u);
-    EXPECT_EQ(OnlineSettings.AccountKeySize, 2048u);
+    EXPECT_EQ(g_OnlineSettings.AccountKeySize, 2048u);
     EXPECT_EQ(CNetHttpClient::s_Timeout, 5000u);
     EXPECT_EQ(Client->ParamsMessage, u"Hello");
 
@@ -552,7 +552,7 @@ TEST_F(GameMasterServer, EachRequestEndsOnce)
         request->OnFailed = request->OnSucceeded = { waiting, &SWaiting::OnEnded };
         waiting.Calls = 0;
         CNetHttpClient::s_Timeout = mischief == Silence ? 200 : 30000;
-        const SGameMasterEnd end = Ask(request);
+        const SGameMasterResult end = Ask(request);
         EXPECT_EQ(end.Error, error);
         EXPECT_EQ(end.Text, text);
         EXPECT_EQ(waiting.Calls, 1u);

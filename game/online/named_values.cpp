@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr u32 kMostSeconds = 1000000;
+constexpr u32 kMaxSeconds = 1000000;
 
 struct SSetting {
     const char* Name;
@@ -23,25 +23,26 @@ constexpr SSetting kSettings[] = {
     { "PasswordMaxLength", &AccountFieldLimits.PasswordMaxLength, 10, 1, 64 },
     { "EMailMinLength", &AccountFieldLimits.EMailMinLength, 1, 1, 255 },
     { "EMailMaxLength", &AccountFieldLimits.EMailMaxLength, 45, 1, 255 },
-    { "AccountKeySize", &OnlineSettings.AccountKeySize, 1024, 1024, 2048 }, // a certificate has no room for longer keys
-    { "ReceiveNews", &OnlineSettings.ReceiveNews, 0, 0, 1 },
+    { "AccountKeySize", &g_OnlineSettings.AccountKeySize, 1024, 1024,
+      2048 }, // a certificate has no room for longer keys
+    { "ReceiveNews", &g_OnlineSettings.ReceiveNews, 0, 0, 1 },
     { "MaxDownloads", &CNetMasterServer::s_MaxDownloads, 10, 1, 100 },
     { "MaxChecks", &CNetMasterServer::s_MaxUpToDateChecks, 10, 1, 100 },
     { "HttpTimeout", &CNetHttpClient::s_Timeout, 30, 5, 600, 1000 },
-    { "MapRecordsAge", &OnlineSettings.MapRecordsAge, 3600, 1, kMostSeconds },
-    { "MapRecordsRetry", &OnlineSettings.MapRecordsRetry, 300, 1, kMostSeconds },
-    { "MapRecordsMax", &OnlineSettings.MapRecordsMax, 4, 1, 1000 },
-    { "MapRecordsPeriod", &OnlineSettings.MapRecordsPeriod, 4, 1, kMostSeconds },
-    { "PlayerRecordsDelay", &OnlineSettings.PlayerRecordsDelay, 600, 1, kMostSeconds },
-    { "SoloGrace", &OnlineSettings.SoloGrace, 0, 0, kMostSeconds },
-    { "SoloAge", &OnlineSettings.SoloAge, 86400, 0, kMostSeconds },
-    { "SoloRetry", &OnlineSettings.SoloRetry, 600, 0, kMostSeconds },
-    { "LadderGrace", &OnlineSettings.LadderGrace, 0, 0, kMostSeconds },
-    { "LadderAge", &OnlineSettings.LadderAge, 86400, 0, kMostSeconds },
-    { "LadderRetry", &OnlineSettings.LadderRetry, 600, 0, kMostSeconds },
-    { "BuddiesPeriod", &OnlineSettings.BuddiesPeriod, 60, 1, kMostSeconds },
-    { "LiveUpdatePeriod", &OnlineSettings.LiveUpdatePeriod, 60, 1, kMostSeconds },
-    { "ZoneClickInterval", &OnlineSettings.ZoneClickInterval, 1, 1, kMostSeconds },
+    { "MapRecordsAge", &g_OnlineSettings.MapRecordsAge, 3600, 1, kMaxSeconds },
+    { "MapRecordsRetry", &g_OnlineSettings.MapRecordsRetry, 300, 1, kMaxSeconds },
+    { "MapRecordsMax", &g_OnlineSettings.MapRecordsMax, 4, 1, 1000 },
+    { "MapRecordsPeriod", &g_OnlineSettings.MapRecordsPeriod, 4, 1, kMaxSeconds },
+    { "PlayerRecordsDelay", &g_OnlineSettings.PlayerRecordsDelay, 600, 1, kMaxSeconds },
+    { "SoloGrace", &g_OnlineSettings.SoloGrace, 0, 0, kMaxSeconds },
+    { "SoloAge", &g_OnlineSettings.SoloAge, 86400, 0, kMaxSeconds },
+    { "SoloRetry", &g_OnlineSettings.SoloRetry, 600, 0, kMaxSeconds },
+    { "LadderGrace", &g_OnlineSettings.LadderGrace, 0, 0, kMaxSeconds },
+    { "LadderAge", &g_OnlineSettings.LadderAge, 86400, 0, kMaxSeconds },
+    { "LadderRetry", &g_OnlineSettings.LadderRetry, 600, 0, kMaxSeconds },
+    { "BuddiesPeriod", &g_OnlineSettings.BuddiesPeriod, 60, 1, kMaxSeconds },
+    { "LiveUpdatePeriod", &g_OnlineSettings.LiveUpdatePeriod, 60, 1, kMaxSeconds },
+    { "ZoneClickInterval", &g_OnlineSettings.ZoneClickInterval, 1, 1, kMaxSeconds },
 };
 
 } // namespace
@@ -56,7 +57,7 @@ void CGameNamedValues::Replace(std::vector<SGameNamedValue> values)
             *setting.Value = setting.Start * setting.Unit;
     }
     CNetMasterServer::s_UsesSha256 = IsOn("UseSha256");
-    OnlineSettings.AccountKeySize &= ~255u;
+    g_OnlineSettings.AccountKeySize &= ~255u;
     SAccountFieldLimits& limits = AccountFieldLimits;
     limits.LoginMinLength = std::min(limits.LoginMinLength, limits.LoginMaxLength);
     limits.PasswordMinLength = std::min(limits.PasswordMinLength, limits.PasswordMaxLength);

@@ -18,7 +18,7 @@ struct SGameOnlineSettings {
     u32 LadderGrace = 0, LadderAge = 86400, LadderRetry = 600;
     u32 BuddiesPeriod = 60, LiveUpdatePeriod = 60, ZoneClickInterval = 1;
 };
-inline SGameOnlineSettings OnlineSettings;
+inline SGameOnlineSettings g_OnlineSettings;
 
 class CGameNamedValues {
 public:

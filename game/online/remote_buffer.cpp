@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CGameRemoteBuffer) = {
 
 CGameRemoteBuffer::CGameRemoteBuffer(CGameMasterServerRequestParams params, FGameGetRemotePage getPage,
                                      u32 cacheDuration, u32 perPageCount)
-    : PerPageCount(std::clamp(perPageCount, 1u, kMostPerPage)), CacheDuration(cacheDuration),
+    : PerPageCount(std::clamp(perPageCount, 1u, kMaxPerPage)), CacheDuration(cacheDuration),
       m_Params(std::move(params)), m_GetPage(getPage)
 {
 }

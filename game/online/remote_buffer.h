@@ -62,7 +62,7 @@ class CGameRemoteBuffer : public CMwNod {
     // Makes all pages old if the list was requested with `param`, because the player has changed such items.
     void ExpireIfAskedFor(std::string_view param);
 
-    static constexpr u32 kUnknown = 0xFFFFFFFF, kMostPerPage = 10000;
+    static constexpr u32 kUnknown = 0xFFFFFFFF, kMaxPerPage = 10000;
 
     CMwNodRef<CMwNod> LocalData; // the player's own place in the list
     SPackedDateTime LastServerUpdate;

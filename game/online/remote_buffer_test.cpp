@@ -82,7 +82,7 @@ struct SRecordingSource : CMwNod {
     {
         Requests[request]->ErrorCode = 7;
         Requests[request]->ErrorMessage = u"Too late";
-        Requests[request]->TellEnd();
+        Requests[request]->NotifyEnded();
     }
 
     bool IsOut = false;
@@ -162,7 +162,7 @@ TEST_F(RemoteBuffers, TwoScreensShareAPage)
 
     const auto items = MakeItems(20);
     buffer.OnDataReceived(0, 19, items);
-    Source.Requests[0]->TellEnd();
+    Source.Requests[0]->NotifyEnded();
     EXPECT_EQ(first.Log, "updated 0-19 completed 0 ");
     EXPECT_EQ(second.Log, "completed 0 ");
     EXPECT_EQ(buffer.GetRange(first.User, 15, 99, &Items), Ready);
@@ -201,7 +201,7 @@ TEST_F(RemoteBuffers, OldPagesStayReadable)
     screen.Watch(buffer);
     buffer.GetRange(screen.User, 0, 0, &Items);
     buffer.OnDataReceived(0, 0, MakeItems(1));
-    Source.Requests[0]->TellEnd();
+    Source.Requests[0]->NotifyEnded();
     EXPECT_EQ(buffer.GetRange(screen.User, 0, 0, &Items), Pending);
     EXPECT_TRUE(buffer.GetItems(0, 0, &Items));
     EXPECT_EQ(Source.Asked.size(), 2u);

@@ -37,7 +37,7 @@ void CGameAvatar::SetFromPack(CSystemPackDesc* pack)
     ReplaceShownPack(PackDesc, pack, kAvatar);
     if (!pack) return;
     m_Skin.Name = pack->Name;
-    m_Skin.Checksum = pack->TakeChecksum();
+    m_Skin.Checksum = pack->GetOrComputeChecksum();
 }
 
 void CGameAvatar::ResetImage()
@@ -56,7 +56,7 @@ void CGameAvatar::NetArchive(CClassicArchive& archive, bool isCustomDataOff)
     if (isCustomDataOff || m_Skin.Checksum == SSha256()) return ResetImage();
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const CFastStringInt name = PathSanitize(m_Skin.Name, kPathSeparators | kPathQuestion | kPathLong);
-    SetFromPack(packs ? packs->GetMeantPackDesc(m_Skin.Checksum, name, {}) : nullptr);
+    SetFromPack(packs ? packs->ResolvePackDescRef(m_Skin.Checksum, name, {}) : nullptr);
 }
 
 CFastStringInt CGameAvatar::GetPackName() const { return PackDesc ? PackDesc->Name : CFastStringInt(); }

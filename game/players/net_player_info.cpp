@@ -3,7 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/members/member_tags.h"
 #include "core/text/encode.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/player_name.h"
 #include "game/players/avatar.h"
 #include "net/master/account_rules.h"
@@ -18,7 +18,7 @@ constexpr SMwEnum kSpectatorModeNames{ "ESpectatorMode", { "Void", "Watcher", "L
 
 MW_CLASS_TABLE(CGameNetPlayerInfo) = {
     .ClassId = 0x0300E000,
-    .MemberTags = kForScripts | kTyped,
+    .MemberTags = kForScripts | kUserText,
     .Members = {
         FIELD(Name, .Access = kRead),
         FIELD(Login, .Access = kRead),
@@ -46,7 +46,7 @@ CGameNetPlayerInfo::CGameNetPlayerInfo()
 {
 }
 
-CGameNetPlayerInfo::~CGameNetPlayerInfo() { PlayerIds.ReleaseId(PlayerId, this); }
+CGameNetPlayerInfo::~CGameNetPlayerInfo() { g_PlayerIds.ReleaseId(PlayerId, this); }
 
 void CGameNetPlayerInfo::Reset()
 {
@@ -74,9 +74,9 @@ void CGameNetPlayerInfo::SetRates(u32 download, u32 upload)
 
 void CGameNetPlayerInfo::SetPlayerId(u8 id)
 {
-    if (id != PlayerId) PlayerIds.ReleaseId(PlayerId, this);
+    if (id != PlayerId) g_PlayerIds.ReleaseId(PlayerId, this);
     PlayerId = id;
-    PlayerIds.SetIdPlayer(id, *this);
+    g_PlayerIds.SetIdPlayer(id, *this);
 }
 
 void CGameNetPlayerInfo::SetLogin(const CFastString& login, bool unique)
@@ -92,7 +92,7 @@ void CGameNetPlayerInfo::SetLogin(const CFastString& login, bool unique)
         name += place;
     }
     Login = NormalizeLogin(name, false);
-    MakeLoginHarmless(Login);
+    SanitizeLogin(Login);
     LoginId.SetName(Login);
 }
 
@@ -138,9 +138,9 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
         archive.ThrowCorrupted("The record belongs to another player");
     if (!archive.IsWriting) {
         MakeOneLine(Description);
-        CutToldText(Description, 1000);
+        LimitSharedText(Description, 1000);
         KeepIdentifierChars(Language, 0);
-        CutToldText(Language);
+        LimitSharedText(Language);
         if (Login.empty()) SetLogin(login);
     }
     bool hasAvatar = bool(Avatar);

@@ -36,4 +36,4 @@ private:
     std::array<bool, kReserved> m_IsTaken = {};
     std::array<const CGameNetPlayerInfo*, 256> IdPlayers = {};
 };
-inline SNetPlayerIdPool PlayerIds;
+inline SNetPlayerIdPool g_PlayerIds;

@@ -45,26 +45,26 @@ TEST(PlayerIds, TakeAnyRange)
 TEST(PlayerIds, BelongToOnePlayerAtATime)
 {
     std::mt19937 random(7);
-    PlayerIds.SetRange(0, 20);
+    g_PlayerIds.SetRange(0, 20);
     std::vector<CMwNodRef<CGamePlayerInfo>> players;
     std::vector<u8> gone;
     for (u32 i = 0; i < 5000; ++i) {
-        if (const u8 id = random() % 2 ? PlayerIds.TakeId() : 255; id != 255) {
+        if (const u8 id = random() % 2 ? g_PlayerIds.TakeId() : 255; id != 255) {
             for (const auto& other : players) ASSERT_NE(other->GetPlayerId(), id) << i;
             players.emplace_back(new CGamePlayerInfo)->SetPlayerId(id);
         }
         if (!players.empty() && random() % 2) {
             const auto leaving = players.begin() + random() % players.size();
             gone.push_back((*leaving)->GetPlayerId());
-            if (random() % 2) PlayerIds.ReleaseId(gone.back()); // the connection ends before the record is destroyed
+            if (random() % 2) g_PlayerIds.ReleaseId(gone.back()); // the connection ends before the record is destroyed
             players.erase(leaving);
         }
-        if (!gone.empty()) PlayerIds.ReleaseId(gone[random() % gone.size()]);
-        PlayerIds.FlushReleasedIds();
+        if (!gone.empty()) g_PlayerIds.ReleaseId(gone[random() % gone.size()]);
+        g_PlayerIds.FlushReleasedIds();
     }
     // Without a range, as on a guest of another machine's server, no id is handed out, even after players have left.
-    PlayerIds.ClearRange();
+    g_PlayerIds.ClearRange();
     players.clear();
-    PlayerIds.FlushReleasedIds();
-    EXPECT_EQ(PlayerIds.TakeId(), 255);
+    g_PlayerIds.FlushReleasedIds();
+    EXPECT_EQ(g_PlayerIds.TakeId(), 255);
 }

@@ -4,7 +4,7 @@
 #include "core/gm/gm_random.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/current_game.h"
 #include "game/game_state.h"
 #include "game/map/document/challenge.h"
@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CGamePlayerInfo) = {
     .Factory = MwNew<CGamePlayerInfo>,
     // Scripts may declare variables for a player, and those of modes also persistent ones.
     .ScriptDeclareFlags = 0x03,
-    .MemberTags = kForScripts | kTyped,
+    .MemberTags = kForScripts | kUserText,
     .Members = {
         FIELD(ZonePath, .Access = kRead),
         FIELD_AS(LadderRank, Ladder.LadderRank, .Access = kRead),
@@ -126,7 +126,7 @@ static CSystemPackDesc* FindPack(const CGamePlayerInfo& player, const SGameSkinR
     std::optional<CAuthorFiles> ownFiles;
     if (&player == CurrentGame().LocalPlayer.Get()) ownFiles.emplace(nullptr, false);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    CSystemPackDesc* const pack = packs ? packs->GetMeantPackDesc(skin.Checksum, skin.Name, {}) : nullptr;
+    CSystemPackDesc* const pack = packs ? packs->ResolvePackDescRef(skin.Checksum, skin.Name, {}) : nullptr;
     if (pack) pack->Kind = kVehicleSkin;
     return pack;
 }
@@ -193,10 +193,10 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
 // Limits the tags that another player sends. Entries before the limit keep their places, by which tags are known.
 static void CutTags(SPlayerTagSelection& tags)
 {
-    constexpr size_t kMostTags = 256, kMostShown = 16, kLongestNames = 2000; // kLongestNames: of all names together
-    tags.Entries.resize(std::min(tags.Entries.size(), kMostTags));
+    constexpr size_t kMaxTags = 256, kMaxShown = 16, kLongestNames = 2000; // kLongestNames: of all names together
+    tags.Entries.resize(std::min(tags.Entries.size(), kMaxTags));
     std::erase_if(tags.Shown, [&](u32 place) { return place >= tags.Entries.size(); });
-    tags.Shown.resize(std::min(tags.Shown.size(), kMostShown));
+    tags.Shown.resize(std::min(tags.Shown.size(), kMaxShown));
     size_t size = 0;
     for (SPlayerTagSelection::SEntry& entry : tags.Entries)
         if ((size += entry.Name.size()) > kLongestNames) entry.Name.clear();
@@ -209,7 +209,7 @@ void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
         WriteSkins(archive);
     else {
         MakeOneLine(ZonePath);
-        CutToldText(ZonePath);
+        LimitSharedText(ZonePath);
         CheckAvatar();
         ReadSkins(archive);
     }
@@ -217,7 +217,7 @@ void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
     DoFields(archive, DateTime, Ladder.LadderTeamName, Ladder.LadderTeamRank, Ladder.LadderTotal);
     if (!archive.IsWriting) {
         MakeOneLine(Ladder.LadderTeamName);
-        CutToldText(Ladder.LadderTeamName);
+        LimitSharedText(Ladder.LadderTeamName);
     }
     if (CGamePlayerInfo* const local = CurrentGame().LocalPlayer.Get(); local && !archive.IsWriting)
         Ladder.LadderTotal = local->Ladder.LadderTotal = std::max(Ladder.LadderTotal, local->Ladder.LadderTotal);
@@ -225,7 +225,7 @@ void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
     ArchiveTagsPack(archive);
     TagSelection.Archive(archive);
     if (archive.IsWriting) return;
-    CutToldText(TagsSignature, 2000);
+    LimitSharedText(TagsSignature, 2000);
     CutTags(TagSelection);
 }
 
@@ -248,8 +248,8 @@ void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
     if (CurrentGame().LocalPlayer.Get() == this)
         for (const SPlayerSkin& entry : Skins) models.push_back(entry.Model);
     else
-        models = PlayerServices.GetMapVehicles();
-    if (!PlayerServices.ExchangesSkins()) models.clear();
+        models = g_PlayerServices.GetMapVehicles();
+    if (!g_PlayerServices.ExchangesSkins()) models.clear();
     DoModels(archive, models);
     for (const SGameCtnIdentifier& model : models) {
         const s32 index = CustomDataDeactivated ? -1 : FindSkinIndex(model);
@@ -297,7 +297,7 @@ void CGamePlayerInfo::ArchiveTagsPack(CClassicArchive& archive)
     SSha256 checksum = TagsPack ? TagsPack->Checksum : SSha256();
     DoFields(archive, name, checksum);
     if (archive.IsWriting) return;
-    CutToldText(name);
+    LimitSharedText(name);
     name = PathSanitize(name, kPathSeparators | kPathQuestion | kPathLong);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const bool isNamed = packs && !name.empty() && checksum != SSha256();
@@ -325,19 +325,19 @@ void CGamePlayerInfo::CheckAvatar()
     if (!Avatar || (!HidesCustomData() && Avatar->GetSkin().Checksum != SSha256() && IsTrusted(Avatar->GetSkin())))
         return;
     Avatar->ResetImage();
-    if (CSystemPackDesc* const picture = PlayerServices.FindZoneAvatar(ZonePath)) Avatar->SetFromPack(picture);
+    if (CSystemPackDesc* const picture = g_PlayerServices.FindZoneAvatar(ZonePath)) Avatar->SetFromPack(picture);
 }
 
 void CGamePlayerInfo::ResolveReceivedSkin(SPlayerSkin& entry) const
 {
     SGameSkinRef& skin = entry.Skin;
     if (HidesCustomData() || skin.Checksum == SSha256()) {
-        const SGameSkinRef* usual = PlayerServices.FindBuiltInSkin(entry.Model, skin.Name);
-        if (!usual) usual = PlayerServices.FindZoneSkin(entry.Model, ZonePath);
+        const SGameSkinRef* usual = g_PlayerServices.FindBuiltInSkin(entry.Model, skin.Name);
+        if (!usual) usual = g_PlayerServices.FindZoneSkin(entry.Model, ZonePath);
         skin = usual ? *usual : SGameSkinRef();
     }
     using SSkinRemap = SGamePlayerServices::SSkinRemap;
-    const auto& [remaps, others] = std::tie(PlayerServices.SkinRemaps, PlayerServices.OtherSkins);
+    const auto& [remaps, others] = std::tie(g_PlayerServices.SkinRemaps, g_PlayerServices.OtherSkins);
     const auto remap = std::ranges::find_if(
         remaps, [&](const SSkinRemap& candidate) { return EqualsNoCase(candidate.Name, skin.Name); });
     const CSystemPackDesc* const forced = remap != remaps.end() ? remap->Skin.Get()

@@ -34,7 +34,7 @@ void Receive(CGamePlayerInfo& player, const std::vector<u8>& bytes, u32 level)
 struct CServices {
     CServices() { Game.MakeCurrent(); }
     explicit CServices(CGamePlayerInfo& local) : CServices() { Game.LocalPlayer = &local; }
-    ~CServices() { PlayerServices = {}; }
+    ~CServices() { g_PlayerServices = {}; }
 
     SCurrentGame Game;
 };
@@ -223,7 +223,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     static const SGameSkinRef s_Default = { .Name = u"Default.zip", .Checksum = { 1 } };
     CGamePlayerInfo player;
     const CServices services(player);
-    PlayerServices.FindZoneSkin = [](auto&&...) { return &s_Default; };
+    g_PlayerServices.FindZoneSkin = [](auto&&...) { return &s_Default; };
     SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString&, u8, SSha256* checksum) {
         return *checksum = { 7 }, true;
     };
@@ -242,7 +242,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     player.PlaysOnInternet = true;
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
     static const SGameSkinRef s_OfGame = { .Name = u"Germany.zip", .Checksum = { 2 } };
-    PlayerServices.FindBuiltInSkin = [](auto&&, std::u16string_view name) {
+    g_PlayerServices.FindBuiltInSkin = [](auto&&, std::u16string_view name) {
         return name == s_OfGame.Name ? &s_OfGame : nullptr;
     };
     const SGameSkinRef signedSkin = std::exchange(player.Skins[1].Skin, s_OfGame); // an unsigned skin of the game
@@ -255,12 +255,12 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip");
 
     const CMwNodRef<CSystemPackDesc> forced(new CSystemPackDesc({ 9 }, u"Forced.zip", nullptr, nullptr));
-    PlayerServices.SkinRemaps = { { u"DEFAULT.zip", forced } };
+    g_PlayerServices.SkinRemaps = { { u"DEFAULT.zip", forced } };
     EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip") << "on servers of others";
     player.IsServer = true;
     EXPECT_EQ(received({}), "|Forced.zip|Forced.zip|Forced.zip");
-    PlayerServices.SkinRemaps = { { u"other.zip", nullptr } };
-    PlayerServices.OtherSkins = { forced };
+    g_PlayerServices.SkinRemaps = { { u"other.zip", nullptr } };
+    g_PlayerServices.OtherSkins = { forced };
     EXPECT_EQ(received({}), "|Forced.zip|Forced.zip|Forced.zip");
     SGameSkinRef::s_RecoverSignedChecksum = nullptr;
     SGameSkinRef::s_PlaysOnInternet = nullptr;

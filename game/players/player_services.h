@@ -44,4 +44,4 @@ struct SGamePlayerServices {
     std::vector<SSkinRemap> SkinRemaps;
     std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins; // one of these replaces each skin not in SkinRemaps
 };
-inline SGamePlayerServices PlayerServices;
+inline SGamePlayerServices g_PlayerServices;

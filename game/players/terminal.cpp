@@ -79,7 +79,7 @@ void CGameTerminal::ShowChosenCamera(ESlot slot, bool isFree)
         index = CameraSet->IndexOfCamById(kDefaultCam);
     if (index != kNoCam) ShowCamera(index, true);
     CGameControlCameraFree* const flown = FindFreeCamera();
-    if (flown && flown->GetIsActive() && GameCamera) flown->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());
+    if (flown && flown->GetIsActive() && GameCamera) flown->SetDragView(GameCamera->SceneCamera->GetHmsCamera());
 }
 
 CGameControlCameraFree* CGameTerminal::FindFreeCamera() const

@@ -3,7 +3,7 @@
 #include "control/lookup.h"
 #include "control/text/text_edition.h"
 #include "core/members/member_path.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/application/ctn_app.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/settings.h"
@@ -32,7 +32,7 @@ void CPlaygroundChat::SFrame::Bind(CControlContainer& root, const char* name, CP
     if (!Frame) return;
     CControlContainer* const frame = Frame.Get();
     Text = FindNamed<CControlText>(frame, "LabelChat");
-    if (Text) Text->IndentsRest = true; // else the rest of a long line could look like somebody else's line
+    if (Text) Text->IndentsWrappedLines = true; // else the rest of a long line could look like somebody else's line
     Entry = FindNamed<CControlEntry>(frame, "EntryChat");
     Sender.Bind(FindNamed<CControlContainer>(frame, "FrameChatPlayer"));
     for (const auto& [button, member] : { std::pair("ButtonChatFold", "ChatFoldUnfold"),

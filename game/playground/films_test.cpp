@@ -57,12 +57,12 @@ struct Films : testing::Test, SPlayedGame<CFilmedGame> {
 
     Films()
     {
-        SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> {
+        g_SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> {
             return CTestPlayground::NewCar().Get();
         };
         Core->SetFixedStep(true, kFrameMs);
     }
-    ~Films() override { SceneGhostServices = m_FormerServices; }
+    ~Films() override { g_SceneGhostServices = m_FormerServices; }
 
     template <class Block> static Block& Add(CGameCtnMediaClip& film, float start, float end)
     {
@@ -173,18 +173,18 @@ struct Films : testing::Test, SPlayedGame<CFilmedGame> {
     CFilmedGame& Running = Play();
 
 private:
-    const SSceneGhostServices m_FormerServices = SceneGhostServices;
+    const SSceneGhostServices m_FormerServices = g_SceneGhostServices;
 };
 
 // Returns how much two films differ. One may begin some frames earlier than the other, and a difference as large as the
 // change within a frame does not count.
 float Compare(const FFilm& a, const FFilm& b)
 {
-    constexpr s32 kMostAhead = 15;
+    constexpr s32 kMaxAhead = 15;
     float best = 1e9f;
-    for (s32 ahead = -kMostAhead; ahead <= kMostAhead; ++ahead) {
+    for (s32 ahead = -kMaxAhead; ahead <= kMaxAhead; ++ahead) {
         float worst = 0;
-        for (s32 i = kMostAhead; i < s32(a.size()) - kMostAhead; ++i) {
+        for (s32 i = kMaxAhead; i < s32(a.size()) - kMaxAhead; ++i) {
             const float step = a[size_t(i - 1)].GetDistance(a[size_t(i + 1)]);
             worst = std::max(worst, a[size_t(i)].GetDistance(b[size_t(i + ahead)]) - step);
         }

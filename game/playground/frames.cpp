@@ -31,7 +31,7 @@ CPlaygroundFrames::CPlaygroundFrames(CGamePlaygroundBasic& playground)
                                             Each<&CPlaygroundFrames::Move>(*this, kMomentUpdate),
                                             Each<&CPlaygroundFrames::Show>(*this, kMomentScenes) }
 {
-    CloseOffZone();
+    AddOffZoneCollision();
 }
 
 CPlaygroundFrames::~CPlaygroundFrames()
@@ -47,7 +47,7 @@ static CGameScene* GetPlayedScene(const CGamePlayground& playground)
 }
 
 // Makes the off-zone solid, so that players cannot enter it. In editors it is not, and the pointer goes through it.
-void CPlaygroundFrames::CloseOffZone()
+void CPlaygroundFrames::AddOffZoneCollision()
 {
     constexpr u32 kItem = 2, kSceneryGroup = 4; // the same values as for the bodies of the map
     const CGameScene* const scene = GetPlayedScene(m_Playground);

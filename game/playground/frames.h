@@ -16,7 +16,7 @@ public:
     ~CPlaygroundFrames();
 
 private:
-    void CloseOffZone();
+    void AddOffZoneCollision();
     void StepBodies();
     void Move();
     void Show();

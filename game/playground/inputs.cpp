@@ -40,7 +40,7 @@ bool CGamePlayground::OnInputEvent(const SInputValue& event)
     else if (event.Input == PlayAction("Show/Hide interface") && interface)
         interface->StepDisplayMode();
     else if (event.Input == PlayAction("Show/hide names") && interface)
-        interface->FlipNames();
+        interface->ToggleNames();
     else if (event.Input == Input("_Pause"))
         TogglePause();
     else if (event.Input == Input("_F1") || event.Input == Input("_F2"))

@@ -108,7 +108,7 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.ScriptHandler = DrovalinkScriptHandler;
     params.IsFromPrivateHost = app.Network && IsServerPrivate(*app.Network);
     params.IsFromThisMachine = app.Network && app.Network->IsHosting;
-    params.Share = app.Network ? app.Network->PlayersUI->PageShare : std::make_shared<CPageShare>();
+    params.Share = app.Network ? app.Network->PlayersUI->PageShare : std::make_shared<CPageBudget>();
     params.IsFromServer = app.Network && app.Network->IsInNetworkGame && !app.Network->IsHosting;
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
     params.UseXmlPos = params.HasPlainTable = true;
@@ -164,7 +164,7 @@ void CGamePlaygroundInterface::End()
 }
 
 void CGamePlaygroundInterface::StepDisplayMode() { m_Display = EDisplay((m_Display + 1) % kDisplayCount); }
-void CGamePlaygroundInterface::FlipNames() { g_AreNamesHidden = !g_AreNamesHidden; }
+void CGamePlaygroundInterface::ToggleNames() { g_AreNamesHidden = !g_AreNamesHidden; }
 
 void CGamePlaygroundInterface::UpdateVisibility()
 {
@@ -176,7 +176,7 @@ void CGamePlaygroundInterface::UpdateVisibility()
 
 // Fills the UI of the second and further players at this machine, on which their mode runs. The first player gets what
 // the mode shows in the same way as guests.
-void CGamePlaygroundInterface::FollowOtherSeats()
+void CGamePlaygroundInterface::UpdateOtherSeatUIs()
 {
     const CGameCtnApp* const app = GetApp();
     if (!app || UIConfigs.empty()) return;
@@ -189,7 +189,7 @@ void CGamePlaygroundInterface::FollowOtherSeats()
 }
 
 // Names only players at other machines, because those at this machine know where they are.
-void CGamePlaygroundInterface::NameOthers()
+void CGamePlaygroundInterface::UpdateNameLabels()
 {
     if (!Hud3d) return;
     auto& drivers = static_cast<CGhostNames&>(*Hud3d).Drivers;
@@ -204,12 +204,12 @@ void CGamePlaygroundInterface::Update()
     const CMwNodRef<CGamePlaygroundUIConfig> config = GetUIConfig();
     const u32 now = MwGetTime(EMwClock::Computer);
     UpdateVisibility();
-    FollowOtherSeats();
-    NameOthers();
-    TakeNotices();
+    UpdateOtherSeatUIs();
+    UpdateNameLabels();
+    ShowQueuedNotices();
     UpdateBalance();
     if (GetApp()) m_Emblems.Update(*GetApp());
-    if (config) TellWhatIsSeen(config->GetValues());
+    if (config) ReportShownSequence(config->GetValues());
     if (!m_Scene || !config) return;
     const SGameUIValues& ui = config->GetValues();
     SetControlVisible(m_Messages.Get(),
@@ -245,7 +245,7 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
 
 // Tells the mode which sequence is over, because the mode waits for that. Only the podium is presented here: all other
 // sequences are up to the pages of the mode.
-void CGamePlaygroundInterface::TellWhatIsSeen(const SGameUIValues& ui) const
+void CGamePlaygroundInterface::ReportShownSequence(const SGameUIValues& ui) const
 {
     CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
     const bool isShown = m_Scene && ui.UISequence == EUISequence::Podium;
@@ -291,7 +291,7 @@ void CGamePlaygroundInterface::UpdateBalance()
     CAudioPort& port = *app->AudioPort;
     const CGameCtnDecorationAudio& audio = *decoration->DecoAudio;
     if (!m_Balance && audio.AudioBalance_PlaygroundAvgPlayers)
-        m_Balance = std::make_unique<CLastingBalance>(&port, audio.AudioBalance_PlaygroundAvgPlayers.Get());
+        m_Balance = std::make_unique<CScopedAudioBalance>(&port, audio.AudioBalance_PlaygroundAvgPlayers.Get());
 
     if (Podium) port.TriggerBalance(audio.AudioBalance_Podium.Get());
     const auto& terminals = m_Playground->GameTerminals;
@@ -405,7 +405,7 @@ void CGamePlaygroundInterface::ShowVoteLine(const CFastStringInt& text)
     SetControlVisible(label, !text.empty());
 }
 
-void CGamePlaygroundInterface::TakeNotices()
+void CGamePlaygroundInterface::ShowQueuedNotices()
 {
     CGameNetwork* const network = GetApp() ? GetApp()->Network.Get() : nullptr;
     if (!network) return;

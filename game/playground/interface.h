@@ -12,7 +12,7 @@ class CGamePlaygroundControlScores;
 class CGamePlaygroundUIConfig;
 class CGameShownPages;
 class CGameTerminal;
-class CLastingBalance;
+class CScopedAudioBalance;
 class CPlayerPages;
 class CPlaygroundChat;
 class CPlugSound;
@@ -36,7 +36,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     bool IsTyping() const;
 
     void StepDisplayMode(); // from all to only the names over players, then to nothing, then back to all
-    void FlipNames();       // shows or hides the names over players
+    void ToggleNames();     // shows or hides the names over players
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);
     void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until they are hidden
@@ -55,8 +55,8 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
 private:
     void Attach(CGameCtnApp& app);
     void UpdateVisibility();
-    void FollowOtherSeats();
-    void NameOthers();
+    void UpdateOtherSeatUIs();
+    void UpdateNameLabels();
     void Watch(CGamePlayerInfo& player);
     CGameShownPages* FindSentPages() const; // the pages that the server has sent; null without a session
     void ClearPages();
@@ -69,9 +69,9 @@ private:
     void ChatFoldUnfold();
     void UpdateScores(const CGamePlaygroundUIConfig& config);
     void UpdatePodium(const SGameUIValues& ui);
-    void TellWhatIsSeen(const SGameUIValues& ui) const;
+    void ReportShownSequence(const SGameUIValues& ui) const;
     void UpdateBalance();
-    void TakeNotices();
+    void ShowQueuedNotices();
 
     CGameCtnApp* GetApp() const;
 
@@ -88,7 +88,7 @@ private:
     CMwNodLink<CGamePlaygroundControlScores> m_Scores;
     std::unique_ptr<CPlayerPages> m_Pages;
     std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session
-    std::unique_ptr<CLastingBalance> m_Balance;
+    std::unique_ptr<CScopedAudioBalance> m_Balance;
     CTeamEmblems m_Emblems;
 
     enum EDisplay : u32 { kHidden, kShown, kHalfShown, kDisplayCount } m_Display = kShown;

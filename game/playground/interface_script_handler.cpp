@@ -37,7 +37,7 @@ u32 CGameScriptHandlerPlaygroundInterface::GetNow() const { return MwGetTime(EMw
 CGamePlayerInfo* CGameScriptHandlerPlaygroundInterface::GetLocalPlayerInfo() const
 {
     const CGameNetwork* const session = m_Playground && m_Playground->App ? m_Playground->App->Network.Get() : nullptr;
-    return session ? static_cast<CGamePlayerInfo*>(session->PlayersUI->GetReader()) : nullptr;
+    return session ? static_cast<CGamePlayerInfo*>(session->PlayersUI->GetPageViewer()) : nullptr;
 }
 
 CGamePlaygroundUIConfig* CGameScriptHandlerPlaygroundInterface::GetUI() const
@@ -66,7 +66,7 @@ EAvatarVariant CGameScriptHandlerPlaygroundInterface::GetAvatarVariant() const
 // Pages come from strangers, even in the clips of maps. So no page may take players out of their race, or change their
 // team, without a click.
 
-bool CGameScriptHandlerPlaygroundInterface::HasClick() const { return !GetPage() || GetPage()->TakeUserAction(); }
+bool CGameScriptHandlerPlaygroundInterface::TakeClick() const { return !GetPage() || GetPage()->TakeUserAction(); }
 
 void CGameScriptHandlerPlaygroundInterface::BeforeScriptRun()
 {
@@ -82,7 +82,7 @@ void CGameScriptHandlerPlaygroundInterface::AfterScriptRun()
     const bool isOfOtherTeam = player && player->PlaygroundTeamRequested != m_FormerTeam;
     const bool isTakenOut = ui && ui->GetValues().ForceSpectator && !m_WasSpectator;
     if (!isOfOtherTeam && !isTakenOut) return;
-    const bool isWanted = HasClick();
+    const bool isWanted = TakeClick();
     if (isOfOtherTeam && isWanted) player->MarkChanged(); // so that the new team is sent
     if (isOfOtherTeam && !isWanted) player->PlaygroundTeamRequested = m_FormerTeam;
     if (isTakenOut && !isWanted) ui->Set<&SGameUIValues::ForceSpectator>(false);
@@ -100,5 +100,5 @@ void CGameScriptHandlerPlaygroundInterface::ShowCurChallengeCard()
     if (!app || !m_Playground->IsRunning()) return;
     const CGameMenu* const top = app->GetTopMenu();
     const bool hasRoom = !top || (app->Menus && top == app->Menus->Menus.Get());
-    if (hasRoom && HasClick()) m_MapCard.Start(app->DialogDisplayChallengeCard());
+    if (hasRoom && TakeClick()) m_MapCard.Start(app->DialogDisplayChallengeCard());
 }

@@ -24,7 +24,7 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
 private:
     void BeforeScriptRun() override;
     void AfterScriptRun() override;
-    bool HasClick() const; // whether the player has just done something on the page; each action counts once
+    bool TakeClick() const; // whether the player has just done something on the page; each action counts once
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/playground/playground.h"
-#include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/screen_interfaces.h"
 
 class CGameCtnNetwork;
 

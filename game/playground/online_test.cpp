@@ -142,7 +142,7 @@ TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
     for (const auto& [url, isAllowed] : pictures) {
         const CSystemPackDesc* const picture = CSystemPackManager::s_Instance->GetPackDescForUrl(url);
         ASSERT_TRUE(picture) << url;
-        EXPECT_EQ(picture->IsUrlOfNeighbour, isAllowed) << url;
+        EXPECT_EQ(picture->MayUrlBePrivate, isAllowed) << url;
     }
 }
 
@@ -169,9 +169,9 @@ TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
     EXPECT_LT(countRequests(), 5u) << "a few for the time that has passed";
 
     const CLogCapture log;
-    while (getPage().TakeControls(1000)) {
+    while (getPage().ReserveControls(1000)) {
     }
-    while (getPage().TakeControls(1)) {
+    while (getPage().ReserveControls(1)) {
     }
     const auto isLabelShown = [&] {
         CFastString error;

@@ -2,7 +2,7 @@
 
 #include "control/lookup.h"
 #include "game/drovalink/page.h"
-#include "game/drovalink/page_share.h"
+#include "game/drovalink/page_budget.h"
 #include "game/session/play/pages.h"
 
 #include <algorithm>
@@ -32,7 +32,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
     m_Layers.Show(m_Shown);
     // Works on a copy, because the scripts of the pages may end the game.
     m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) {
-        return Update(each[i].Layer->LocalPage, CPageShare::kMode, each[i].IsVisible);
+        return Update(each[i].Layer->LocalPage, CPageBudget::kMode, each[i].IsVisible);
     });
 }
 
@@ -50,13 +50,13 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
             page->Shown->AttachToFrame(*m_Frame);
         };
         if (!page->Shown && sent.MayBegin()) m_Params.Share->Spend(load);
-        return page->Shown && Update(page->Shown, CPageShare::kTools, true);
+        return page->Shown && Update(page->Shown, CPageBudget::kTools, true);
     });
 }
 
-bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageShare::EAuthor author, bool isVisible) const
+bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget::EAuthor author, bool isVisible) const
 {
-    const std::shared_ptr<CPageShare> share = m_Params.Share; // held here, because a script may end the game
+    const std::shared_ptr<CPageBudget> share = m_Params.Share; // held here, because a script may end the game
     if (!page) return true;
     if (!page->MustBegin() && !share->HasTurn(author)) return false;
     share->Spend([held = page, isVisible] { held->Update(isVisible); });

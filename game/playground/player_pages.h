@@ -31,11 +31,11 @@ private:
     void ShowSent(const CGameShownPages& sent);
     std::vector<CMwNodRef<CGameDrovalinkPage>> GetSeen(const CGameShownPages* sent) const;
     // Returns false if the page has to wait for its turn.
-    bool Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageShare::EAuthor author, bool isVisible) const;
+    bool Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget::EAuthor author, bool isVisible) const;
 
     const SGameDrovalinkPageParams m_Params;
     const CMwNodLink<CControlFrame> m_Frame;
     CLayerPages m_Layers;
     std::vector<SShownLayer> m_Shown;
-    CPageTurns m_LayerTurns, m_SentTurns;
+    CPageRotation m_LayerTurns, m_SentTurns;
 };

@@ -4,7 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/engine.h"
 #include "core/log.h"
-#include "game/drovalink/page_share.h"
+#include "game/drovalink/page_budget.h"
 #include "game/drovalink/script_handler.h"
 #include "game/playground/player_pages.h"
 #include "plug/font/font_bitmap.h"
@@ -77,7 +77,8 @@ struct SGuestScreen {
     const CMwNodRef<CScene2d> Scene = new CScene2d;
     const CMwNodRef<CControlFrame> Root = CreateControl<CControlFrame>();
     std::vector<CMwNodRef<CGamePlaygroundUILayer>> Layers;
-    CPlayerPages Pages{ { .ScriptHandler = new CFullServer, .Share = std::make_shared<CPageShare>(true) }, Root.Get() };
+    CPlayerPages Pages{ { .ScriptHandler = new CFullServer, .Share = std::make_shared<CPageBudget>(true) },
+                        Root.Get() };
 };
 
 double ReadMegabytes()

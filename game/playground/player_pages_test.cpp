@@ -1,5 +1,5 @@
 #include "control/label.h"
-#include "game/drovalink/page_share.h"
+#include "game/drovalink/page_budget.h"
 #include "game/playground/player_pages.h"
 #include "tests/pages.h"
 
@@ -36,7 +36,7 @@ struct ModePages : PageScene {
         return page;
     }
 
-    const std::shared_ptr<CPageShare> Share = std::make_shared<CPageShare>(true);
+    const std::shared_ptr<CPageBudget> Share = std::make_shared<CPageBudget>(true);
     std::vector<CMwNodRef<CGamePlaygroundUILayer>> Layers;
     CPlayerPages Pages{ { .ScriptHandler = Handler.Get(), .Share = Share }, Root.Get() };
 };
@@ -96,10 +96,10 @@ TEST_F(ModePages, HaveTimeInTurnWithThoseOfTheTools)
 {
     std::string order;
     for (u32 frames = 0; order.size() < 5 && frames < 1000; ++frames) {
-        for (const auto author : { CPageShare::kTools, CPageShare::kMode }) {
+        for (const auto author : { CPageBudget::kTools, CPageBudget::kMode }) {
             if (!Share->HasTurn(author)) continue;
             UseUpTime(*Share);
-            order += author == CPageShare::kTools ? 't' : 'm';
+            order += author == CPageBudget::kTools ? 't' : 'm';
         }
         ShowLayers();
     }
@@ -108,7 +108,7 @@ TEST_F(ModePages, HaveTimeInTurnWithThoseOfTheTools)
 
 TEST(PageTurns, WhoHasWaitedIsNext)
 {
-    CPageTurns turns;
+    CPageRotation turns;
     std::string order;
     for (int frame = 0; frame < 4; ++frame) {
         u32 left = 2;

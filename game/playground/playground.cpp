@@ -4,7 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/map/document/challenge.h"
@@ -64,7 +64,7 @@ void CGamePlayground::Begin(const SStart& start)
     if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
     m_Start = start;
     SeatPlayers();
-    FollowSession();
+    SyncPlayersWithSession();
     // Designers may have changed the file since the last game.
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam();
     if (s_IsAnalyzerShown) ShowAnalyzer();
@@ -138,7 +138,7 @@ const CGameCtnNetServerInfo* CGamePlayground::GetTeams() const
 }
 
 // Adds and removes players as they come and go, or watch for a while.
-void CGamePlayground::FollowSession()
+void CGamePlayground::SyncPlayersWithSession()
 {
     if (!IsOnline() || GameTerminals.empty()) return;
     std::vector<CGamePlayerInfo*> playing;
@@ -233,7 +233,7 @@ void CGamePlayground::Update()
     }
     for (const auto& screen : GameTerminals)
         screen->IgnoreInputs(IsOccupied() || !(screen->IsFreeCamFlown || GetTarget(*screen).IsWatched()));
-    FollowSession();
+    SyncPlayersWithSession();
     RenewFullReplay();
     UpdateSpectatedPlayer();
     interface->Update();

@@ -112,7 +112,7 @@ private:
     CGamePlayerInfo* GetUserOf(const CGameTerminal& terminal) const;
     void SeatPlayers();
     CGamePlayer* AddPlayer(CGamePlayerInfo* user);
-    void FollowSession();
+    void SyncPlayersWithSession();
     void RenewFullReplay();
     void RemovePlayer(const CMwNodRef<CGamePlayer>& player);
     void UpdateSpectatedPlayer();

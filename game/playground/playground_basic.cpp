@@ -109,14 +109,14 @@ void CGamePlaygroundBasic::Clear()
 
 static void PauseClock(bool isPaused)
 {
-    if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->PauseGame(isPaused);
+    if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->SetGamePaused(isPaused);
 }
 
 void CGamePlaygroundBasic::Begin(const SStart& start)
 {
     IsQuitRequested = IsMenuRequested = false;
     CGamePlayground::Begin(start);
-    TakeKeys();
+    UpdateActionMap();
     // Pages have buttons, for which the picker finds what is under the pointer. An editor may have stopped it.
     App->InputRouting->StartPicker();
     m_Interface->Begin();
@@ -146,7 +146,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     eyes->Id = kCameraFirstPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
     free->Id = kCameraFree;
-    free->StartGently();
+    free->UseSmoothMotion();
     free->Actions.Up = PlayAction("CameraUp");
     free->Actions.Down = PlayAction("CameraDown");
     free->Actions.SpeedUp = Input("_NumpadAdd");
@@ -236,7 +236,7 @@ SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
 // Gives the player who writes a line also the keys that actions are bound to. With each change the port begins anew
 // after the event that brought it: the key that opens the chat does not write, and the one that ends the line does
 // nothing else. Returns false while a menu has the keys.
-bool CGamePlaygroundBasic::TakeKeys()
+bool CGamePlaygroundBasic::UpdateActionMap()
 {
     CInputPort* const port = App->InputPort.Get();
     if (!port || App->GetTopMenu()) return false; // the menu has the keys
@@ -249,14 +249,14 @@ void CGamePlaygroundBasic::ProcessInputs()
 {
     const auto held = Hold(this);
     const CMwNodRef<CInputPort> port = App->InputPort.Get();
-    if (!TakeKeys()) return;
+    if (!UpdateActionMap()) return;
     SInputEventIterator events = port->GetFrameEvents();
     for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);) {
         const SInputDesc* const own = std::exchange(event.Input, CommonInput(event.Input));
         // Any player at this machine may use the keys of the game. Those for cameras change only the player's own part
         // of the screen.
         if (!App->InputRouting->DispatchInputEvent(event) && !OnInputEvent(event)) ChooseCamera(own, event);
-        if (App) TakeKeys();
+        if (App) UpdateActionMap();
     }
 }
 

@@ -43,7 +43,7 @@ protected:
 
 private:
     void DestroyActionMaps();
-    bool TakeKeys();
+    bool UpdateActionMap();
     void ProcessInputs();
     // `own` is the input of the player who has caused the event.
     void ChooseCamera(const SInputDesc* own, const SInputValue& event);

@@ -3,7 +3,7 @@
 #include "audio/sound_kinds.h"
 #include "control/lists/grid.h"
 #include "core/text/i18n.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/application/media_context.h"
 #include "game/cameras/character_cameras.h"
 #include "game/clips/cameras/camera_simple.h"
@@ -302,8 +302,8 @@ TEST_F(Playground, ItsRunIsAReplay)
     const CMwNodRef<CGameCtnReplayRecord> replay = Running.ReplayRecord;
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
 
-    const SSceneGhostServices former = SceneGhostServices;
-    SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> {
+    const SSceneGhostServices former = g_SceneGhostServices;
+    g_SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> {
         return CTestPlayground::NewCar().Get();
     };
     for (const u32 frameMs : { 4u, 50u }) {
@@ -328,7 +328,7 @@ TEST_F(Playground, ItsRunIsAReplay)
         EXPECT_GT(farthest, 200);
         EXPECT_LT(worst, 0.5f);
     }
-    SceneGhostServices = former;
+    g_SceneGhostServices = former;
 }
 
 // Whatever its artist has given a car is heard and seen in the race, in its film, and in a video of that.
@@ -337,8 +337,8 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
     using enum CPlugVehicleVisModel::ESound;
     const CMwNodRef<STestCarLook> look = CTestPlayground::s_Look = new STestCarLook;
     const struct SAtEnd {
-        ~SAtEnd() { CTestPlayground::s_Look = nullptr, SceneGhostServices = Former; }
-        SSceneGhostServices Former = SceneGhostServices;
+        ~SAtEnd() { CTestPlayground::s_Look = nullptr, g_SceneGhostServices = Former; }
+        SSceneGhostServices Former = g_SceneGhostServices;
     } atEnd;
     for (auto& sound : look->Sounds) sound = STestCarLook::NewSound();
     const CMwNodRef<CPlugParticleEmitterModel> dust = new CPlugParticleEmitterModel;
@@ -407,7 +407,7 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
 
     const CMwNodRef<CGameCtnReplayRecord> replay = race.ReplayRecord;
     game.Switcher->SwitchModule(CGameSwitcher::EMode::None);
-    SceneGhostServices.CreateMobil = [](const SGameMobilSkinDesc& desc, CGameScene&) -> CMwNodRef<CSceneMobil> {
+    g_SceneGhostServices.CreateMobil = [](const SGameMobilSkinDesc& desc, CGameScene&) -> CMwNodRef<CSceneMobil> {
         const CMwNodRef<CSceneVehicleCar> ghost = CTestPlayground::NewCar();
         ghost->VisParams.UsesAlternativeEmitters = desc.Usage == 9; // Usage 9 is for videos
         return ghost.Get();
@@ -463,16 +463,16 @@ TEST_F(Playground, AFullReplayBeginsAnew)
 
 TEST_F(Playground, GhostsHaveNames)
 {
-    const SSceneGhostServices former = SceneGhostServices;
+    const SSceneGhostServices former = g_SceneGhostServices;
     bool isCar = true;
-    SceneGhostServices.CreateMobil = [&](auto&&...) {
+    g_SceneGhostServices.CreateMobil = [&](auto&&...) {
         return isCar ? CMwNodRef<CSceneMobil>(CTestPlayground::NewCar().Get()) : NewMobil();
     };
     const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;
     picture->InitAsGenerated(4, 4, EPlugImgFormat::Bgra, 4);
     Game->Game.DefaultAvatar = picture.Get();
     const auto findAvatar =
-        std::exchange(PlayerServices.FindAvatar, [](auto&&...) { return CGameAvatar::CreateFromPack(nullptr); });
+        std::exchange(g_PlayerServices.FindAvatar, [](auto&&...) { return CGameAvatar::CreateFromPack(nullptr); });
     const CMwNodRef<CGameCtnGhost> best = new CGameCtnGhost;
     best->Driver.Nickname = u"Bob";
     CGameScene& scene = *Game->GameScene;
@@ -505,8 +505,8 @@ TEST_F(Playground, GhostsHaveNames)
         EXPECT_EQ(count(), 0u);
         if (!isCar) break;
     }
-    SceneGhostServices = former;
-    PlayerServices.FindAvatar = findAvatar;
+    g_SceneGhostServices = former;
+    g_PlayerServices.FindAvatar = findAvatar;
 }
 
 TEST_F(Playground, ThePlayerPausesAndQuits)
@@ -666,7 +666,7 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
 {
     CGamePlaygroundInterface& interface = *Running.GetInterface();
     for (u32 i = 0; i <= u32(EUISound::Last); ++i) interface.NoticeSounds.emplace_back(new CPlugSoundMulti);
-    Game->Network->UIConfigMgr->TakeNotice({ .Text = u"Half time", .Level = ENoticeLevel::MapWarning });
+    Game->Network->UIConfigMgr->QueueNotice({ .Text = u"Half time", .Level = ENoticeLevel::MapWarning });
     Frames(2);
     const auto* const text = static_cast<CControlLabel*>(Find("LabelMessage"));
     EXPECT_EQ(text->Label, u"Half time");
@@ -674,11 +674,11 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
     const auto heard = std::ranges::find(sounds, interface.NoticeSounds[12], &CAudioSound::PlugSound);
     ASSERT_NE(heard, sounds.end());
     EXPECT_EQ(static_cast<CAudioSoundMulti&>(**heard).Variant, 4u);
-    Game->Network->UIConfigMgr->TakeNotice({ .Text = u"|UD|A wins", .Level = ENoticeLevel::MapWarning });
+    Game->Network->UIConfigMgr->QueueNotice({ .Text = u"|UD|A wins", .Level = ENoticeLevel::MapWarning });
     Frames(2);
     EXPECT_EQ(CClassicI18n::s_Instance.ResolveText(text->Label), u"|UD|A wins") << "as the label shows it";
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None); // the next map takes a while
-    Game->Network->UIConfigMgr->TakeNotice({ .Text = u"The last one has won" });
+    Game->Network->UIConfigMgr->QueueNotice({ .Text = u"The last one has won" });
     Frames(600);
     Play();
     Frames(2);
@@ -847,7 +847,7 @@ TEST(PlaygroundChat, EndsCodesWithTheirLine)
         const CFastStringInt page = MakeChatPage(lines, &scroll);
         CFastStringInt shown;
         SPlugFontTextState state;
-        for (std::u16string_view rest = page; const std::optional<char16_t> character = state.TakeCharacter(rest);)
+        for (std::u16string_view rest = page; const std::optional<char16_t> character = state.ReadCharacter(rest);)
             shown += *character;
         EXPECT_TRUE(shown.ends_with(u"\n[Host] hello")) << ToUtf8(page);
         EXPECT_FALSE(state.Link) << ToUtf8(page);
@@ -860,19 +860,19 @@ TEST(PlayerNames, LeadNobodyAwayFromWhatFollows)
     for (const char16_t* const name : { u"$l[http://h.x]Eve", u"$l[http://h.x]Eve$l", u"$lEve", u"$h[http://h.x",
                                         u"$h[[http://h.x", u"$p", u"Eve$" }) {
         CFastStringInt read = name, shown;
-        FitIntoPages(read);
+        MakeSafeForPages(read);
         CFastStringInt again = read;
-        FitIntoPages(again);
+        MakeSafeForPages(again);
         EXPECT_EQ(again, read);
         read += u"[12] won";
         SPlugFontTextState state;
-        for (std::u16string_view rest = read; const std::optional<char16_t> character = state.TakeCharacter(rest);)
+        for (std::u16string_view rest = read; const std::optional<char16_t> character = state.ReadCharacter(rest);)
             shown += *character;
         EXPECT_TRUE(shown.ends_with(u"[12] won") && !state.Link) << ToUtf8(read);
     }
     for (const char16_t* const name : { u"$f00Ann$z", u"$s$0f0Bob", u"$l[b.ob]Bob$l ", u"100$$" }) {
         CFastStringInt read = name;
-        FitIntoPages(read);
+        MakeSafeForPages(read);
         EXPECT_EQ(read, name);
     }
 }

@@ -134,7 +134,7 @@ void CGamePlayerProfileChunk::Load()
     if (!IsLoaded) LoadFromBuffer(false);
 }
 
-void CGamePlayerProfileChunk::TakeChanges(CGamePlayerProfileChunk& saved)
+void CGamePlayerProfileChunk::MergeSavedChanges(CGamePlayerProfileChunk& saved)
 {
     if (saved.Buffer == m_InFile) return;
     const CMwNodRef<CMwNod> made(GetClassInfo().Factory());

@@ -25,10 +25,10 @@ class CGamePlayerProfileChunk : public CMwNod {
     bool PrepareForFile();                               // fills the buffer with what the file needs
     bool IsReadInPart() const { return m_IsReadInPart; } // the data holds more than this program knows
 
-    void NoteInFile() { m_InFile = Buffer; }
+    void RememberSavedState() { m_InFile = Buffer; }
     // Called when another program has saved the chunk since. If the two states cannot be merged and this program has
     // changed nothing, the file keeps the other state, while the object goes on with its own.
-    void TakeChanges(CGamePlayerProfileChunk& saved);
+    void MergeSavedChanges(CGamePlayerProfileChunk& saved);
 
     bool IsFor(u32 classId, std::string_view chunkName, std::string_view gameName) const;
 

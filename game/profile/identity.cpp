@@ -12,19 +12,19 @@
 static CMwNodLink<CGamePlayerProfile> s_SignedIn;
 
 void SetSignedInProfile(CGamePlayerProfile* profile) { s_SignedIn = profile; }
-CGamePlayerProfile* GetOwnProfile() { return s_SignedIn ? s_SignedIn.Get() : CurrentGame().Profile.Get(); }
+CGamePlayerProfile* GetSignedInProfile() { return s_SignedIn ? s_SignedIn.Get() : CurrentGame().Profile.Get(); }
 
-bool IsOwnTurn() { return GetOwnProfile() == CurrentGame().Profile.Get(); }
+bool IsSignedInPlayersTurn() { return GetSignedInProfile() == CurrentGame().Profile.Get(); }
 
-CGamePlayerProfileChunk_AccountSettings* GetOwnAccount()
+CGamePlayerProfileChunk_AccountSettings* GetSignedInAccount()
 {
-    CGamePlayerProfile* const profile = GetOwnProfile();
+    CGamePlayerProfile* const profile = GetSignedInProfile();
     return profile ? &profile->EnsureAccountSettings() : nullptr;
 }
 
-CGamePlayerProfileChunk_GameScores* GetOwnScores()
+CGamePlayerProfileChunk_GameScores* GetSignedInScores()
 {
-    const CGamePlayerProfile* const profile = GetOwnProfile();
+    const CGamePlayerProfile* const profile = GetSignedInProfile();
     return profile ? profile->GameScores.Get() : nullptr;
 }
 
@@ -38,13 +38,13 @@ static std::vector<CFastStringInt> WithOutermostZones(std::vector<CFastStringInt
 
 std::vector<CFastStringInt> GetPlayerZones()
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     return WithOutermostZones(account ? ZonePathPrefixes(account->OnlinePath) : std::vector<CFastStringInt>());
 }
 
 void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record)
 {
-    if (const auto* const account = GetOwnAccount()) {
+    if (const auto* const account = GetSignedInAccount()) {
         record.Login = account->OnlineLogin;
         record.NickName = account->NickName;
     }

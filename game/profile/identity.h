@@ -11,13 +11,14 @@ class CGamePlayerProfileChunk_GameScores;
 
 // Returns the profile of the player who has signed in, or else of the current player. Mail, friends, money and official
 // results belong to it, also while others take their turns at this machine.
-CGamePlayerProfile* GetOwnProfile();
-bool IsOwnTurn(); // whether the owner of GetOwnProfile() plays now; maps then show the owner's medals
+CGamePlayerProfile* GetSignedInProfile();
+bool IsSignedInPlayersTurn(); // whether the owner of GetSignedInProfile() plays now; maps then show the owner's medals
 void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody
 
-// Parts of the profile that GetOwnProfile returns. Null without a profile. The scores are also null without a title.
-CGamePlayerProfileChunk_AccountSettings* GetOwnAccount();
-CGamePlayerProfileChunk_GameScores* GetOwnScores();
+// Parts of the profile that GetSignedInProfile returns. Null without a profile. The scores are also null without a
+// title.
+CGamePlayerProfileChunk_AccountSettings* GetSignedInAccount();
+CGamePlayerProfileChunk_GameScores* GetSignedInScores();
 
 // Returns the zones in which the player is ranked: from the outermost one in to the player's own, and then all other
 // outermost ones.

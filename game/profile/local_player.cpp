@@ -19,7 +19,7 @@ static SGameSkinRef FindSkin(SStoredSkin& stored)
     CSystemPackDesc* const pack = FindOwnContent(stored.Checksum, stored.Name);
     if (!pack) return {};
     if (pack->Checksum == SSha256()) pack->SetChecksum(stored.Checksum);
-    if (pack->GetFid()) stored.Checksum = pack->TakeChecksum();
+    if (pack->GetFid()) stored.Checksum = pack->GetOrComputeChecksum();
     return { .Name = pack->Name, .Checksum = pack->Checksum };
 }
 
@@ -32,7 +32,7 @@ void CGamePlayerInfo::FillFromProfile(CGamePlayerProfile& profile)
     Description = account.Description;
     ClubLink = account.ClubLinkUrl;
     Language = CSystemConfig::s_Instance ? CSystemConfig::s_Instance->Language : CFastString();
-    Avatar = PlayerServices.FindAvatar(account.AvatarName);
+    Avatar = g_PlayerServices.FindAvatar(account.AvatarName);
     Skins.clear();
     Horn = {};
     CGamePlayerProfileChunk_VehiclesSettings* const vehicles = profile.VehiclesSettings.Get();
@@ -44,7 +44,7 @@ void CGamePlayerInfo::FillFromProfile(CGamePlayerProfile& profile)
     SetLightTrailColor({ trail.x, trail.y, trail.z });
 }
 
-void ShowOwnProfile()
+void PublishLocalPlayer()
 {
     CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
     if (!player || !CurrentGame().Profile) return;

@@ -9,4 +9,4 @@ class CSystemPackDesc;
 // in the user's folders counts, because the player may have made it anew. Returns null if nothing is chosen.
 CSystemPackDesc* FindOwnContent(const SSha256& checksum, const CFastStringInt& name);
 
-void ShowOwnProfile(); // shows the other players a new skin or picture of the local player
+void PublishLocalPlayer(); // shows the other players a new skin or picture of the local player

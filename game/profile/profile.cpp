@@ -61,7 +61,7 @@ void CGamePlayerProfile::Init()
 
 void CGamePlayerProfile::OnArchiveRead()
 {
-    NoteInFile();
+    RememberSavedState();
     BindTitle({});
     LinkChunks();
 }
@@ -145,13 +145,13 @@ void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
     chunk->IsLoaded = false;
 }
 
-void CGamePlayerProfile::NoteInFile()
+void CGamePlayerProfile::RememberSavedState()
 {
-    for (const auto& chunk : Chunks) chunk->NoteInFile();
+    for (const auto& chunk : Chunks) chunk->RememberSavedState();
     m_InFile = { TotalPlayTime, AskOpponents, HotSeat };
 }
 
-void CGamePlayerProfile::TakeChanges(const CGamePlayerProfile& saved)
+void CGamePlayerProfile::MergeSavedChanges(const CGamePlayerProfile& saved)
 {
     TotalPlayTime += saved.TotalPlayTime - m_InFile.TotalPlayTime;
     if (AskOpponents == m_InFile.AskOpponents) AskOpponents = saved.AskOpponents;
@@ -166,7 +166,7 @@ void CGamePlayerProfile::TakeChanges(const CGamePlayerProfile& saved)
         if (own == Chunks.end()) {
             if (!IsChunkRemoved(theirs->GetClassId(), theirs->ChunkName, theirs->GameName)) Chunks.push_back(theirs);
         } else if ((*own)->IsLoaded)
-            (*own)->TakeChanges(*theirs);
+            (*own)->MergeSavedChanges(*theirs);
         else
             *own = theirs; // this chunk was never loaded here, so this program has not changed it
     }

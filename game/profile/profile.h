@@ -83,8 +83,8 @@ class CGamePlayerProfile : public CMwNod {
     bool HasOnlineAccount() const;
     CFastStringInt GetDisplayProfileName() const; // the name that cards show
 
-    void NoteInFile();                                 // called when the profile has just been read or saved
-    void TakeChanges(const CGamePlayerProfile& saved); // takes over what another program has saved
+    void RememberSavedState();                               // called when the profile has just been read or saved
+    void MergeSavedChanges(const CGamePlayerProfile& saved); // takes over what another program has saved
 
     CFastString ProfileName; // the name of the profile's file
     u32 TotalPlayTime = 0;   // in seconds

@@ -346,7 +346,7 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
     maps.MarkSent();
     play(20);
     for (const bool isDamaged : { true, false }) {
-        stats.TakeUnsent(maps);
+        stats.AddUnsentStats(maps);
         maps.Buffer = online;
         if (isDamaged) maps.Buffer.resize(20);
         maps.IsOnlineSave = true;
@@ -416,7 +416,7 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     ASSERT_TRUE(account.SaveToBuffer()); // the buffer lacks the logins, which are in a chunk of their own
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
-    loaded.TakeLoginsOfOlderPrograms("annie"); // the name of the profile's file
+    loaded.AddLoginsOfOlderPrograms("annie"); // the name of the profile's file
     loaded.SetNickName(u"Eve");
     loaded.SetAccount("eve.2");
     for (const auto& [login, isOwn] :

@@ -198,9 +198,9 @@ void CGameGhost::ReplayAt(s64 timeNs)
                                u64(std::max<s64>(atNs, 0)), m_Samples->Format);
     };
     // Shows also the samples that a long frame passes over, so that what happened in them is heard.
-    constexpr u32 kMostPassed = 10;
+    constexpr u32 kMaxPassed = 10;
     const u32 last = std::exchange(m_ShownSample, place->First).value_or(place->First);
-    if (place->First > last && place->First - last <= kMostPassed)
+    if (place->First > last && place->First - last <= kMaxPassed)
         for (u32 i = last + 1; i < place->First; ++i)
             show(i, i + 1, (m_ReplayStartTime + s64(m_Samples->GetTime(i))) * kNsPerMs);
     show(place->First, place->Second, timeNs);

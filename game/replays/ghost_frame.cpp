@@ -152,7 +152,7 @@ bool SGameGhostFrame::HasStartedAnew(const SGameGhostFrame& next, float seconds)
     if (Characters.size() != 1 || next.Characters.size() != 1) return false;
     const SSceneCharVisState &from = Characters[0], &to = next.Characters[0];
     return SCharVisFlags(from).GetLifeCounter() != SCharVisFlags(to).GetLifeCounter() ||
-           WasPutElsewhere(to.Pos - from.Pos, std::max(Length(from.Vel), Length(to.Vel)), seconds);
+           IsTeleport(to.Pos - from.Pos, std::max(Length(from.Vel), Length(to.Vel)), seconds);
 }
 
 void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)

@@ -216,7 +216,7 @@ TEST_F(GhostsOfPlayers, AreSeenInClips)
     for (const char* const name : { "B", "New" }) bulletModels.emplace_back(new CPlugBulletModel)->Id = CMwId(name);
     bullets.SetModels(bulletModels);
     const auto model = MakeCharVisModel();
-    SceneGhostServices.CreateMobil = [&](auto&&...) {
+    g_SceneGhostServices.CreateMobil = [&](auto&&...) {
         const CMwNodRef<CSceneToyCharacter> toy = new CSceneToyCharacter;
         toy->CharVisModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*model);
         return CMwNodRef<CSceneMobil>(toy.Get());
@@ -253,5 +253,5 @@ TEST_F(GhostsOfPlayers, AreSeenInClips)
     block->Apply({ 2, 1, 0.1f });
     EXPECT_FALSE(FindVisItemFlags(toy.Get())->IsVisible);
     block->DetachContext();
-    SceneGhostServices = {};
+    g_SceneGhostServices = {};
 }

@@ -260,7 +260,7 @@ CMwNodRef<CGameCtnGhost> CGameCtnGhost::CloneForScene() const
 
 void CGameCtnGhost::CreateSceneGhost(s32 usage, CGameScene& game)
 {
-    const CMwNodRef<CSceneMobil> mobil = SceneGhostServices.CreateMobil(
+    const CMwNodRef<CSceneMobil> mobil = g_SceneGhostServices.CreateMobil(
         { Driver.Vehicle, Driver.Skins, usage, Driver.MobilId, Driver.LightTrailColor }, game);
     if (!mobil) return;
     SceneGhost = new CGameMobil;

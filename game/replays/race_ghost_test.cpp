@@ -126,7 +126,7 @@ namespace {
 struct GhostBlock : testing::Test {
     GhostBlock()
     {
-        SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene&) {
+        g_SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene&) {
             Usage = desc.Usage;
             const CMwNodRef<CSceneVehicleCar> car = new CSceneVehicleCar;
             car->PhyModel = Cars.PhyModel.Get();
@@ -143,7 +143,7 @@ struct GhostBlock : testing::Test {
         Block->EndTime = 9;
         Block->StartOffset = 2;
     }
-    ~GhostBlock() override { SceneGhostServices = {}; }
+    ~GhostBlock() override { g_SceneGhostServices = {}; }
     template <class F> void Record(u32 startMs, F drive)
     {
         const auto car = Cars.AddCar();
@@ -224,7 +224,7 @@ TEST_F(GhostBlock, HootsWhenItsDriverDid)
 TEST_F(GhostBlock, BreaksItsPanesUnlessItIsSpared)
 {
     Cars.Look->SoundEventGlassSmash = Cars.Look->NewSound();
-    SceneGhostServices.CreateMobil = [make = SceneGhostServices.CreateMobil](auto&&... of) {
+    g_SceneGhostServices.CreateMobil = [make = g_SceneGhostServices.CreateMobil](auto&&... of) {
         const CMwNodRef<CSceneMobil> car = make(of...);
         static_cast<CSceneVehicleCar&>(*car).VisParams.DetailLevel = 1;
         return car;

@@ -40,7 +40,7 @@ void CReplayMap::Archive(CClassicArchive& archive, bool withoutClips)
 {
     if (!archive.IsWriting) Set(nullptr);
     if (!archive.IsWriting || !m_Map || (m_Map->IsIncomplete() && !m_Image.empty())) {
-        CMadeWith::Archive(archive, m_MadeWith);
+        CMapContentsRecorder::Archive(archive, m_MadeWith);
         return archive.DoArray(&m_Image);
     }
     std::optional<CMapsWithoutClips> leavesClipsOut;

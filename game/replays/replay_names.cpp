@@ -50,8 +50,8 @@ CFastStringInt BuildReplayName(const CGameCtnReplayRecord& replay, const SReplay
     CFastStringInt player = hasPlayer ? StripStyleCodes(best->Driver.Nickname) : CFastStringInt();
     const auto build = [&] { return PathSanitize(name + mapName + between + player + time, 0); };
     // A file's name can only have so many bytes, with its ending.
-    constexpr size_t kMost = 255 - std::string_view(".Replay.Kvz").size();
-    while (ToUtf8(build()).size() > kMost && !(mapName.empty() && player.empty()))
+    constexpr size_t kMax = 255 - std::string_view(".Replay.Kvz").size();
+    while (ToUtf8(build()).size() > kMax && !(mapName.empty() && player.empty()))
         (mapName.empty() ? player : mapName).pop_back();
     return build();
 }

@@ -77,19 +77,19 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
     .Chunks = {
         {0x001, kReadOnly, RUNS(it.ReadGhosts(archive, 0))},
         {0x002, kSaved, RUNS(it.Map.Archive(archive, it.IsValidationReplay()))},
-        {0x003, kReadOnly, RUNS(it.ReadFormerEvents(archive, true))},
+        {0x003, kReadOnly, RUNS(it.ReadOldEvents(archive, true))},
         {0x004, kReadOnly, RUNS(it.ReadGhosts(archive, ReadField<u32>(archive)))},
         {0x005, kReadOnly, RUNS(SkipOldRecords(archive, 68))},
-        {0x006, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetFormerEvents().Version), SkipOldRecords(archive, 72))},
+        {0x006, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetOldEvents().Version), SkipOldRecords(archive, 72))},
         {0x007, kSaved | kSkippable, STORES(it.ReservedWord)},
-        {0x008, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetFormerEvents().Version), SkipOldRecords(archive, 72))},
+        {0x008, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetOldEvents().Version), SkipOldRecords(archive, 72))},
         {0x009, kReadOnly, RUNS(SkipOldRecords(archive, sizeof(float)))},
         {0x00A, kReadOnly, RUNS(SkipNodList(archive))},
         {0x00B, kReadOnly, STORES(it.HumanTimeToGameTimeFunc)},
         {0x00C, kReadOnly, RUNS(DoFields(archive, it.Clip); it.m_IsClipWithoutGhosts = true)},
-        {0x00D, kReadOnly, RUNS(it.ReadFormerEvents(archive, false))},
+        {0x00D, kReadOnly, RUNS(it.ReadOldEvents(archive, false))},
         {0x00E, kReadOnly, RUNS(SkipNods(archive, 1))},
-        {0x00F, kReadOnly | kSkippable, RUNS(it.GetFormerEvents().ArchiveProgram(archive))},
+        {0x00F, kReadOnly | kSkippable, RUNS(it.GetOldEvents().ArchiveProgram(archive))},
         {0x010, kReadOnly, RUNS(SkipNods(archive, 1))},
         {0x011, kReadOnly},
         {0x012, kReadOnly, STORES(u32(), std::array<u8, 16>())},
@@ -109,7 +109,7 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
 };
 // clang-format on
 
-SGhostEvents& CGameCtnReplayRecord::GetFormerEvents()
+SGhostEvents& CGameCtnReplayRecord::GetOldEvents()
 {
     if (!m_FormerEvents) m_FormerEvents = std::make_shared<SGhostEvents>();
     return *m_FormerEvents;
@@ -121,9 +121,9 @@ void CGameCtnReplayRecord::ReadGhosts(CClassicArchive& archive, u32 format)
     for (const auto& ghost : Ghosts) ghost->GhostFormat = format;
 }
 
-void CGameCtnReplayRecord::ReadFormerEvents(CClassicArchive& archive, bool isOldest)
+void CGameCtnReplayRecord::ReadOldEvents(CClassicArchive& archive, bool isOldest)
 {
-    SGhostEvents& events = GetFormerEvents();
+    SGhostEvents& events = GetOldEvents();
     DoFields(archive, events.Duration);
     if (events.Duration == 0) return;
     isOldest ? SkipLegacyInputStates(archive) : DoFields(archive, events.Store);

@@ -57,9 +57,9 @@ class CGameCtnReplayRecord : public CMwNod {
 
 private:
     CGameMapCutScene* GetCutScene() const; // returns `Clip`
-    SGhostEvents& GetFormerEvents();
+    SGhostEvents& GetOldEvents();
     void ReadGhosts(CClassicArchive& archive, u32 format);
-    void ReadFormerEvents(CClassicArchive& archive, bool isOldest);
+    void ReadOldEvents(CClassicArchive& archive, bool isOldest);
 
     CMwNodRef<CMwNod> HumanTimeToGameTimeFunc;
     u32 m_RecordStartTime = kNone;

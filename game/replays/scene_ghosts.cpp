@@ -32,7 +32,7 @@ void CSceneGhosts::Remove(CGameCtnGhost& ghost)
     held->RemoveFromScene();
 }
 
-u8 CSceneGhosts::TakePlayer()
+u8 CSceneGhosts::ReservePlayerId()
 {
     for (u8 player = kNoPlayer; player-- > 0;)
         if (!m_Players[player]) {
@@ -42,7 +42,7 @@ u8 CSceneGhosts::TakePlayer()
     return kNoPlayer;
 }
 
-void CSceneGhosts::ReturnPlayer(u8 player)
+void CSceneGhosts::ReleasePlayerId(u8 player)
 {
     if (player != kNoPlayer) m_Players[player] = false;
 }

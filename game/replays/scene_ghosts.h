@@ -13,7 +13,7 @@ struct SSceneGhostServices {
         return CMwNodRef<CSceneMobil>();
     };
 };
-inline SSceneGhostServices SceneGhostServices;
+inline SSceneGhostServices g_SceneGhostServices;
 
 // The ghosts that a scene shows.
 class CSceneGhosts {
@@ -30,8 +30,8 @@ public:
     // Ids for the characters of ghosts. They are taken from the highest down, because the players of the scene have the
     // lowest.
     static constexpr u8 kNoPlayer = 255;
-    u8 TakePlayer();
-    void ReturnPlayer(u8 player);
+    u8 ReservePlayerId();
+    void ReleasePlayerId(u8 player);
 
 private:
     CGameScene& m_Game;

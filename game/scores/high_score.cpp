@@ -6,14 +6,14 @@
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
 #include "game/player_name.h"
-#include "game/scores/known.h"
+#include "game/scores/known_scores.h"
 #include "net/master/account_rules.h"
 #include "xml/fields.h"
 
 MW_CLASS_TABLE(CGameHighScore) = {
     .ClassId = 0x03047000,
     .Factory = MwNew<CGameHighScore>,
-    .MemberTags = kReadByScripts | kTyped,
+    .MemberTags = kReadByScripts | kUserText,
     .Members = {
         FIELD(Name, SET(SetName)),
         FIELD(Time),

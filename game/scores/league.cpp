@@ -10,7 +10,7 @@
 MW_CLASS_TABLE(CGameLeague) = {
     .ClassId = 0x0308E000,
     .Factory = MwNew<CGameLeague>,
-    .MemberTags = kReadByScripts | kTyped,
+    .MemberTags = kReadByScripts | kUserText,
     .Members = {
         FIELD(Path, .Access = kRead),
         FIELD(Name, .Access = kRead),

@@ -25,8 +25,8 @@ void SGameScoreValue::Adopt()
 
 void SGameScoreValue::Add(u32 amount)
 {
-    constexpr u64 kMost = kNoScoreEither - 1;
-    if (!IsNone(amount)) Set(u32(std::min(u64(GetNewest()) + amount, kMost)));
+    constexpr u64 kMax = kNoScoreEither - 1;
+    if (!IsNone(amount)) Set(u32(std::min(u64(GetNewest()) + amount, kMax)));
 }
 
 void SGameScoreValue::Subtract(u32 amount)

@@ -2,7 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/members/member_tags.h"
-#include "game/scores/known.h"
+#include "game/scores/known_scores.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/skill_score_computer.h"
 

@@ -46,7 +46,7 @@ static bool IsFirstOf(const CGameNetwork& session, const CFastString& guest, con
     return first == session.PlayerInfos.end() || EqualsNoCase((*first)->GetLogin(), login);
 }
 
-bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role)
+bool CountsAsGuest(const CGameNetwork& session, const CFastString& login, EGameRole role)
 {
     const CGameLoginFile& guests = session.Lists->Guests;
     if (guests.Has(login)) return true;
@@ -55,15 +55,15 @@ bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGam
     return mayBeOther && guests.Has(guest) && IsFirstOf(session, guest, login);
 }
 
-CGameNetPlayerInfo* FindFormerSelf(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
+CGameNetPlayerInfo* FindReturningPlayer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
 {
     CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, NormalizeLogin(login, false));
     const bool isOther = player != session.LocalPlayer.Get() && session.Server;
     return isOther && session.Server->KnownLogins.BelongsTo(login, address) ? player : nullptr;
 }
 
-CNetGuesses::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,
-                                       std::initializer_list<CFastString> passwords)
+CNetPasswordThrottle::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,
+                                                std::initializer_list<CFastString> passwords)
 {
     const auto fits = [&] {
         return std::ranges::any_of(passwords, [&](const CFastString& password) {
@@ -71,8 +71,8 @@ CNetGuesses::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,
         });
     };
     if (VerifyCheckValue({}, proof) || std::ranges::find(passwords, CFastString()) != passwords.end())
-        return fits() ? CNetGuesses::Right : CNetGuesses::Wrong;
-    return NetGuesses.Try(SockAddrToString(from, false), "[Net] Wrong password for this server", fits);
+        return fits() ? CNetPasswordThrottle::Right : CNetPasswordThrottle::Wrong;
+    return g_PasswordThrottle.Try(SockAddrToString(from, false), "[Net] Wrong password for this server", fits);
 }
 
 static CFastString CheckLogin(const SGameServerLists& lists, const CFastString& login, bool isGuest)
@@ -91,11 +91,11 @@ CFastString CGameNetwork::CheckJoinRequest(const CNetClientInfo& client, const S
     // Spectators may also use the password of the players.
     const bool isOpenToPlayers = request.Role == EGameRole::Spectator && !player.empty();
     const bool isGuest = IsGuestOfServer(*this, request.Login, client.Remote);
-    const CNetGuesses::EResult result =
-        isGuest ? CNetGuesses::Right
+    const CNetPasswordThrottle::EResult result =
+        isGuest ? CNetPasswordThrottle::Right
                 : TryServerPassword(client.Remote, request.PasswordProof, { own, isOpenToPlayers ? player : own });
-    if (result == CNetGuesses::TooEarly) return CNetGuesses::kTooEarly;
-    if (result == CNetGuesses::Wrong) return "Incorrect password.";
+    if (result == CNetPasswordThrottle::TooEarly) return CNetPasswordThrottle::kTooEarly;
+    if (result == CNetPasswordThrottle::Wrong) return "Incorrect password.";
     if (Lists->IsAddressBanned(client.Remote, client.HostName)) return "Your IP was banned from this server.";
     return CheckLogin(*Lists, request.Login, isGuest);
 }

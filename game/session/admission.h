@@ -1,6 +1,6 @@
 #pragma once
 
-#include "net/session/guesses.h"
+#include "net/session/password_throttle.h"
 #include "platform/sockets.h"
 #include "system/crypto/digest.h"
 
@@ -19,7 +19,7 @@ bool HasPassword(const CGameNetwork& session, EGameRole role); // whether player
 // Returns true if the player takes no place from others. That holds for guests of the server. Outside of the Internet,
 // if the server needs a password, it also holds for one player per guest who plays from another address, under a login
 // that MakeOtherLogin has made.
-bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
+bool CountsAsGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken here plays as `login.word`.
 CFastString MakeOtherLogin(const CFastString& own, const CFastString& word);
@@ -28,9 +28,10 @@ inline constexpr const char* kAlreadyConnected = "You are already connected to t
 
 // Finds the record of a player who has lost the connection and comes back before the server has noticed. Null if the
 // player is new, or if somebody else has that login.
-CGameNetPlayerInfo* FindFormerSelf(const CGameNetwork& session, const CFastString& login, const SSockAddr& address);
+CGameNetPlayerInfo* FindReturningPlayer(const CGameNetwork& session, const CFastString& login,
+                                        const SSockAddr& address);
 
 // Checks a password against those that are accepted. If one of these is empty, every password is right. An empty
 // attempt does not count as a guess.
-CNetGuesses::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,
-                                       std::initializer_list<CFastString> passwords);
+CNetPasswordThrottle::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,
+                                                std::initializer_list<CFastString> passwords);

@@ -88,7 +88,7 @@ TEST(GameAdmission, FollowsAllRules)
                 if (c.IsLoginBanned) lists.Banned.push_back({ { 0x0A000002 }, "PC", "aDa" });
                 if (c.IsAddressBanned) lists.Banned.push_back({ { 0x0A000001, 1 }, "pc", "bob" });
                 const CLogCapture quiet;
-                NetGuesses = {}; // forgets wrong passwords, because each would cost a second
+                g_PasswordThrottle = {}; // forgets wrong passwords, because each would cost a second
                 ASSERT_EQ(host->CheckJoinRequest(*client, request), Decide(c)) << bits << ' ' << typed;
             });
         }
@@ -114,7 +114,7 @@ TEST(GameAdmission, GuessingCostsTime)
         return host.Do([&] { return host->CheckJoinRequest(*client, request); });
     };
     constexpr u32 kEve = 0x0A000001, kAda = 0x0A000002;
-    NetGuesses = {};
+    g_PasswordThrottle = {};
     EXPECT_EQ(join(kEve, ""), "Incorrect password.");
     EXPECT_EQ(log.Text, "") << "he has not guessed";
     EXPECT_EQ(join(kEve, "flower"), "Incorrect password.");
@@ -151,7 +151,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
         return player.Do(
             [&] { return IsInGame(*player.Machine) ? CFastString("in") : ToUtf8(player.Machine->ErrorText); });
     };
-    NetGuesses = {};
+    g_PasswordThrottle = {};
     EXPECT_EQ(join(bob, ""), "in");
     EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.") << "she is no guest";
     EXPECT_NE(join(eve, "secret"), "in");
@@ -257,7 +257,7 @@ TEST(GameAdmission, GuestsHaveOneMorePlaceEach)
     host.Machine.Host(0);
     host.Machine->ServerInfo->SetPlayerPassword("secret");
     host.Machine->Lists->Guests.Add("bob");
-    NetGuesses = {};
+    g_PasswordThrottle = {};
     const auto run = [&] {
         for (int i = 0; i < 60; ++i)
             for (SNetPlayer<>* const each : { &host, &first, &second }) each->Frame();
@@ -388,7 +388,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
 TEST(GameAdmission, WhoOnlyHostsTakesNoPlace)
 {
     CNetMachine<> host("host"), players[] = { CNetMachine<>("ada"), CNetMachine<>("bob"), CNetMachine<>("cleo") };
-    host.Game.IsServer = true;
+    host.Game.IsDedicatedServer = true;
     host.Host(2, 0);
     for (CNetMachine<>& player : players) {
         player.Join(host);
@@ -405,11 +405,11 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
 {
     const CInstallation program;
     const CNetMachine<> host("host");
-    for (const u32 size : { GameNetTuning.MaxMapSize, GameNetTuning.MaxMapSize + 1 }) {
+    for (const u32 size : { g_GameNetTuning.MaxMapSize, g_GameNetTuning.MaxMapSize + 1 }) {
         const std::string name = std::to_string(size);
         program.Disk.Write("user/" + name, std::string(size, 'x'));
         CSystemFid* const file = program->GetFidByPath(u":user:\\" + WidenLatin1(name));
-        EXPECT_EQ(host->CheckMap(file), size > GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
+        EXPECT_EQ(host->CheckMap(file), size > g_GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
     }
 }
 
@@ -418,7 +418,7 @@ TEST(GameAdmission, OneStrangerKeepsNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob");
     host.Host();
-    host.Do([] { PlayerIds.SetRange(0, 20); }); // as many ids as on a server for 8 players and 8 spectators
+    host.Do([] { g_PlayerIds.SetRange(0, 20); }); // as many ids as on a server for 8 players and 8 spectators
     std::list<CNetMachine<>> requests;
     for (int i = 0; i < 50; ++i) {
         CNetMachine<>& request = requests.emplace_back(i < 25 ? "eve" : "eve" + std::to_string(i));
@@ -462,7 +462,7 @@ TEST(GameAdmission, PlacesGrowWithTheServer)
     host->Settings.AreApplied = true;
     host.Host(16, 4);
     host.Do([&] {
-        while (PlayerIds.TakeId() != SNetPlayerIdPool::kNone) {
+        while (g_PlayerIds.TakeId() != SNetPlayerIdPool::kNone) {
         }
         host->GetCtnServerInfo().NextMaxPlayerCount = 100;
         host->GetCtnServerInfo().ApplyNextMaxCounts(); // as the server does before a map

@@ -44,7 +44,7 @@ CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
     for (u32 port = first; port <= last && m_Session.Client; ++port) {
         for (const u32 ip : places) m_Session.Client->QuerySessions({ ip, u16(port) });
         const u32 sent = BrowserNow();
-        while (BrowserNow() - sent < GameNetTuning.SearchInterval) co_await NextFrame();
+        while (BrowserNow() - sent < g_GameNetTuning.SearchInterval) co_await NextFrame();
     }
 }
 
@@ -69,11 +69,11 @@ u32 CGameServerBrowser::AddServerAddress(const SSockAddr& address)
 void CGameServerBrowser::AddLanServer(CNetServerInfo& answer)
 {
     constexpr u32 kSearchTime = 3000;
-    constexpr size_t kMostQueries = 250; // each query takes a connection
+    constexpr size_t kMaxQueries = 250; // each query takes a connection
     auto& servers = m_Session.OnlinePlayers;
     const SSockAddr& address = answer.RemoteTcp;
     const bool isKnown = std::ranges::any_of(servers, [&](const auto& each) { return each->Address == address; });
-    if (BrowserNow() - m_SearchStart > kSearchTime || isKnown || m_Queries.size() >= kMostQueries) return;
+    if (BrowserNow() - m_SearchStart > kSearchTime || isKnown || m_Queries.size() >= kMaxQueries) return;
     // A server on this computer may answer at several addresses. The port tells whether it is the same one.
     const auto isHere = [own = ListHostAddresses()](const SSockAddr& place) {
         return SockAddrIsLoopback(place) || std::ranges::find(own, place.Ip) != own.end();

@@ -3,8 +3,8 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
+#include "game/application/translated.h"
 #include "game/map/document/challenge.h"
 #include "game/online/ctn_master_server.h"
 #include "game/players/avatar.h"
@@ -26,8 +26,8 @@
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/rounds/questions.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "game/session/rounds/seats.h"
-#include "game/session/rounds/surroundings.h"
 #include "game/session/rounds/votes.h"
 #include "game/session/tools/kept_settings.h"
 #include "game/session/tools/mode_services.h"
@@ -98,8 +98,8 @@ void CGameCtnNetwork::Initialize()
         app.Scores->Downloads = Downloads;
     }
     app.OnlineGame = this;
-    PlayerServices.GetMapVehicles = [this] { return MapContent->GetVehicles(); };
-    PlayerServices.ExchangesSkins = [] { return !CurrentGame().RefusesCustomData; };
+    g_PlayerServices.GetMapVehicles = [this] { return MapContent->GetVehicles(); };
+    g_PlayerServices.ExchangesSkins = [] { return !CurrentGame().RefusesCustomData; };
 
     CMwNodRef<CGamePlayerInfo> player = app.Game.LocalPlayer.Get();
     if (!player) player = static_cast<CGamePlayerInfo*>(CreatePlayerInfo().Get());
@@ -130,8 +130,8 @@ void CGameCtnNetwork::ShutdownNetwork()
     if (App && App->OnlineGame == this) {
         App->OnlineGame = nullptr;
         App->Scores->Downloads = nullptr;
-        PlayerServices.GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
-        PlayerServices.ExchangesSkins = [] { return true; };
+        g_PlayerServices.GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
+        g_PlayerServices.ExchangesSkins = [] { return true; };
     }
     InputRelay->Stop();
     MapContent->Forget();
@@ -170,7 +170,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.Places.Players = 1;
     server.Places.Spectators = 0;
     const u32 most = GetMostPlayers(*this);
-    EndPassingSettings(*this);
+    RestoreSettings(*this);
     const auto choose = [&](const char* method, u32 owners) {
         return Kept->ArePlacesTyped || IsSetByTools(*this, method) ? owners : most;
     };
@@ -183,13 +183,13 @@ void CGameCtnNetwork::ResetForMenus()
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
     ServerOverrides = nullptr; // what the last server replaced on its maps
-    LastRace = {};
+    LastRaceReplay = {};
     MapFile->Forget();
     MapContent->Forget();
     PlayersUI->Pages.Hide(); // hides pages of the last server, or of the player's own
     IsInRefereeMode = false;
     SetForcedSpectator(*LocalPlayer, false);
-    SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsServer);
+    SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsDedicatedServer);
 
     m_KeptPlayers.clear();
     for (const auto& player : PlayerInfos)
@@ -210,7 +210,7 @@ const SGameCtnMapOverrides* CGameCtnNetwork::GetMapOverrides() const
     return IsHosting ? ForcedContent.get() : ServerOverrides.get();
 }
 
-const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetToldContents() const
+const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetAnnouncedContents() const
 {
     return MapContent->GetTold();
 }
@@ -225,7 +225,8 @@ void CGameCtnNetwork::OnRoundEnded()
 {
     AutoSaveReplay(*this);
     const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr;
-    if (race && !(LastRace && race->IsNothingToSave())) LastRace = race; // a skipped map does not replace the last race
+    if (race && !(LastRaceReplay && race->IsNothingToSave()))
+        LastRaceReplay = race; // a skipped map does not replace the last race
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;
@@ -258,10 +259,10 @@ void CGameCtnNetwork::OnDisconnected(const CFastString& reason)
 bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)
 {
     const bool isTaken = CGameNetwork::OnGameFormReceived(form);
-    if (auto* const vote = NodAs<CGameNetFormCallVote>(&form)) TakeQuestionOrAnswer(*this, *vote);
-    if (auto* const ctn = NodAs<CGameCtnNetForm>(&form)) TakeCtnForm(*this, *ctn);
+    if (auto* const vote = NodAs<CGameNetFormCallVote>(&form)) OnServerQuestionForm(*this, *vote);
+    if (auto* const ctn = NodAs<CGameCtnNetForm>(&form)) OnCtnForm(*this, *ctn);
     if (const auto* const told = NodAs<CGameNetFormPlayground>(&form); told && told->Kind == told->LadderResults)
-        TakeLadderResults(*this, *told);
+        OnLadderResults(*this, *told);
     return isTaken;
 }
 
@@ -293,7 +294,7 @@ void CGameCtnNetwork::Tick()
     MapFile->AnswerRequests();
     ShowVoteLine();
     if (!IsHosting) return;
-    Maps->TellChanges();
+    Maps->NotifyListener();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (IsServerStateIn(*this, kNetInPlay) && Maps->NextTime > MapContent->PrepareTime && now - Maps->NextTime > kQuiet)
         MapContent->Prepare(true);
@@ -308,8 +309,8 @@ void CGameCtnNetwork::SendTimeSync()
 {
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     SGameNetMember& local = MemberOf(*this, *LocalPlayer);
-    if (!Client->IsServerConnectionEstablished() || IsLate(core) ||
-        core.Timer.NowMs - local.LastTimeSync < GameNetTuning.TimeSyncInterval)
+    if (!Client->IsServerConnectionEstablished() || HasProgramStalled(core) ||
+        core.Timer.NowMs - local.LastTimeSync < g_GameNetTuning.TimeSyncInterval)
         return;
     CGameNetFormTimeSync form;
     Client->Send(form);

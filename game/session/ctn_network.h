@@ -137,13 +137,13 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     SGameNetMenus* NetMenus = nullptr;
     SGameNetPlayground* NetPlayground = nullptr;
     // The last race of this game. The player may save it even when the next one runs.
-    CMwNodRef<CGameCtnReplayRecord> LastRace;
+    CMwNodRef<CGameCtnReplayRecord> LastRaceReplay;
 
     const std::unique_ptr<CGameMapList> Maps;
     // Returns what replaces the mods, the music and the vehicles of maps. If this machine hosts the game, its tools
     // have set it, else the server has told it.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
-    const std::vector<CMwNodRef<CSystemPackDesc>>* GetToldContents() const override;
+    const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedContents() const override;
     std::shared_ptr<const SGameCtnMapOverrides> ForcedContent, ServerOverrides; // null: none
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;

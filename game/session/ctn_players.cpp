@@ -1,8 +1,8 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/online/ctn_master_server.h"
@@ -22,8 +22,8 @@
 #include "game/session/role.h"
 #include "game/session/rounds/forms.h"
 #include "game/session/rounds/map_content.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "game/session/rounds/seats.h"
-#include "game/session/rounds/surroundings.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/mode_services.h"
@@ -75,10 +75,10 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
     const bool passesOn = IsServer && !IsHosting;
     if (IsServerStateIn(*this, kNetMenus) || (passesOn && !IsRelayReady(*this))) return "Server not ready.";
     if (passesOn && request.Role != EGameRole::Spectator) return "Only spectators are accepted on this server.";
-    if (!HasPlaceOfGuest(*this, request.Login, request.Role)) {
+    if (!CountsAsGuest(*this, request.Login, request.Role)) {
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
-        const CGameNetPlayerInfo* const former = FindFormerSelf(*this, request.Login, client.Remote);
+        const CGameNetPlayerInfo* const former = FindReturningPlayer(*this, request.Login, client.Remote);
         // 1 if the player's former connection still takes a place: it will be free
         const u32 own = former && former->HasSeat == isPlayer;
         if (isPlayer && places.Players >= places.MaxPlayers + own) return "There are too many players.";
@@ -101,7 +101,7 @@ CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
 
 CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
 {
-    const u32 most = std::min(GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
+    const u32 most = std::min(g_GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
     // Maps in packs may have any size, because all players have the packs of their title.
     const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > most;
     return isTooLong ? "Map size exceeds the limit." : "";
@@ -126,7 +126,7 @@ static bool IsGuest(const CGameNetwork& session, const CGameNetPlayerInfo& playe
     const EGameRole role = player.IsReferee ? EGameRole::Referee
                            : player.HasSeat ? EGameRole::Player
                                             : EGameRole::Spectator;
-    return HasPlaceOfGuest(session, player.GetLogin(), role);
+    return CountsAsGuest(session, player.GetLogin(), role);
 }
 
 // Places are checked again here, because several players may have been accepted for the last one.
@@ -157,7 +157,7 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     if (!passesOn) places.Players = places.PlayerOffset = 0;
     places.Spectators = places.SpectatorOffset = 0;
     for (const auto& player : PlayerInfos) {
-        if (CurrentGame().IsServer && player == LocalPlayer) continue;
+        if (CurrentGame().IsDedicatedServer && player == LocalPlayer) continue;
         const bool isGuest = IsGuest(*this, *player);
         if (player->HasSeat && !passesOn)
             ++(isGuest ? places.PlayerOffset : places.Players);
@@ -262,7 +262,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     player->ZonePath = infos.ZonePath;
     player->Ladder.LadderRank = infos.LadderRank;
     player->Ladder.LadderScore = float(infos.LadderPoints);
-    if (player == LocalPlayer.Get() && App) App->Scores->OnLadderRankingsTold();
+    if (player == LocalPlayer.Get() && App) App->Scores->OnLadderRankingsReceived();
     if (IsServer && player != LocalPlayer.Get()) {
         // Until now, the server knew only the points that the player has claimed, so they are checked now. A player who
         // loses points later may stay.
@@ -300,13 +300,14 @@ void CGameCtnNetwork::LoadReceivedTags()
 {
     for (const auto& each : PlayerInfos) {
         auto& player = static_cast<CGamePlayerInfo&>(*each);
-        if (!CurrentGame().IsServer) ShowZone(player);
+        if (!CurrentGame().IsDedicatedServer) ShowZone(player);
         const CSystemPackDesc* const pack = player.TagsLoaded ? nullptr : player.GetTagsPack();
         if (!pack || !pack->IsReady()) continue;
         const bool isOwn = &player == LocalPlayer.Get();
         player.LoadTags(MasterServer ? MasterServer->FindKey(player.TagsSignatureIndex) : nullptr, isOwn);
         if (!isOwn) continue;
-        if (const auto* const account = GetOwnAccount()) ApplyTagSelection(account->TagSelection, player.TagSelection);
+        if (const auto* const account = GetSignedInAccount())
+            ApplyTagSelection(account->TagSelection, player.TagSelection);
         player.NetLevel = kPlayerAll;
         player.MarkChanged();
     }

@@ -25,7 +25,7 @@ bool CGameNetFileTransfer::IsSessionConnection(const CNetConnection& connection)
            (m_Session.Server && std::ranges::any_of(m_Session.Server->Players, isIt));
 }
 
-bool CGameNetFileTransfer::IsAmongNeighbours() const { return IsServerPrivate(m_Session); }
+bool CGameNetFileTransfer::IsInPrivateNetwork() const { return IsServerPrivate(m_Session); }
 
 void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
 {
@@ -42,12 +42,12 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
 {
     constexpr u32 kShare = 8, kLeast = 2000; // an eighth of `upload`, but at least 2000 bytes a second
     if (!m_Session.IsInNetworkGame || m_Session.IsHosting) {
-        m_UsualPing = -1;
+        m_BestPing = -1;
         return upload;
     }
     const s32 ping = m_Session.Client->TimeSync.GamePing;
-    if (ping >= 0 && (m_UsualPing < 0 || ping < m_UsualPing)) m_UsualPing = ping;
-    const s32 delay = ping - m_UsualPing;
+    if (ping >= 0 && (m_BestPing < 0 || ping < m_BestPing)) m_BestPing = ping;
+    const s32 delay = ping - m_BestPing;
     if (delay >= 80) {
         m_PauseStart = GetNow();
         m_Pause = delay >= 200 ? 60'000 : 15'000;
@@ -70,8 +70,8 @@ void CGameNetFileTransfer::UpdateBudget()
     const CGameNetServer& server = *m_Session.Server;
     const CGameNetClient& client = *m_Session.Client;
     const u32 downloadRate = m_Session.LocalPlayer->DownloadRate, uploadRate = m_Session.LocalPlayer->UploadRate;
-    u32 download = Less(downloadRate, NetTransferParams.DownloadRateReserve) / 2;
-    u32 upload = Less(uploadRate, NetTransferParams.UploadRateReserve) / 2;
+    u32 download = Less(downloadRate, g_NetTransferParams.DownloadRateReserve) / 2;
+    u32 upload = Less(uploadRate, g_NetTransferParams.UploadRateReserve) / 2;
     if (IsPlaying(m_Session)) {
         constexpr u32 kMargin = 1000;
         const u32 fromWeb = m_Session.MasterServer ? m_Session.MasterServer->GetReceivingRate() : 0;

@@ -10,7 +10,7 @@ class CGameNetFileTransfer : public CNetFileTransfer {
 
     explicit CGameNetFileTransfer(CGameNetwork& session);
     bool IsSessionConnection(const CNetConnection& connection) const override;
-    bool IsAmongNeighbours() const override;
+    bool IsInPrivateNetwork() const override;
 
     void ForgetPlayer(u8 playerId);
 
@@ -22,5 +22,5 @@ private:
 
     CGameNetwork& m_Session;
     u32 m_PauseStart = 0, m_Pause = 0; // ms: when the ping became worse, and for how long little is sent since then
-    s32 m_UsualPing = -1;              // ms: the shortest ping since the player has joined; -1: none yet
+    s32 m_BestPing = -1;               // ms: the shortest ping since the player has joined; -1: none yet
 };

@@ -20,16 +20,16 @@ class GameTransfers : public testing::Test {
 protected:
     GameTransfers()
     {
-        NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
-        NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
+        g_NetTransferParams.ConnectJitter = g_NetTransferParams.ActivationDelay = 0;
+        g_NetTransferParams.SourceSettleTime = g_NetTransferParams.UploadSettleTime = 100;
         Host.Machine.Host();
         Guest.Machine.Join(Host.Machine);
         Run(100);
     }
     ~GameTransfers() override
     {
-        NetTransferParams = {};
-        NetSettings = {};
+        g_NetTransferParams = {};
+        g_NetSettings = {};
     }
 
     void Run(int frames, u32 ms = 20)
@@ -59,7 +59,7 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     for (int i = 0; i < 5000 && sent() == 0; ++i) Run(1);
     ASSERT_GT(sent(), 0u);
     EXPECT_FALSE(Host.Machine->FileTransfer->Uploads.front()->Peer->IsStranger);
-    NetSettings.SendRateLimitEnabled = true;
+    g_NetSettings.SendRateLimitEnabled = true;
     Host.Machine->Server->Pace.SendRateLimit = Host.Machine->Client->Pace.SendRateLimit = 1000;
     Host.Machine.Do([&] {
         CGameNetFormTunnel message;
@@ -71,7 +71,7 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     const u32 before = sent();
     Run(100);
     EXPECT_EQ(sent(), before);
-    NetSettings.SendRateLimitEnabled = false;
+    g_NetSettings.SendRateLimitEnabled = false;
 
     for (int i = 0; i < 20000 && !wanted.GetFid(); ++i) Run(1);
     ASSERT_TRUE(wanted.GetFid());
@@ -167,7 +167,7 @@ TEST_F(GameTransfers, WhatOneTellsOfHimselfChangesNobodyElse)
 // A slow line gets the smallest budget, not an unlimited one.
 TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
 {
-    NetTransferParams.CapBandwidthByRates = false;
+    g_NetTransferParams.CapBandwidthByRates = false;
     Host.Machine->LocalPlayer->SetRates(6272, 3584);
     Host.Machine.Do([&] { Host.Machine->FileTransfer->UpdateBudget(); });
     EXPECT_LE(Host.Machine->FileTransfer->Receive.BandwidthLimit, 6272u);

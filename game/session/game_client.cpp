@@ -69,7 +69,8 @@ void CGameNetClient::OnConnectionAccepted(CNetConnection& connection, const CNet
     if (answer.Kind != SGameRequestData::kKind || &connection != GetMainConnection())
         return CNetClient::OnConnectionAccepted(connection, answer);
     const auto& game = static_cast<const SGameAnswerData&>(answer);
-    if (IsOlderBuild(game.ExeBuild, kOldestServerVersion) || IsOlderBuild(game.ExeBuild, GameNetTuning.MinServerBuild))
+    if (IsOlderBuild(game.ExeBuild, kOldestServerVersion) ||
+        IsOlderBuild(game.ExeBuild, g_GameNetTuning.MinServerBuild))
         return Disconnect(&connection, true, "This server has not been upgraded to the current version.");
     connection.ConnectionId = game.Token;
     m_Session.OnAnswer(game);

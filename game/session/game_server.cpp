@@ -102,7 +102,7 @@ bool CGameNetServer::CheckIdentityRequest(CNetConnection& connection, CFastStrin
 static bool IsLoginOfPlayer(const CFastString& login)
 {
     CFastString harmless = login;
-    MakeLoginHarmless(harmless);
+    SanitizeLogin(harmless);
     const bool isText = ToUtf8(FromUtf8(login)) == login; // files with lists of logins are written in UTF-8
     return isText && harmless == login && !NormalizeLogin(login, false).empty();
 }
@@ -115,7 +115,7 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     if (player.NetVersion != m_Session.GameVersion)
         *answer = GetVersionText(m_Session.GameVersion, player.NetVersion);
     else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
-             IsOlderBuild(player.ExeBuild, GameNetTuning.MinClientBuild))
+             IsOlderBuild(player.ExeBuild, g_GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
     else if (!IsLoginOfPlayer(player.Login)) // the player's record would name somebody else
         *answer = kCorruptedLogin;
@@ -180,8 +180,8 @@ static void TakeBackId(CGameNetServer& server, SNetServerConnection& client)
 {
     SGameConnectionInfo& info = InfoOf(client);
     info.OwnsId = false;
-    PlayerIds.ReleaseId(std::exchange(info.PlayerId, SNetPlayerIdPool::kNone));
-    PlayerIds.FlushReleasedIds();
+    g_PlayerIds.ReleaseId(std::exchange(info.PlayerId, SNetPlayerIdPool::kNone));
+    g_PlayerIds.FlushReleasedIds();
     server.DisconnectClient(client);
 }
 
@@ -217,7 +217,7 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
 {
     const CFastString login = NormalizeLogin(request.Login, false);
     if (!refusal) LimitRequests(login);
-    if (m_Session.IsHosting && !m_Session.Settings.AllowsSpectatorRelays) OfferPlayerIds(m_Session);
+    if (m_Session.IsHosting && !m_Session.Settings.AllowsSpectatorRelays) EnsurePlayerIdRange(m_Session);
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Token = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;
@@ -253,20 +253,20 @@ void CGameNetServer::LimitStrangers(SNetServerConnection& client)
         return each->Connection->State == CNetConnection::Connected &&
                InfoOf(*each).PlayerId == SNetPlayerIdPool::kNone && !ofPlayers.contains(each->Connection.Get());
     };
-    if (std::ranges::count_if(GetClients(), isStranger) > NetSettings.MaxPending) {
+    if (std::ranges::count_if(GetClients(), isStranger) > g_NetSettings.MaxPending) {
         const SNetServerConnectionRef other = FindSuperfluous(*this, isStranger);
         if (!other) return DisconnectClient(client);
         DisconnectClient(*other);
     }
     CNetConnection& connection = *client.Connection;
-    if (!connection.RequestData) connection.DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
+    if (!connection.RequestData) connection.DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
 }
 
 void CGameNetServer::OnConnected(SNetServerConnection& client)
 {
     if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitStrangers(client);
     // the connection ends then, unless the player's record has come
-    client.Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
+    client.Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     if (m_Session.IsServer) ++m_Session.Statistics.Connections;
     const auto& all = GetClients();
     Players.push_back(*std::ranges::find(all, &client, &SNetServerConnectionRef::get));
@@ -287,14 +287,14 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
 
 void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
 {
-    const bool isUp = client.Connection->GetStateClass() == CNetConnection::IsUp;
+    const bool isUp = client.Connection->GetStateClass() == CNetConnection::Established;
     if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form);
         isUp && admin && admin->Type == ENetAdmin::Value)
         return AnswerInfoRequest(admin->Value, client);
     // A program that tells its player's friends "I am online" disconnects at once, so this message may arrive after the
     // end.
     const bool isGreeting =
-        form.IsKindOf(ClassIdOf<CGameNetFormBuddy>) && client.Connection->GetStateClass() == CNetConnection::IsEnding;
+        form.IsKindOf(ClassIdOf<CGameNetFormBuddy>) && client.Connection->GetStateClass() == CNetConnection::Ending;
     if (!isUp && !isGreeting) return CNetServer::HandleForm(form, client);
     try {
         if (!OnFormFromClient(m_Session, form, client)) CNetServer::HandleForm(form, client);
@@ -306,9 +306,9 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
 // Remote calls take the server's time. A client that makes more of them than a normal program is disconnected.
 bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
 {
-    constexpr u32 kMostBytes = 0x10000;
+    constexpr u32 kMaxBytes = 0x10000;
     SGameConnectionInfo& info = InfoOf(client);
-    if (request.size() > kMostBytes || !info.Calls.Take(GetNow()))
+    if (request.size() > kMaxBytes || !info.Calls.Take(GetNow()))
         throw CClassicBufferException{ 0, u"Too many remote calls" };
     return RpcProcessRequest(request, response, info.Caller);
 }
@@ -317,7 +317,7 @@ void CGameNetServer::HandleFormAtOnce(CNetNod& form, SNetServerConnection& clien
 {
     if (!form.IsKindOf(ClassIdOf<CGameNetFormTimeSync>)) return CNetServer::HandleFormAtOnce(form, client);
     const u8 id = InfoOf(client).PlayerId;
-    if (id == SNetPlayerIdPool::kNone || !m_Session.IsServer || IsLate(m_Core)) return;
+    if (id == SNetPlayerIdPool::kNone || !m_Session.IsServer || HasProgramStalled(m_Core)) return;
     NoteTimeSync(m_Session, id);
     CGameNetFormTimeSync answer;
     SendForm(client, answer);

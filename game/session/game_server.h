@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/pace.h"
+#include "core/rate_limit.h"
 #include "game/players/player_ids.h"
 #include "game/session/handshake.h"
 #include "game/session/known_logins.h"
@@ -16,7 +16,7 @@ class CGameNetwork;
 struct SGameConnectionInfo : SNetServerConnection::SData {
     ~SGameConnectionInfo() override
     {
-        if (OwnsId) PlayerIds.ReleaseId(PlayerId);
+        if (OwnsId) g_PlayerIds.ReleaseId(PlayerId);
     }
 
     u8 PlayerId = SNetPlayerIdPool::kNone; // kNone: the connection is not a player's
@@ -27,14 +27,14 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SSha256 PlayerUid = {};
     std::vector<u8> Challenge; // the bytes that the player has to sign
     SRpcUser Caller{ .Level = kRpcPlayer };
-    CPace Calls{ 10, 10 }; // remote calls
-    CPace Chat{ 10, 2 };   // chat lines; nobody types faster
+    CRateLimit Calls{ 10, 10 }; // remote calls
+    CRateLimit Chat{ 10, 2 };   // chat lines; nobody types faster
     // Tunnel messages to other players. A relay sends many, and they pile up while the server loads.
-    CPace Tunnels{ 500, 16 };
-    CPace Transfers{ 1000, 200 }; // messages about files, without those that hold their data
+    CRateLimit Tunnels{ 500, 16 };
+    CRateLimit Transfers{ 1000, 200 }; // messages about files, without those that hold their data
     // Records of the player. A program sends two a second, and they pile up while the server loads, which may take
     // minutes.
-    CPace Records{ 400, 10 };
+    CRateLimit Records{ 400, 10 };
     std::optional<CMwId> WantedMap;
     std::weak_ptr<void> LongAnswer; // expires when the answer has been sent
 };

@@ -44,7 +44,7 @@ u8 CKnownLogins::TakeId(const CFastString& login, const SSockAddr& address) cons
 {
     const auto known = m_Logins.find(login);
     const bool isBack = known != m_Logins.end() && BelongsTo(login, address);
-    return PlayerIds.TakeId(isBack ? known->second.Id : SNetPlayerIdPool::kNone);
+    return g_PlayerIds.TakeId(isBack ? known->second.Id : SNetPlayerIdPool::kNone);
 }
 
 void CKnownLogins::Keep(const SNetServerConnection& player)

@@ -39,11 +39,11 @@ TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
     program.Disk.Write("user/Config/mine.txt", "<blacklist><player><login>eve</login></player></blacklist>");
     SGameServerLists lists, next;
     CFastString error;
-    lists.Black.LoadUsual();
+    lists.Black.LoadDefault();
     ASSERT_TRUE(lists.Black.Load(u"mine.txt", &error));
     lists.Black.Add("bob");
-    lists.Black.SaveUsual();
-    next.Black.LoadUsual();
+    lists.Black.SaveDefault();
+    next.Black.LoadDefault();
     EXPECT_EQ(next.Black.Get(), std::vector<CFastString>{ "foe" });
     ASSERT_TRUE(next.Black.Load(u"mine.txt", &error));
     EXPECT_FALSE(next.Black.Has("bob")) << "that is saved by its name";
@@ -58,14 +58,14 @@ TEST(GameServerLists, OfAnotherProgramInTheSameFolderStay)
     CInstallation program;
     SGameServerLists server, player, next;
     server.Black.Add("old");
-    server.Black.SaveUsual();
-    player.Black.LoadUsual();
+    server.Black.SaveDefault();
+    player.Black.LoadDefault();
     server.Black.Add("eve");
     server.Black.Remove("old");
-    server.Black.SaveUsual();
+    server.Black.SaveDefault();
     player.Black.Add("bob");
-    player.Black.SaveUsual();
-    next.Black.LoadUsual();
+    player.Black.SaveDefault();
+    next.Black.LoadDefault();
     EXPECT_EQ(next.Black.Get(), (std::vector<CFastString>{ "eve", "bob" }));
 }
 
@@ -78,8 +78,8 @@ TEST(GameServerLists, WhatCannotBeReadIsKept)
     program.Disk.Write("user/Config/other.txt", "<guestlist/>");
     CLogCapture log;
     SGameServerLists lists;
-    lists.Black.LoadUsual();
-    lists.Guests.LoadUsual();
+    lists.Black.LoadDefault();
+    lists.Guests.LoadDefault();
     lists.Black.Add("eve");
     CFastString error;
     EXPECT_FALSE(lists.Black.Load(u"other.txt", &error));
@@ -87,15 +87,15 @@ TEST(GameServerLists, WhatCannotBeReadIsKept)
     EXPECT_FALSE(lists.Black.Load(u"none.txt", &error));
     EXPECT_EQ(error, "Couldn't load 'none.txt'.");
     EXPECT_TRUE(lists.Black.Has("eve"));
-    lists.Black.SaveUsual();
-    lists.Guests.SaveUsual();
+    lists.Black.SaveDefault();
+    lists.Guests.SaveDefault();
     EXPECT_EQ(program.Disk.Read("user/Config/blacklist.txt"), damaged);
     EXPECT_EQ(program.Disk.Read("user/Config/guestlist.txt").size(), 119u);
     EXPECT_TRUE(log.Text.starts_with("blacklist.txt: Unable to read 'blacklist.txt': ")) << log.Text;
 
     program.Disk.Write("user/Config/guestlist.txt", "\r\n"); // made by hand, and nobody is on it yet
-    lists.Guests.LoadUsual();
+    lists.Guests.LoadDefault();
     lists.Guests.Add("bob");
-    lists.Guests.SaveUsual();
+    lists.Guests.SaveDefault();
     EXPECT_NE(program.Disk.Read("user/Config/guestlist.txt").find("bob"), std::string::npos);
 }

@@ -3,8 +3,8 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/translated.h"
 #include "game/image_overlay.h"
 #include "game/online/master_server.h"
 #include "game/online/server_info.h"
@@ -50,11 +50,11 @@ public:
     CEnding(const CEnding&) = delete;
     ~CEnding()
     {
-        constexpr int kMostFrames = 1000;
+        constexpr int kMaxFrames = 1000;
         if (!m_IsDue) return;
         try {
             CMwRoutineOf<T> routine = m_Start();
-            for (int i = 0; i < kMostFrames && routine.Resume(); ++i) {
+            for (int i = 0; i < kMaxFrames && routine.Resume(); ++i) {
             }
         } catch (const std::exception& error) {
             Log(CFastString("[Net] An error occurred while a game was being ended: ") + error.what());
@@ -83,7 +83,7 @@ void ReturnToMenus(CGameNetwork& session)
     session.Visit = nullptr;
     ClearChatHistory(session);
     session.IsInNetworkGame = session.FileTransfer->WaitForDownload = false;
-    if (PlayerIds.GetRangeSize() != 0) {
+    if (g_PlayerIds.GetRangeSize() != 0) {
         SetIsServer(session, true);
         SetIsServer(session, false);
     }
@@ -103,8 +103,8 @@ CMwRoutine Host(CGameNetwork& session)
     session.ServerInfo->CallVoteEnabled = session.VoteRules.TimeOut != 0;
     SetHosting(session, true);
     session.IsInNetworkGame = true;
-    session.LocalPlayer->WishSpectator = CurrentGame().IsServer;
-    session.LocalPlayer->HasSeat = !CurrentGame().IsServer;
+    session.LocalPlayer->WishSpectator = CurrentGame().IsDedicatedServer;
+    session.LocalPlayer->HasSeat = !CurrentGame().IsDedicatedServer;
     session.LocalPlayer->IsReferee = false; // may still be set from the last server
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
@@ -132,7 +132,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     // Whether this program has stood still. The server has then ended the connection, and the program asks again.
     bool hasStoodStill = false;
     for (u32 last = Now(); !isThere() && !isCancelled(); co_await NextFrame()) {
-        hasStoodStill |= Now() - std::exchange(last, Now()) >= NetSettings.HandshakeTimeout;
+        hasStoodStill |= Now() - std::exchange(last, Now()) >= g_NetSettings.HandshakeTimeout;
         if (!session.IsJoinRefused) continue;
         if (!std::exchange(hasStoodStill, false) && !session.Visit->TakeAnotherLogin()) break;
         ask();
@@ -144,7 +144,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     if (!IsInGame(session)) co_return;
     if (!session.IsServer) {
         session.ServerInfo->CopyFromServerInfo(*choice.Server->ServerInfo);
-        session.Visit->TellMasterServer();
+        session.Visit->SendToMasterServer();
     }
     session.OnJoinedServer(*session.ServerInfo);
 }
@@ -203,9 +203,9 @@ CMwRoutineOf<bool> StartRound(CGameNetwork& session)
                number() > local.ChallengeSequenceNumber;
     };
     if (!co_await WaitForServer(session, isReady)) co_return false;
-    session.Client->TimeSync.Threshold = GameNetTuning.ClockThreshold;
-    session.Client->TimeSync.Smoothing = GameNetTuning.ClockSmoothing;
-    session.Client->TimeSync.Lookahead = GameNetTuning.ClockLookahead;
+    session.Client->TimeSync.Threshold = g_GameNetTuning.ClockThreshold;
+    session.Client->TimeSync.Smoothing = g_GameNetTuning.ClockSmoothing;
+    session.Client->TimeSync.Lookahead = g_GameNetTuning.ClockLookahead;
     co_return true;
 }
 
@@ -288,7 +288,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
             mayPlay = next == ENext::GoOn;
         }
         SetGameState(session, kNetRoundEnd, true);
-        CMwCmdBufferCore::s_Instance->PauseGame(false);
+        CMwCmdBufferCore::s_Instance->SetGamePaused(false);
         if (!mayPlay && session.IsServer) DisconnectAllPlayers(session);
         if (!mayPlay && !session.IsServer) LeaveServer(session);
         const ENext next = co_await EndRound(session, roundEnd, !mayPlay);

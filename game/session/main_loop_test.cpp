@@ -192,7 +192,7 @@ namespace {
 struct SHostAndGuest {
     explicit SHostAndGuest(bool isServer = false)
     {
-        Host.Game.IsServer = isServer;
+        Host.Game.IsDedicatedServer = isServer;
         Host->RoundFrames = Guest->RoundFrames = 1000;
         Host->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
         m_HostLoop = Host.Do([&] { return Host->MainLoop(); });
@@ -416,7 +416,7 @@ TEST(GameMainLoop, WhoHasStoodStillHimselfAsksAgain)
     };
     for (int i = 0; i < 100 && !hasAsked(); ++i) game.StepGuest();
     ASSERT_TRUE(hasAsked());
-    for (const u32 ms : { 10u, 10u, NetSettings.HandshakeTimeout + 1, 10u }) game.Host.Frame(ms);
+    for (const u32 ms : { 10u, 10u, g_NetSettings.HandshakeTimeout + 1, 10u }) game.Host.Frame(ms);
     game.StepGuest(20000);
     EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
 }

@@ -7,8 +7,8 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/profiles.h"
+#include "game/application/translated.h"
 #include "game/menus/system_overlay.h"
 #include "game/online/master_server.h"
 #include "game/online/master_server_session.h"
@@ -120,7 +120,7 @@ struct SGameMasterServerSide final : CGameMasterServerSession {
     // The master server sends each letter only once. So the profile is saved before the player hears of new ones.
     void OnNewMessages() override
     {
-        if (CGamePlayerProfile* const profile = GetOwnProfile()) SavePlayerProfile(*profile);
+        if (CGamePlayerProfile* const profile = GetSignedInProfile()) SavePlayerProfile(*profile);
         if (Session.App) Session.App->SystemOverlay->SetToolBarForced(true, CGameSystemOverlay::kNewMessages);
     }
     void OnSignInRefused(const CFastStringInt& reason) override
@@ -146,7 +146,7 @@ CGameNetwork::CGameNetwork(CGameMasterServer* masterServer, CGameCtnApp* app)
     FileTransfer = new CGameNetFileTransfer(*this);
     if (MasterServer) MasterServer->OnlineSession = m_MasterServerSide.get();
     InstallGameHandshake();
-    OpenToTools(*this);
+    RegisterToolMethods(*this);
 }
 
 CGameNetwork::~CGameNetwork()
@@ -191,8 +191,8 @@ void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
         FileTransfer->AttachPackManager(*PackManager, cacheFolder, kFirstBandwidth);
     }
     m_LastPlayerInfos = m_LastServerInfo = 0;
-    Lists->Black.LoadUsual();
-    Lists->Guests.LoadUsual();
+    Lists->Black.LoadDefault();
+    Lists->Guests.LoadDefault();
     m_HasLists = true;
 }
 
@@ -207,8 +207,8 @@ void CGameNetwork::ShutdownNetwork()
     Visit = nullptr;
     ForgetPlayers(*this);
     if (std::exchange(m_HasLists, false)) {
-        Lists->Black.SaveUsual();
-        Lists->Guests.SaveUsual();
+        Lists->Black.SaveDefault();
+        Lists->Guests.SaveDefault();
     }
     Browser->CancelServerQueries();
     OnlineServers.clear();
@@ -227,14 +227,14 @@ void CGameNetwork::ShutdownNetwork()
 
 void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
 {
-    const SGameNetTuning former = GameNetTuning;
-    GameNetTuning = tuning;
-    NetSettings = tuning.Network;
-    NetTransferParams = tuning.Transfers;
+    const SGameNetTuning former = g_GameNetTuning;
+    g_GameNetTuning = tuning;
+    g_NetSettings = tuning.Network;
+    g_NetTransferParams = tuning.Transfers;
     CNetHttpClient::s_Timeout = tuning.WebTimeout;
     // The limits that the first title has set stay. Later titles do not change them.
-    if (!former.MinClientBuild.empty()) GameNetTuning.MinClientBuild = former.MinClientBuild;
-    if (!former.MinServerBuild.empty()) GameNetTuning.MinServerBuild = former.MinServerBuild;
+    if (!former.MinClientBuild.empty()) g_GameNetTuning.MinClientBuild = former.MinClientBuild;
+    if (!former.MinServerBuild.empty()) g_GameNetTuning.MinServerBuild = former.MinServerBuild;
 }
 
 bool CGameNetwork::IsServerInfoReady(const CGameNetServerInfo& server) const

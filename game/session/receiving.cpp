@@ -75,7 +75,7 @@ static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, SNetServerCo
     if (form.Sender != sender) Refuse();
     if (!FindPlayerInfoById(session, sender)) return;
     const bool isForAll = form.Target == CGameNetForm::kToAll, isForServer = form.Target == CGameNetForm::kServer;
-    if (!(form.GetWays() & (isForServer ? CGameNetForm::kToServer : CGameNetForm::kBetweenPlayers))) return;
+    if (!(form.GetAllowedRoutes() & (isForServer ? CGameNetForm::kToServer : CGameNetForm::kBetweenPlayers))) return;
     if (isForServer) return void(session.OnGameFormReceived(form));
     const bool isForUs = isForAll || form.Target == session.LocalPlayer->GetPlayerId();
     if ((isForUs && session.OnGameFormReceived(form)) || !session.AcceptFormFromPeer(form)) return;
@@ -89,7 +89,7 @@ static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, SNetServerCo
 bool CGameNetwork::OnGameFormReceived(CGameNetForm& form)
 {
     if (auto* const playground = NodAs<CGameNetFormPlayground>(&form)) OnPlaygroundForm(*this, *playground);
-    if (auto* const vote = NodAs<CGameNetFormCallVote>(&form)) TakeCallVoteForm(*this, *vote);
+    if (auto* const vote = NodAs<CGameNetFormCallVote>(&form)) OnCallVoteForm(*this, *vote);
     if (auto* const tunnel = NodAs<CGameNetFormTunnel>(&form)) Tunnel->Receive(tunnel->Data, form.Sender);
     return false;
 }
@@ -136,7 +136,8 @@ bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& conn
         OnAdminFormReceived(session, *admin, nullptr);
     else if (auto* const game = NodAs<CGameNetForm>(&form)) {
         const bool isOfServer = game->Sender == CGameNetForm::kServer;
-        if (!(game->GetWays() & (isOfServer ? CGameNetForm::kFromServer : CGameNetForm::kBetweenPlayers))) return true;
+        if (!(game->GetAllowedRoutes() & (isOfServer ? CGameNetForm::kFromServer : CGameNetForm::kBetweenPlayers)))
+            return true;
         const bool isForAll = game->Target == CGameNetForm::kToAll;
         const bool isForReferee = game->Target == CGameNetForm::kToReferees && session.LocalPlayer->IsReferee;
         const bool isForUs = isForAll || isForReferee || game->Target == session.LocalPlayer->GetPlayerId();
@@ -186,8 +187,8 @@ void TakeIdRange(CGameNetwork& session, CClassicArchive& archive)
     session.ServerInfo->GetMaxCounts(&players, &spectators);
     if (session.Settings.AreApplied && first != kNone && last != kNone)
         last = u8(std::min<u32>(last, first + spectators));
-    PlayerIds.SetRange(first, last);
-    if (PlayerIds.GetRangeSize() != 0) session.StartRelay();
+    g_PlayerIds.SetRange(first, last);
+    if (g_PlayerIds.GetRangeSize() != 0) session.StartRelay();
 }
 
 } // namespace
@@ -230,7 +231,7 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
         ReceiveChat(session, archive, client);
         break;
     case CGameNetFormAdmin::Bill:
-        if (isFromServer) session.Bills->TakeBill(archive);
+        if (isFromServer) session.Bills->OnBill(archive);
         break;
     case CGameNetFormAdmin::BillAnswer: // the local player's answer comes here, too
         if (session.IsServer && !isFromServer)
@@ -240,7 +241,7 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
         if (client && session.Settings.AreApplied) {
             CGameNetFormAdmin answer(CGameNetFormAdmin::IdRange);
             u8 first = 0, last = 0;
-            PlayerIds.GetUpperRange(&first, &last);
+            g_PlayerIds.GetUpperRange(&first, &last);
             answer.Payload.Write(first, last);
             session.Server->SendForm(*client, answer);
         }

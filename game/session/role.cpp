@@ -130,20 +130,20 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
 // The last id for players. There are a few more ids than places, for players who come while others leave.
 static u8 GetLastPlayerId(const CGameNetwork& session)
 {
-    if (!session.Settings.AreApplied) return PlayerIds.kLastOffered;
+    if (!session.Settings.AreApplied) return g_PlayerIds.kLastOffered;
     u32 players = 0, spectators = 0;
     session.ServerInfo->GetMaxCounts(&players, &spectators);
     const s32 limit = std::max((players == 0 ? 150 : 50) - s32(spectators), 2);
     const s32 withGuests = s32(players + session.Lists->Guests.Get().size());
     players = std::max(players, u32(std::clamp(withGuests, 1, limit)));
     players += (players + 9) / 10;
-    return u8(std::clamp<u32>(players + spectators, 20, PlayerIds.kLastOffered));
+    return u8(std::clamp<u32>(players + spectators, 20, g_PlayerIds.kLastOffered));
 }
 
-void OfferPlayerIds(const CGameNetwork& session)
+void EnsurePlayerIdRange(const CGameNetwork& session)
 {
     const u8 last = GetLastPlayerId(session);
-    if (last >= PlayerIds.GetRangeSize()) PlayerIds.SetRange(0, last);
+    if (last >= g_PlayerIds.GetRangeSize()) g_PlayerIds.SetRange(0, last);
 }
 
 void SetIsServer(CGameNetwork& session, bool on)
@@ -161,13 +161,13 @@ void SetIsServer(CGameNetwork& session, bool on)
     local.SetPlayerId(SNetPlayerIdPool::kNone);
     session.ServerInfo->UpdateServerMode(on);
     if (on) {
-        PlayerIds.ClearRange();
-        OfferPlayerIds(session);
-        local.SetPlayerId(PlayerIds.TakeId(0));
+        g_PlayerIds.ClearRange();
+        EnsurePlayerIdRange(session);
+        local.SetPlayerId(g_PlayerIds.TakeId(0));
         PublishServerAddress(session);
     } else {
         session.IsHosting = false;
-        PlayerIds.ClearRange();
+        g_PlayerIds.ClearRange();
         local.SetPlayerId(0);
     }
     local.IsServer = on;
@@ -190,8 +190,8 @@ void LeaveHosting(CGameNetwork& session)
     session.IsInNetworkGame = false;
     SetHosting(session, false);
     session.LocalPlayer->SetPlayerId(SNetPlayerIdPool::kNone);
-    PlayerIds.SetDefaultRange();
-    session.LocalPlayer->SetPlayerId(PlayerIds.TakeId(0));
+    g_PlayerIds.SetDefaultRange();
+    session.LocalPlayer->SetPlayerId(g_PlayerIds.TakeId(0));
 }
 
 void CGameNetwork::StartRelay()
@@ -205,7 +205,7 @@ void CGameNetwork::StartRelay()
     LocalPlayer->IsServer = true;
     MapPorts(*this, true);
     constexpr u32 kUsualDelay = 250;
-    Server->NetTimeOffset = Settings.AreApplied ? kUsualDelay : GameNetTuning.RelayDelay;
+    Server->NetTimeOffset = Settings.AreApplied ? kUsualDelay : g_GameNetTuning.RelayDelay;
     LogServerLine(*this, {}, "========== Relay started. ==========");
     if (IsConnectedToMasterServer(*this)) MasterServer->RequestLiveUpdate(true, true);
 }
@@ -343,7 +343,7 @@ static bool TakeNewAddress(CGameNetwork& session)
     return true;
 }
 
-void StayReachable(CGameNetwork& session)
+void UpdateReachability(CGameNetwork& session)
 {
     constexpr u32 kRenewal = 600'000, kRetry = 10'000;
     TakeForcedAddress(session);
@@ -423,10 +423,10 @@ bool IsPlayingOnInternet(const CGameNetwork& session)
 
 bool IsRelayReady(const CGameNetwork& session)
 {
-    return session.IsServer && !session.IsHosting && session.IsRelay && PlayerIds.GetRangeSize() != 0;
+    return session.IsServer && !session.IsHosting && session.IsRelay && g_PlayerIds.GetRangeSize() != 0;
 }
 
-bool IsLate(const CMwCmdBufferCore& core)
+bool HasProgramStalled(const CMwCmdBufferCore& core)
 {
     constexpr u32 kLate = 300;
     return core.Timer.RealStepMs >= kLate || core.Timer.GetClockTimeMs() - core.Timer.NowMs >= kLate;

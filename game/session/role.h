@@ -14,14 +14,14 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual)
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);
-void OfferPlayerIds(const CGameNetwork& session); // offers as many ids as the server has places by now
+void EnsurePlayerIdRange(const CGameNetwork& session); // offers as many ids as the server has places by now
 void LeaveServer(CGameNetwork& session);
 void ResetLocalPlayer(CGameNetwork& session); // prepares the player for another game
 void ApplyNetRates(CGameNetwork& session);
 void PublishServerAddress(CGameNetwork& session);
 // To be called each frame. Keeps this machine reachable when its address changes, when a host name leads elsewhere, or
 // when the router forgets the ports.
-void StayReachable(CGameNetwork& session);
+void UpdateReachability(CGameNetwork& session);
 
 // Sets the state of the local player. On a host, this is also the state of the game. Tells the other machines.
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning);
@@ -39,5 +39,5 @@ bool IsPlayingOnInternet(const CGameNetwork& session); // where players prove th
 bool IsRelayReady(const CGameNetwork& session);
 
 // Whether the program was busy for so long that its messages would set the clocks of others wrong.
-bool IsLate(const CMwCmdBufferCore& core);
+bool HasProgramStalled(const CMwCmdBufferCore& core);
 void NoteTimeSync(CGameNetwork& session, u8 playerId);

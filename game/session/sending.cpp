@@ -67,7 +67,7 @@ bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isF
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         return session.Server->SendForm(*client, form), false;
     // A player who is not connected to this relay may be connected to its server.
-    const bool isElsewhere = IsRelayReady(session) && !PlayerIds.IsInRange(target);
+    const bool isElsewhere = IsRelayReady(session) && !g_PlayerIds.IsInRange(target);
     return isElsewhere && form.IsKindOf(ClassIdOf<CGameNetFormTunnel>) && session.Client && session.Client->Send(form);
 }
 
@@ -133,7 +133,7 @@ std::vector<FEntries> Divide(const FEntries& players)
     for (const auto& player : players) {
         const size_t own = player->Buffer.Bytes.size();
         const bool isFull = messages.empty() || size + own > kMaxPlayerInfosSize ||
-                            messages.back().size() >= std::max(GameNetTuning.PlayerInfosPerForm, 1u);
+                            messages.back().size() >= std::max(g_GameNetTuning.PlayerInfosPerForm, 1u);
         if (isFull) {
             messages.emplace_back();
             size = 0;

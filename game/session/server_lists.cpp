@@ -78,7 +78,7 @@ CSystemFid* CGameLoginFile::FindFile(const CFastStringInt& name) const
 
 bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
 {
-    const CFastStringInt name = fileName.empty() ? GetUsualName() : fileName;
+    const CFastStringInt name = fileName.empty() ? GetDefaultName() : fileName;
     const CFastString shown = ToUtf8(name);
     const CSystemFid* const file = FindFile(name);
     const std::unique_ptr<CClassicBuffer> stream = file ? file->OpenForReading() : nullptr;
@@ -99,7 +99,7 @@ bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
     }
     static_cast<CGameLoginList&>(*this) = read;
     FileName = name;
-    if (IsUsual()) {
+    if (IsDefault()) {
         m_Stored = read;
         m_IsReadable = true;
     }
@@ -118,38 +118,38 @@ bool CGameLoginFile::Save(const CFastStringInt& fileName, CFastString* error)
     return false;
 }
 
-bool CGameLoginFile::IsUsual() const { return EqualsNoCase(ToUtf8(FileName), ToUtf8(GetUsualName())); }
+bool CGameLoginFile::IsDefault() const { return EqualsNoCase(ToUtf8(FileName), ToUtf8(GetDefaultName())); }
 
 void CGameLoginFile::ArchiveOther(CClassicArchive& archive)
 {
-    CFastStringInt name = IsUsual() ? CFastStringInt() : FileName;
-    std::vector<CFastString> logins = IsUsual() ? std::vector<CFastString>() : Get();
+    CFastStringInt name = IsDefault() ? CFastStringInt() : FileName;
+    std::vector<CFastString> logins = IsDefault() ? std::vector<CFastString>() : Get();
     DoFields(archive, name);
     DoList(archive, logins);
     if (archive.IsWriting) return;
-    if (name.empty() && !IsUsual()) LoadUsual();
+    if (name.empty() && !IsDefault()) LoadDefault();
     if (name.empty()) return;
     FileName = name;
     Clear();
     for (const CFastString& login : logins) Add(login);
 }
 
-void CGameLoginFile::LoadUsual()
+void CGameLoginFile::LoadDefault()
 {
     CFastString error;
-    FileName = GetUsualName();
+    FileName = GetDefaultName();
     Clear();
     m_Stored.Clear();
-    const CSystemFid* const file = FindFile(GetUsualName());
+    const CSystemFid* const file = FindFile(GetDefaultName());
     m_IsReadable = !file || !file->Exists();
     if (!m_IsReadable && !Load({}, &error))
-        Log(ToUtf8(GetUsualName()) + ": " + error + " The list is empty, and its file stays as it is.");
+        Log(ToUtf8(GetDefaultName()) + ": " + error + " The list is empty, and its file stays as it is.");
 }
 
-void CGameLoginFile::SaveUsual()
+void CGameLoginFile::SaveDefault()
 {
-    const CSystemFid* const stored = FindFile(GetUsualName());
-    if (!IsUsual() || !m_IsReadable || !stored) return;
+    const CSystemFid* const stored = FindFile(GetDefaultName());
+    if (!IsDefault() || !m_IsReadable || !stored) return;
     CGameLoginFile file(Kind, Remark);
     CFastString error;
     if (stored->Exists() && !file.Load({}, &error)) return Log(error + " The file stays as it is.");

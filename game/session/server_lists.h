@@ -37,21 +37,21 @@ public:
     bool Save(const CFastStringInt& fileName, CFastString* error);
     // These keep the list from one start of the program to the next. Another program may use the same file, so only the
     // changes that this one has made are written.
-    void LoadUsual();
-    void SaveUsual(); // does nothing if another list is in use, or if the file could not be read
+    void LoadDefault();
+    void SaveDefault(); // does nothing if another list is in use, or if the file could not be read
     // Reads or writes a list that came from another file, for the kept settings of a server: the name of the file, and
     // the logins with all changes since. So the changes overwrite neither that file nor the usual one.
     void ArchiveOther(CClassicArchive& archive);
 
 private:
-    bool IsUsual() const;
+    bool IsDefault() const;
     CSystemFid* FindFile(const CFastStringInt& name) const; // null if `name` leads out of the folder Config
 
     CFastString GetTitle() const { return Kind + CFastString(" list"); }
-    CFastStringInt GetUsualName() const { return WidenLatin1(Kind) + u"list.txt"; }
+    CFastStringInt GetDefaultName() const { return WidenLatin1(Kind) + u"list.txt"; }
 
     const char *const Kind, *const Remark;
-    CFastStringInt FileName = GetUsualName();
+    CFastStringInt FileName = GetDefaultName();
     CGameLoginList m_Stored; // the list as this program has last read it from the usual file, or written it there
     bool m_IsReadable = true;
 };

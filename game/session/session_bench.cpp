@@ -7,7 +7,7 @@
 #include <benchmark/benchmark.h>
 
 // Returns the processor time for sending the records of all players after each of them has changed.
-static double TellChanges(u32 playerCount)
+static double NotifyListener(u32 playerCount)
 {
     CLogCapture log;
     CNetMachine<> host("host");
@@ -24,7 +24,7 @@ static double TellChanges(u32 playerCount)
 static void TellPlayerInfos(benchmark::State& state)
 {
     for (auto _ : state) {
-        const double few = TellChanges(100), many = TellChanges(250);
+        const double few = NotifyListener(100), many = NotifyListener(250);
         state.SetIterationTime(many);
         state.counters["growth"] = many / few;
     }

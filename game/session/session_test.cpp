@@ -341,7 +341,7 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
     Connect(stranger);
     Run(10);
     EXPECT_EQ(Host->Server->GetClients().size(), 1u);
-    Host.Frame(NetSettings.HandshakeTimeout + 1);
+    Host.Frame(g_NetSettings.HandshakeTimeout + 1);
     Run(10);
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
@@ -349,7 +349,7 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
 // A stranger cannot take all connections of a server with those for file transfers, which may be silent for long.
 TEST_F(GameSession, OneStrangerTakesNotAllConnections)
 {
-    const u32 most = std::exchange(NetSettings.MaxPending, 20);
+    const u32 most = std::exchange(g_NetSettings.MaxPending, 20);
     CMachine &stranger = Add("eve"), &player = Add("ada"), &neighbour = Add("bob");
     player->Config.BindAddress = SockAddrFromOctets(127, 0, 0, 2);
     stranger->Config.BindAddress = neighbour->Config.BindAddress = SockAddrFromOctets(127, 0, 0, 3);
@@ -371,13 +371,13 @@ TEST_F(GameSession, OneStrangerTakesNotAllConnections)
         neighbour->Client->Send(request, ofNeighbour.Get());
     });
     Run(5);
-    for (u32 i = 0; i < 2 * NetSettings.MaxPending; ++i) transfer(stranger);
-    EXPECT_EQ(Host->Server->GetClients().size(), NetSettings.MaxPending + 2);
+    for (u32 i = 0; i < 2 * g_NetSettings.MaxPending; ++i) transfer(stranger);
+    EXPECT_EQ(Host->Server->GetClients().size(), g_NetSettings.MaxPending + 2);
     EXPECT_EQ(ofNeighbour->State, CNetConnection::Connected) << "he plays, and has the same address";
     const CMwNodRef<CNetConnection> first = transfer(player);
     for (int i = 0; i < 3; ++i) transfer(stranger);
     EXPECT_EQ(first->State, CNetConnection::Connected) << "the stranger loses his own ones";
-    NetSettings.MaxPending = most;
+    g_NetSettings.MaxPending = most;
 }
 
 // A player who connects but never sends a record is disconnected, because others may need the place.
@@ -397,17 +397,17 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     // Players who send their records stay, however busy the server was when they came.
     CMachine& ada = Join("ada");
     for (int i = 0; i < 100 && Host->Server->Players.size() < 2; ++i) Run(1);
-    Host.Frame(NetSettings.HandshakeTimeout + 1);
+    Host.Frame(g_NetSettings.HandshakeTimeout + 1);
     Run(10);
     EXPECT_TRUE(OnHost(ada));
     EXPECT_EQ(Host->Server->Players.size(), 1u);
-    Host.Frame(NetSettings.HandshakeTimeout + 1);
+    Host.Frame(g_NetSettings.HandshakeTimeout + 1);
     Run(10);
     EXPECT_TRUE(OnHost(ada));
 
     // A silent player who connects again and again loses the place each time.
     for (int i = 0; i < 20; ++i) {
-        Host.Frame(NetSettings.HandshakeTimeout + 1);
+        Host.Frame(g_NetSettings.HandshakeTimeout + 1);
         silent.Do(connect);
         Run(4);
     }

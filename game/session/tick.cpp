@@ -24,7 +24,7 @@ void CGameNetwork::Tick()
     UIConfigMgr->SyncToPlayers(now);
     UIConfigMgr->UpdateCompletion(CMwCmdBufferCore::s_Instance->GetGameTime());
     FileTransfer->UpdateBudget();
-    StayReachable(*this);
+    UpdateReachability(*this);
     if (!IsInGame(*this)) return;
 
     const bool isServerChanged = ServerInfo->UpdateLevel != EServerInfoUpdate::None;
@@ -51,7 +51,7 @@ void CGameNetwork::Tick()
         Statistics.PlayerSum += u32(PlayingPlayers.size());
         Statistics.PlayerMean = Statistics.PlayerSum / ++Statistics.Samples;
     }
-    PlayerIds.FlushReleasedIds();
+    g_PlayerIds.FlushReleasedIds();
 }
 
 void CGameNetwork::UpdatePacketLoss(u32 now)

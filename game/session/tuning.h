@@ -12,7 +12,7 @@ struct SGameNetTuning {
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
     // the longest waits for players at a barrier, in ms: for all, and for those who need not answer
-    u32 BarrierTimeOut = 15000, BarrierExcuse = 4000;
+    u32 BarrierTimeOut = 15000, BarrierGracePeriod = 4000;
     u32 MaxMapSize = 0x100000; // in bytes; each player has to fetch the map
     u32 MapWait = 75000;       // ms in which players have to fetch the map
     CFastString MinClientBuild, MinServerBuild;
@@ -24,7 +24,7 @@ struct SGameNetTuning {
     bool HasQueue = true, HasQueueToRegister = true; // players wait in line where the master server is busy
     bool HasQueueOnce = true;                        // players who come back do not wait again
 };
-inline SGameNetTuning GameNetTuning;
+inline SGameNetTuning g_GameNetTuning;
 
 // Compares only as many characters as `oldest` has.
 inline bool IsOlderBuild(std::string_view build, std::string_view oldest)

@@ -49,10 +49,10 @@ void CGameVisit::OnSentAway(const CFastString& reason)
 
 bool CGameVisit::TakeAnotherLogin()
 {
-    constexpr u32 kMostTimes = 2;
+    constexpr u32 kMaxTimes = 2;
     constexpr size_t kWordSize = 4;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (!std::exchange(m_IsLoginTaken, false) || IsLoginProven || !profile || m_OtherLogins == kMostTimes) return false;
+    if (!std::exchange(m_IsLoginTaken, false) || IsLoginProven || !profile || m_OtherLogins == kMaxTimes) return false;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     CGameNetPlayerInfo& player = *m_Session.LocalPlayer;
     if (m_OwnLogin.empty()) m_OwnLogin = player.GetLogin();
@@ -67,7 +67,7 @@ bool CGameVisit::TakeAnotherLogin()
     return true;
 }
 
-void CGameVisit::TellMasterServer()
+void CGameVisit::SendToMasterServer()
 {
     if (!IsPlayingOnInternet(m_Session)) return;
     m_Session.ServerInfo->SetServerHostName(Server);

@@ -14,7 +14,7 @@ public:
     CGameVisit(const CGameVisit&) = delete;
     ~CGameVisit();
 
-    void TellMasterServer(); // tells where the player is, so that friends can follow
+    void SendToMasterServer(); // tells where the player is, so that friends can follow
 
     // Gives the player another login until the visit ends, because the server knows somebody else by the own one: a
     // copy of this computer, or the same player at another address, which nothing proves. Returns true if the player

@@ -2,7 +2,7 @@
 
 #include "core/log.h"
 #include "core/text/i18n.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
@@ -10,7 +10,8 @@
 CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text)
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    if (CurrentGame().IsServer || !CurrentGame().Dialogs || session.IsLedByTool) Log(ToUtf8(I18nSkipContextTag(text)));
+    if (CurrentGame().IsDedicatedServer || !CurrentGame().Dialogs || session.IsLedByTool)
+        Log(ToUtf8(I18nSkipContextTag(text)));
     const CGameDialogs::CAnswer answer = dialogs->DoMessage(text, u"OK");
     if (!session.IsLedByTool) co_await WaitForAnswer(dialogs, answer);
 }

@@ -11,7 +11,7 @@ class CGameNetwork;
 
 // Measures how long the program has waited for something. Get has to be called each frame. Time in which this program
 // itself stands still hardly counts, because what has arrived meanwhile is still to be read.
-class CWaitedTime {
+class CWaitTimer {
 public:
     u32 Get()
     {
@@ -27,7 +27,7 @@ private:
 // Waits until `holds` returns true. Returns false if that takes longer than `time`, in ms.
 inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFFFFFFFF)
 {
-    CWaitedTime waited;
+    CWaitTimer waited;
     while (!holds()) {
         if (waited.Get() >= time) co_return false;
         co_await NextFrame();
@@ -43,9 +43,9 @@ CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> is
 CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text);
 
 // Tells when something has made no progress for so long that nobody should wait for it any more.
-class CStandstill {
+class CStallTimer {
 public:
-    explicit CStandstill(u32 patience = 30000) : m_Patience(patience) {} // ms
+    explicit CStallTimer(u32 patience = 30000) : m_Patience(patience) {} // ms
 
     bool IsOver(u64 progress)
     {
@@ -56,5 +56,5 @@ public:
 private:
     const u32 m_Patience;
     u64 m_Progress = 0;
-    CWaitedTime m_Waited;
+    CWaitTimer m_Waited;
 };

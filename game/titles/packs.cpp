@@ -82,7 +82,7 @@ void CGamePacks::ScanAndInstall()
     for (CSystemFid* const file : ListPackFiles())
         if (FPack pack = OpenPack(*file)) packs.push_back(std::move(pack));
     std::ranges::stable_sort(packs, {}, [](const FPack& pack) {
-        return std::pair((pack->Header.Flags & CPlugFilePack::kImpostor) == 0, pack->Header.CreationDate);
+        return std::pair((pack->Header.Flags & CPlugFilePack::kTitleStub) == 0, pack->Header.CreationDate);
     });
     std::unordered_map<CFastString, const CPlugFilePack*> best;
     for (const FPack& pack : packs) best[pack->Header.TitleId] = pack.Get();
@@ -132,7 +132,7 @@ bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack)
 // by the same author are versions, because others may give their titles the same id.
 static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, const CPlugFilePack::SHeader& header)
 {
-    const bool isWhole = !header.TitleId.empty() && (header.Flags & CPlugFilePack::kImpostor) == 0;
+    const bool isWhole = !header.TitleId.empty() && (header.Flags & CPlugFilePack::kTitleStub) == 0;
     if (!isWhole || !packs.GetTitleFiles().empty()) return;
     for (CSystemFid* const file : ListPackFiles()) {
         const CGamePacks::FPack pack = &file->GetMaster() == &last ? nullptr : CGamePacks::Read(*file);

@@ -18,8 +18,8 @@ MW_CLASS_TABLE(CGameDrovaTitle) = {
     .Members = {
         VALUE(CFastString, TitleId, .Access = kRead, .Tags = kReadByScripts, GET(GetTitleId)),
         VALUE(CFastString, BaseTitleId, .Access = kRead, .Tags = kReadByScripts, GET(GetBaseTitleId)),
-        FIELD(Name, .Tags = kReadByScripts | kTyped),
-        FIELD(Desc, .Tags = kReadByScripts | kTypedLines),
+        FIELD(Name, .Tags = kReadByScripts | kUserText),
+        FIELD(Desc, .Tags = kReadByScripts | kUserTextLines),
         FIELD(Url, .Tags = kReadByScripts),
         NODE(LogosFid, CMwNod),
         FIELD(CollectionGroup, .Tags = kReadByScripts),

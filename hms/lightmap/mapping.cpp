@@ -19,7 +19,7 @@ constexpr u32 kVersionWithAreas = 1, kVersionWithBytes = 2, kVersionSorted = 3;
 constexpr int kCompressionLevel = 9;
 // The number of blocks for which an atlas of 4096 x 4096 has room. Without a limit, a small file could claim billions
 // of them, because its blocks are compressed.
-constexpr u32 kMostEntries = 1 << 20;
+constexpr u32 kMaxEntries = 1 << 20;
 
 // Puts the box into the middle of the 16-bit range, so that a receiver slightly outside the box still has a position of
 // its own.
@@ -328,7 +328,7 @@ void SHmsLightMapMapping::Archive(CClassicArchive& archive)
     if (!archive.IsWriting) *this = {};
     u32 count = u32(Entries.size());
     DoFields(archive, Version, Atlas.Width, Atlas.Height, BoxMin, BoxMax, count);
-    if (!archive.IsWriting && count > kMostEntries) archive.ThrowCorrupted("Light map with too many blocks");
+    if (!archive.IsWriting && count > kMaxEntries) archive.ThrowCorrupted("Light map with too many blocks");
     const auto axis = [](u32 i) { return [i](SEntry& entry) -> u16& { return entry.Position[i]; }; };
     if (Version >= kVersionWithAreas) DoColumns(archive, Entries, count, std::mem_fn(&SEntry::Area));
     DoColumns(archive, Entries, count, axis(0), axis(1), axis(2));

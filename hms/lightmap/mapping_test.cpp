@@ -105,13 +105,13 @@ TEST(LightMapMapping, FilesHoldColumns)
 // Without a limit, a file of a few kilobytes could take a gigabyte of memory.
 TEST(LightMapMapping, MoreBlocksThanAnAtlasHoldsAreRefused)
 {
-    constexpr u32 kMost = 4096 / 4 * 4096 / 4;
-    for (u32 count : { kMost, kMost + 1 }) {
+    constexpr u32 kMax = 4096 / 4 * 4096 / 4;
+    for (u32 count : { kMax, kMax + 1 }) {
         CClassicBufferMemory file;
         CClassicArchive archive(file, CClassicArchive::Writes);
         DoFields(archive, 0u, 4096u, 4096u, GmVec3(), GmVec3(), count);
         for (const u32 size : { 6, 4, 4 }) WriteCompressedBlock(archive, 9, std::vector<u8>(size_t(count) * size));
-        if (count == kMost)
+        if (count == kMax)
             EXPECT_EQ(Loaded(file.Bytes).Entries.size(), count);
         else
             EXPECT_THROW(Loaded(file.Bytes), CClassicBufferException);

@@ -12,7 +12,7 @@ using SLevel = CHmsLightProbePartition::SLevel;
 
 constexpr u32 kEmptyCell = CHmsLightProbePartition::kMarker | CHmsLightProbePartition::kEmpty;
 constexpr u32 kOpenCell = CHmsLightProbePartition::kMarker | CHmsLightProbePartition::kOpen;
-constexpr u32 kMostCells = 255; // along an axis, because probes store their cells in bytes
+constexpr u32 kMaxCells = 255; // along an axis, because probes store their cells in bytes
 constexpr u32 kAllFaces = 0x3F;
 
 u32 GetFace(u32 axis, s32 direction) { return direction == 0 ? 0 : 1 << (2 * axis + (direction < 0)); }
@@ -62,7 +62,7 @@ bool CHmsLightProbePartition::Setup(const SDescription& description)
     ShCoefs.clear();
     Origin = description.Origin;
     const auto [x, y, z] = description.Counts;
-    if (std::min({ x, y, z }) == 0 || std::max({ x, y, z }) > kMostCells) return false;
+    if (std::min({ x, y, z }) == 0 || std::max({ x, y, z }) > kMaxCells) return false;
 
     Levels.push_back({ description.Counts, description.CellSize });
     while (Levels.back().Counts != GmNat3{ 1, 1, 1 }) Levels.push_back(GetCoarser(Levels.back()));

@@ -210,10 +210,10 @@ void CHmsCollZone::UpdateStatic()
 // for the whole tree each time.
 void CHmsCollZone::UpdateNewStatic()
 {
-    constexpr u32 kMostAdditions = 64; // each addition adds a tree that every query must search
+    constexpr u32 kMaxAdditions = 64; // each addition adds a tree that every query must search
     auto& [items, leaves, tree] = m_Lists[kStatic];
     const size_t newCount = items.size() - m_KnownStaticCount, firstLeaf = leaves.size();
-    if (newCount > m_KnownStaticCount / 8 || ++m_StaticAdditions > kMostAdditions) return UpdateStatic();
+    if (newCount > m_KnownStaticCount / 8 || ++m_StaticAdditions > kMaxAdditions) return UpdateStatic();
     BuildLeaves(kSpecial);
     for (; m_KnownStaticCount < items.size(); ++m_KnownStaticCount) AddLeaves(kStatic, *items[m_KnownStaticCount]);
     std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(firstLeaf);

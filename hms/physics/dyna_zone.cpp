@@ -47,13 +47,13 @@ void CHmsDynaZone::Step(u32 timeMs, float dt)
 // Returns enough sub-steps that a fast body does not pass through a wall. Turning counts like moving.
 static u32 CountSubsteps(const SHmsDynaItem& body, float dt)
 {
-    constexpr u32 kMost = 1000;
+    constexpr u32 kMax = 1000;
     const float lengths =
         (Length(body.LinearVelocity) + Length(body.AngularVelocity)) * dt / body.Params->MaxDistPerStep;
-    return lengths < kMost ? u32(std::max(lengths, 0.0f)) + 1 : kMost;
+    return lengths < kMax ? u32(std::max(lengths, 0.0f)) + 1 : kMax;
 }
 
-static bool IsSound(const SHmsDynaItem& body)
+static bool IsStateValid(const SHmsDynaItem& body)
 {
     return AreFinite(body.LinearVelocity, body.AngularVelocity, body.Location.Transl);
 }
@@ -64,17 +64,17 @@ void CHmsDynaZone::StepBody(SHmsDynaItem& body, u32 timeMs, float dt)
     const u32 count = Collides(body) ? CountSubsteps(body, dt) : 1;
     u64 timeNs = u64(timeMs) * 1'000'000;
     float remaining = dt;
-    for (u32 i = 1; i <= count && IsSound(body); ++i) {
+    for (u32 i = 1; i <= count && IsStateValid(body); ++i) {
         const float h = i < count ? dt / float(count) : remaining;
         body.Force = Gravity * (body.GravityScale * body.Params->Mass);
         body.Torque = {};
         if (body.ApplyForces) body.ApplyForces(timeNs, h, timeMs, body);
         body.Integrate(h);
-        if (Collides(body) && IsSound(body)) Collide(body, timeNs, h);
+        if (Collides(body) && IsStateValid(body)) Collide(body, timeNs, h);
         timeNs += u64(std::llrint(h * 1e9f));
         remaining -= h;
     }
-    if (IsSound(body)) return;
+    if (IsStateValid(body)) return;
 
     // Values that are not finite would spread to everything that the body touches.
     body.Reset();

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr s32 kMostAhead = 30000; // ahead of the scene's clock
+constexpr s32 kMaxAhead = 30000; // ahead of the scene's clock
 constexpr s32 kHistory = 2000;
 constexpr size_t kFewestKept = 3;
 constexpr s32 kLongestGap = 1000; // between states that belong to one motion
@@ -33,7 +33,7 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
     if (!UnpackVehicleState(buffer, &state, kind)) return false;
     HasReceived = true;
     Prune(now);
-    if (Between(now, time) > kMostAhead || (!m_States.empty() && Between(m_States[0].Time, time) <= 0)) return false;
+    if (Between(now, time) > kMaxAhead || (!m_States.empty() && Between(m_States[0].Time, time) <= 0)) return false;
 
     // The velocities in the packet are not used, because those that the track computes fit its positions.
     m_States.PushFront({ { state.Position, GmMat3().SetFromQuat(state.Orientation), {}, time } });
@@ -49,7 +49,7 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
 
 void SVehicleStateTrack::Prune(u32 now)
 {
-    if (!m_States.empty() && Between(now, m_States[0].Time) > kMostAhead) m_States.clear(); // the clock was set back
+    if (!m_States.empty() && Between(now, m_States[0].Time) > kMaxAhead) m_States.clear(); // the clock was set back
     while (m_States.size() > kFewestKept && Between(m_States.back().Time, now) > kHistory) m_States.pop_back();
 }
 

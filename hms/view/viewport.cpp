@@ -233,9 +233,9 @@ void CHmsViewport::SetQualityOverride(bool isOn, bool withFiltering)
 
 void CHmsViewport::RemeasureDevice(bool repeat)
 {
-    constexpr u32 kMostRepeats = 4, kBytesPutOut = 2;
+    constexpr u32 kMaxRepeats = 4, kBytesPutOut = 2;
     if (!Device.IsMeasured) MeasureDevice();
-    for (u32 i = 0; repeat && GraphicsAdapter.HasFigures && i < kMostRepeats; ++i) {
+    for (u32 i = 0; repeat && GraphicsAdapter.HasBenchmark && i < kMaxRepeats; ++i) {
         const float before = GraphicsAdapter.Figures[kBytesPutOut];
         Device.IsMeasured = false;
         MeasureDevice();

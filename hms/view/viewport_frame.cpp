@@ -129,14 +129,14 @@ void CHmsViewport::DrawLayer(bool isOverlay)
 
 void CHmsViewport::DrawCameras()
 {
-    constexpr float kMostOfTheScreen = 3.2f; // an area on the screen, which measures 2 x 2
+    constexpr float kMaxScreenArea = 3.2f; // an area on the screen, which measures 2 x 2
     std::optional<GmRect> covered;
     // By index, because the owners of cameras may change the list meanwhile.
     for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) {
         CHmsCamera* const camera = m_LayerSet->Cameras[i].Get();
         if (!camera || !camera->IsActive || !camera->Zone || camera == m_SoloCamera) continue;
         if (!camera->IsOverlay3d) {
-            if (covered && SharedArea(*covered, camera->DrawRect) > kMostOfTheScreen) m_DoCamerasOverlap = true;
+            if (covered && SharedArea(*covered, camera->DrawRect) > kMaxScreenArea) m_DoCamerasOverlap = true;
             covered = Union(covered.value_or(camera->DrawRect), camera->DrawRect);
         }
         DrawCamera(*camera);

@@ -1,7 +1,7 @@
 #include "importer/readers/collada_document.h"
 
 #include "core/text/format.h"
-#include "importer/notes.h"
+#include "importer/warnings.h"
 
 #include <algorithm>
 #include <array>
@@ -39,7 +39,7 @@ bool CColladaDocument::Load(std::string_view text, CFastString* error)
     if (m_Elements.LoadFromMemory(text)) return true;
     *error = m_Elements.ErrorDesc();
     if (m_Elements.ErrorRow())
-        Note(Format("%s (line %d, column %d)", error->c_str(), m_Elements.ErrorRow(), m_Elements.ErrorCol()));
+        Warn(Format("%s (line %d, column %d)", error->c_str(), m_Elements.ErrorRow(), m_Elements.ErrorCol()));
     return false;
 }
 

@@ -1,7 +1,7 @@
 #include "importer/readers/material_text.h"
 
 #include "core/text/format.h"
-#include "importer/notes.h"
+#include "importer/warnings.h"
 #include "plug/geometry/visuals/vertex_format.h"
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/material.h"
@@ -104,7 +104,7 @@ void CheckTexAddress(CSystemFid& texture, std::u16string_view path, EPlugTexAddr
         return address == EPlugTexAddress::Wrap ? "Wrap" : address == EPlugTexAddress::Clamp ? "Clamp" : "";
     };
     if (GetReadOnlyAttribute(texture.GetFullFileName()))
-        return Note(Format("Texture \"%s\" has bad TexAddress (%s!= %s), and texture is read-only.",
+        return Warn(Format("Texture \"%s\" has bad TexAddress (%s!= %s), and texture is read-only.",
                            ToUtf8(path).c_str(), nameOf(bitmap->TexAddressU), nameOf(wanted)));
     SetTexAddressUVW(*bitmap, wanted);
     CSystemArchiveNod::SaveNodToFid(texture, *bitmap, kSaveForReading, true);
@@ -138,14 +138,14 @@ CMwNodRef<CPlugMaterial> ParseMaterialText(std::string_view text, const SImporte
             if (const auto model = LoadMaterial(value)) material = MakeMaterialLike(*model);
         }
     }
-    if (!material) Note("no material to export");
+    if (!material) Warn("no material to export");
     return material;
 }
 
 CSystemFid* ExportImportedTexture(const CFastStringInt& imagePath, const SImportedTextureParams& params)
 {
     const auto fail = [&](const char* why) -> CSystemFid* {
-        Note(why + ToUtf8(imagePath));
+        Warn(why + ToUtf8(imagePath));
         return nullptr;
     };
     CSystemFid* const imageFile = DataFolder().GetFidByPath(imagePath);

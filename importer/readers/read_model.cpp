@@ -2,10 +2,10 @@
 
 #include "core/text/format.h"
 #include "core/text/i18n.h"
-#include "importer/notes.h"
 #include "importer/readers/reader_3ds.h"
 #include "importer/readers/reader_collada.h"
 #include "importer/readers/reader_fbx.h"
+#include "importer/warnings.h"
 #include "platform/files.h"
 #include "platform/mapped_file.h"
 #include "system/paths.h"
@@ -53,7 +53,7 @@ CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool withMaterials, 
         *error = FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { path, why });
         return {};
     }
-    Note("the file is neither .3ds, .DAE nor .fbx");
+    Warn("the file is neither .3ds, .DAE nor .fbx");
     *error = texts.Translate(u"Unsupported file format.");
     return {};
 }

@@ -1,8 +1,8 @@
 #include "importer/readers/reader_3ds.h"
 
-#include "importer/notes.h"
 #include "importer/readers/material_text.h"
 #include "importer/readers/model_limits.h"
+#include "importer/warnings.h"
 #include "plug/model/conversion/model_tree_copy.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
@@ -373,9 +373,9 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     GmIso4 movement;
     if (!places.IsOfBlender) { // Blender's vertices stand where one sees them, whatever the keys say
         movement = InverseOf(object->Location);
-        if (places.IsMoving) Note("Its key frames are left out, but for the last one: delete them before the export.");
+        if (places.IsMoving) Warn("Its key frames are left out, but for the last one: delete them before the export.");
         if (!node.HasKeys && movement != GmIso4())
-            Note("It does not say where its nodes stand, like all files by assimp: import the file that it was made "
+            Warn("It does not say where its nodes stand, like all files by assimp: import the file that it was made "
                  "from.");
         // some programs mirror the matrix, but not the keys
         else if (movement.IsMirroring() && !places.ByKeys.IsMirroring())
@@ -428,7 +428,7 @@ try {
     std::vector<CMwNodRef<CPlugModelTree>> trees(nodes.size());
     std::vector<S3dsPlaces> places(nodes.size(), { .IsOfBlender = isOfBlender });
     if (!objects.empty() && std::ranges::none_of(shown, [](const S3dsObject* object) { return object != nullptr; }))
-        Note("None of its meshes is shown, because it has no key frames: tick \"Animation\" in the export (Blender 4.0 "
+        Warn("None of its meshes is shown, because it has no key frames: tick \"Animation\" in the export (Blender 4.0 "
              "or later), or export Collada.");
     std::vector<u32> line; // a node, then its parent, and so on
     for (u32 i = 0; i < nodes.size(); ++i) {

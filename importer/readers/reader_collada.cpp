@@ -1,9 +1,9 @@
 #include "importer/readers/reader_collada.h"
 
 #include "core/text/format.h"
-#include "importer/notes.h"
 #include "importer/readers/collada_document.h"
 #include "importer/readers/model_limits.h"
+#include "importer/warnings.h"
 #include "plug/model/mesh/triangulation.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
@@ -115,7 +115,7 @@ void SetFlatNormals(CPlugModelMesh& mesh, u32 place)
 
 void NoteLeftOut(const CFastString& what)
 {
-    Note(what + " left out: export matrices (in Blender, \"Transform\" has to be \"Matrix\"), or apply rotations and " +
+    Warn(what + " left out: export matrices (in Blender, \"Transform\" has to be \"Matrix\"), or apply rotations and " +
          "scales before.");
 }
 
@@ -205,7 +205,7 @@ void CColladaReader::ReadAsset(const TiXmlElement* asset)
     // Blender always says that z is up, also when it has turned the meshes.
     const bool isOfBlender = GetText(asset->FirstChildElement("contributor"), "authoring_tool").starts_with("Blender");
     if (!isOfBlender && GetText(asset, "up_axis").find("Z_UP") != std::string_view::npos)
-        Note("It lies on its side: export with y up.");
+        Warn("It lies on its side: export with y up.");
     const TiXmlElement* const unit = asset->FirstChildElement("unit");
     if (!unit) return;
     CFastString meter(GetAttribute(unit, "meter"));
@@ -292,7 +292,7 @@ SPrimitives CColladaReader::ReadInputs(const TiXmlElement* element, const SVerte
             const SVectors* const uvs = ReadSharedVectors(input, 2);
             if (uvs->Count > 1) primitives.UvLayers.push_back({ uvs, u32(offset) });
         } else if (semantic == "COLOR")
-            Note("Its vertex colours are left out: export as FBX.");
+            Warn("Its vertex colours are left out: export as FBX.");
     });
     if (!hasVertices) Fail("Vertex offset not defined");
     ReadCornerCounts(primitives);
@@ -347,7 +347,7 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
             }
             if (!std::ranges::all_of(positions, [](const GmVec3& position) { return IsUsable(position); })) continue;
             triangles.clear();
-            SplitPolygon(positions, &triangles);
+            SplitPolygonIntoTriangles(positions, &triangles);
             for (const std::array<u32, 3>& triangle : triangles) {
                 for (u32 i = 0; i < 3; ++i) SetCorner(mesh, *place + i, primitives, &corners[triangle[i] * perCorner]);
                 if (mesh.PolyFormat.IsVertexNormal && !primitives.Normals) SetFlatNormals(mesh, *place);
@@ -381,7 +381,7 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
         ForEach(element, nullptr, [&](const TiXmlElement* child) {
             const std::string_view name = child->Value();
             if ((name == "polygons" || name == "tristrips" || name == "trifans") && !child->FirstChildElement("vcount"))
-                Note("Its " + CFastString(name) + " cannot be read: triangulate the meshes before the export.");
+                Warn("Its " + CFastString(name) + " cannot be read: triangulate the meshes before the export.");
             if (name == "vertices")
                 ForEach(child, "input", [&](const TiXmlElement* input) {
                     if (GetAttribute(input, "semantic") != "POSITION") return;
@@ -428,7 +428,7 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
     if (m_Animated.contains(GetAttribute(node, "id")))
-        Note("Its key frames are left out: set the frame that it shall show (Blender's export has left the last one), "
+        Warn("Its key frames are left out: set the frame that it shall show (Blender's export has left the last one), "
              "then export without animations.");
     ForEach(node, "scale", [&](const TiXmlElement* scale) {
         if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f })
@@ -436,7 +436,7 @@ void CColladaReader::NoteSkipped(const TiXmlElement* node)
     });
     const TiXmlElement* const instance = node->FirstChildElement("instance_geometry");
     if (instance && instance->NextSiblingElement("instance_geometry"))
-        Note("Only the first mesh of a node is shown: give each a node of its own.");
+        Warn("Only the first mesh of a node is shown: give each a node of its own.");
     const TiXmlElement* const first = node->FirstChildElement("rotate");
     ForEach(node, "rotate", [&](const TiXmlElement* rotate) {
         if (std::array<float, 4> v; rotate != first && ReadFloats(rotate, &v) && v[3] != 0)
@@ -463,7 +463,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
         if (m_Unit != 1 && tree->Location.Transl != GmVec3())
-            Note(Format("Its nodes stand %.3g times too %s the origin, as its unit is %g m: export in metres",
+            Warn(Format("Its nodes stand %.3g times too %s the origin, as its unit is %g m: export in metres",
                         m_Unit < 1 ? 1 / m_Unit : m_Unit, m_Unit < 1 ? "far from" : "close to", m_Unit) +
                  " (in Blender, scale all about the scene's origin by its \"Unit Scale\", then set that to 1).");
     }
@@ -479,14 +479,14 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         }
     }
     if (element->FirstChildElement("instance_controller"))
-        Note("Meshes that are moved by skeletons are left out: apply the skeletons before the export (in Blender, "
+        Warn("Meshes that are moved by skeletons are left out: apply the skeletons before the export (in Blender, "
              "Object > Apply > Visual Geometry to Mesh).");
     if (element->FirstChildElement("instance_node"))
-        Note("Instances of nodes are left out: make meshes of them before the export.");
+        Warn("Instances of nodes are left out: make meshes of them before the export.");
     ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
     if (tree->LodMeshes.empty() && tree->Childs.empty()) {
         if (IsPlace(element))
-            Note("Nodes without a mesh are left out. Give a small mesh to each node that marks a place. If Blender "
+            Warn("Nodes without a mesh are left out. Give a small mesh to each node that marks a place. If Blender "
                  "shows an instance there, use Object > Apply > Make Instances Real.");
         return {};
     }
@@ -504,7 +504,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance
     const TiXmlElement* const element = std::exchange(scene->second, nullptr); // asked for again only if it was empty
     if (!element) return {};
     const CMwNodRef<CPlugModelTree> tree = ReadNode(element);
-    if (!tree) Note("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");
+    if (!tree) Warn("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");
     return tree;
 }
 
@@ -524,6 +524,6 @@ CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt
     } catch (const CClassicBufferException& failure) {
         *error = failure.Text;
     }
-    Note(reader.Warning);
+    Warn(reader.Warning);
     return tree;
 }

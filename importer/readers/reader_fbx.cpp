@@ -1,11 +1,11 @@
 #include "importer/readers/reader_fbx.h"
 
 #include "core/text/format.h"
-#include "importer/notes.h"
 #include "importer/readers/fbx/mesh.h"
 #include "importer/readers/fbx/skeleton.h"
 #include "importer/readers/fbx/skin.h"
 #include "importer/readers/model_limits.h"
+#include "importer/warnings.h"
 #include "plug/fbx/scene.h"
 #include "plug/model/mesh/transform.h"
 #include "plug/model/model_lod_mesh.h"
@@ -88,7 +88,7 @@ CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object)
     CMwNodRef<CPlugModelMesh>& mesh = known->second;
     if (!isNew) return mesh;
     if (std::ranges::count(record->Records, "LayerElementUV", &CFbxRecord::Name) > m_Params.MaxUvLayerCount)
-        Note(Format("Only the first %u UV sets of a mesh are taken: delete those that are not for the game.",
+        Warn(Format("Only the first %u UV sets of a mesh are taken: delete those that are not for the game.",
                     m_Params.MaxUvLayerCount));
     mesh = ReadFbxMesh(m_Scene.GetDocument(), *record, materials, m_Params.MaxUvLayerCount);
     if (!mesh || !ReadSkin(object, *mesh)) return mesh = nullptr;
@@ -120,7 +120,7 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
         if (m_ElementCount > kMaxModelElements) throw CClassicBufferException{ 0, u"Too many polygons" };
         tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), location });
         if (IsBent(location))
-            Note("\"" + object.Name +
+            Warn("\"" + object.Name +
                  "\" is distorted, because a node above it is stretched: apply the scale of that node before the "
                  "export (in Blender, Object > Apply > Scale).");
     }
@@ -129,7 +129,7 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
             tree->AddChild(ReadNode(*child, place.PlaceChild(m_Scene.GetTransform(*child)), depth + 1).Get());
     if (tree->LodMeshes.empty() && tree->Childs.empty()) return {};
     if (m_Scene.GetNumber(object, "Visibility", 1) == 0)
-        Note("Its hidden nodes are shown: leave them out of the export.");
+        Warn("Its hidden nodes are shown: leave them out of the export.");
     return tree;
 }
 
@@ -150,19 +150,19 @@ bool IsCageOfSmoothSurface(const SFbxObject& object)
 void NoteLeftOut(const CFbxScene& scene)
 {
     if (std::ranges::any_of(scene.GetObjects(), IsMoving))
-        Note("Its key frames are left out: it shows the frame in which the scene was exported.");
+        Warn("Its key frames are left out: it shows the frame in which the scene was exported.");
     if (std::ranges::count(scene.GetObjects(), "Deformer", &SFbxObject::Class))
-        Note("Its skeletons and shape keys are left out: apply them before the export (in Blender, Object > Apply > "
+        Warn("Its skeletons and shape keys are left out: apply them before the export (in Blender, Object > Apply > "
              "Visual Geometry to Mesh).");
     if (std::ranges::any_of(scene.GetObjects(), IsCageOfSmoothSurface))
-        Note("It shows the coarse meshes of surfaces that are subdivided: untick \"Subdivision Surface\" in Blender's "
+        Warn("It shows the coarse meshes of surfaces that are subdivided: untick \"Subdivision Surface\" in Blender's "
              "export, or apply the modifier.");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
-        Note(Format("Everything is %.3g times too %s, because its unit is %g cm: export in metres.",
+        Warn(Format("Everything is %.3g times too %s, because its unit is %g cm: export in metres.",
                     unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
              " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "
              "\"Scale\" the \"Unit Scale\" of the scene, which is mostly 1.");
-    if (scene.GetSetting("UpAxis", 1) != 1) Note("It lies on its side: export with y up.");
+    if (scene.GetSetting("UpAxis", 1) != 1) Warn("It lies on its side: export with y up.");
 }
 
 } // namespace

@@ -256,7 +256,7 @@ u32 CInputDeviceDx8Pad::GetValueOfEvent(const SDL_Event& event, u32 object) cons
     }
 }
 
-bool CInputDeviceDx8Pad::TakeAxisValue(u32 index, float value, u32 time, bool freezeUnused)
+bool CInputDeviceDx8Pad::UpdateAxisValue(u32 index, float value, u32 time, bool freezeUnused)
 {
     constexpr u32 kUnusedMs = 15000;
     constexpr float kSmallMove = 0.2f, kStep = 1.0f / 1024, kRest = 0.00001f;

@@ -80,7 +80,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     u32 GetValueOfEvent(const SDL_Event& event, u32 object) const;
     // Takes the new value of an axis. Returns false if the change is too small to count, because axes report every
     // tremor.
-    bool TakeAxisValue(u32 object, float value, u32 time, bool freezeUnused);
+    bool UpdateAxisValue(u32 object, float value, u32 time, bool freezeUnused);
 
 private:
     struct SObject {

@@ -40,11 +40,11 @@ private:
     void AddGameControllers();
     void Report(const char* what, int line);
 
-    void TakeEvents();
+    void PollSdlEvents();
     void KeepUnreadEvents() override;
     void ForgetReadEvents();
     bool MustWait(const SDL_Event& event) const;
-    void TellEvent(const SDL_Event& event);
+    void DispatchEvent(const SDL_Event& event);
     bool IsListening() const { return CurrentActionMap || InputsMode == EInputsMode::Config; }
     void PrepareDevice(CInputDevice& device, bool* hasChanged);
     const CInputDevice* DeviceOf(const SDL_Event& event) const;
@@ -55,7 +55,7 @@ private:
     SDL_Scancode FindLetter(char letter) const;
     bool OnKey(u32 key, const SDL_KeyboardEvent& event);
     void OnText(const char* text);
-    bool IsMeantForFormer(const SDL_MouseButtonEvent& event);
+    bool IsForPreviousListener(const SDL_MouseButtonEvent& event);
     void OnPointerButton(const SDL_MouseButtonEvent& event);
     void AddTextChar(u32 code);
     u32 ConvertTime(u32 time);
@@ -64,14 +64,14 @@ private:
     CInputWindow* m_Window = nullptr;
     CInputDevice* m_Keyboard = nullptr;
     u32 m_ClockOffset = 0;           // from SDL's time stamps to the engine's clock
-    std::vector<SDL_Event> m_Events; // events that wait for TellEvent, in the order in which they happened
+    std::vector<SDL_Event> m_Events; // events that wait for DispatchEvent, in the order in which they happened
     bool m_IsFrameOver = false;      // the remaining events wait for the next frame
-    struct STold {
+    struct SDispatched {
         SDL_Event Event;
         u32 Frame;
         u64 First; // the count of events that the store had before
     };
-    std::vector<STold> m_Told;                               // events that the game may still be reading
+    std::vector<SDispatched> m_Dispatched;                   // events that the game may still be reading
     u32 m_LastKey = 0;                                       // the key that was pressed last
     std::map<std::pair<u32, u32>, SInputDesc> m_UsedObjects; // by device and object, for menus that assign keys
     bool m_HasOverflowed = false;

@@ -21,7 +21,7 @@ static void AddEvent(std::vector<SDL_Event>& events, SDL_Event event)
 }
 
 // Takes what concerns the input out of SDL's queue; the rest is for the application.
-void CInputPortDx8::TakeEvents()
+void CInputPortDx8::PollSdlEvents()
 {
     constexpr int kFullQueue = 65535;
     m_Sdl->PumpEvents();
@@ -63,7 +63,7 @@ void CInputPortDx8::PrepareDevice(CInputDevice& device, bool* hasChanged)
 void CInputPortDx8::PollDevices()
 {
     if (!m_Sdl) return;
-    TakeEvents();
+    PollSdlEvents();
     bool hasChanged = m_HasOverflowed;
     if (IsListening()) {
         StatsDInputEventsLastFrame = 0;
@@ -74,7 +74,7 @@ void CInputPortDx8::PollDevices()
     ForgetReadEvents();
     size_t count = 0;
     while (count < m_Events.size() && !m_IsFrameOver)
-        if (!(m_IsFrameOver = MustWait(m_Events[count]))) TellEvent(m_Events[count++]);
+        if (!(m_IsFrameOver = MustWait(m_Events[count]))) DispatchEvent(m_Events[count++]);
     m_Events.erase(m_Events.begin(), m_Events.begin() + count);
     if (!IsListening()) return;
     if (hasChanged) {
@@ -88,16 +88,16 @@ void CInputPortDx8::PollDevices()
 // after a move of the mouse only the next picture shows what that is.
 bool CInputPortDx8::MustWait(const SDL_Event& event) const
 {
-    const auto isMoveOfFrame = [this](const STold& told) {
+    const auto isMoveOfFrame = [this](const SDispatched& told) {
         return told.Event.type == SDL_MOUSEMOTION && told.Frame == m_Frame;
     };
     return event.type == SDL_MOUSEBUTTONDOWN && CurrentActionMap && CurrentActionMap->MousePointer &&
-           std::ranges::any_of(m_Told, isMoveOfFrame);
+           std::ranges::any_of(m_Dispatched, isMoveOfFrame);
 }
 
-void CInputPortDx8::TellEvent(const SDL_Event& event)
+void CInputPortDx8::DispatchEvent(const SDL_Event& event)
 {
-    m_Told.push_back({ event, m_Frame, EventStore.GetTotalCount() });
+    m_Dispatched.push_back({ event, m_Frame, EventStore.GetTotalCount() });
     if (event.type == SDL_MOUSEMOTION && !IsMouseCaptured()) {
         const auto [width, height] = m_Window->GetSize();
         const s32 x = event.motion.x, y = event.motion.y;
@@ -117,7 +117,8 @@ void CInputPortDx8::TellEvent(const SDL_Event& event)
 
 void CInputPortDx8::ForgetReadEvents()
 {
-    std::erase_if(m_Told, [this](const STold& told) { return told.Frame + 1 < m_Frame || told.Frame > m_Frame; });
+    std::erase_if(m_Dispatched,
+                  [this](const SDispatched& told) { return told.Frame + 1 < m_Frame || told.Frame > m_Frame; });
 }
 
 // Called before other readers get the events. If an event has caused this change, all events after it are kept for the
@@ -126,14 +127,14 @@ void CInputPortDx8::KeepUnreadEvents()
 {
     ForgetReadEvents();
     const u64 readCount = EventStore.GetReadCount();
-    auto rest = std::ranges::find_if(m_Told, [=](const STold& told) { return told.First >= readCount; });
-    if (readCount == 0 || rest == m_Told.begin()) return;
+    auto rest = std::ranges::find_if(m_Dispatched, [=](const SDispatched& told) { return told.First >= readCount; });
+    if (readCount == 0 || rest == m_Dispatched.begin()) return;
     if (std::prev(rest)->Event.type == SDL_KEYDOWN)
-        while (rest != m_Told.end() && rest->Event.type == SDL_TEXTINPUT) ++rest;
+        while (rest != m_Dispatched.end() && rest->Event.type == SDL_TEXTINPUT) ++rest;
     std::vector<SDL_Event> events;
-    for (; rest != m_Told.end(); ++rest) events.push_back(rest->Event);
+    for (; rest != m_Dispatched.end(); ++rest) events.push_back(rest->Event);
     m_Events.insert(m_Events.begin(), events.begin(), events.end());
-    m_Told.clear();
+    m_Dispatched.clear();
     m_IsFrameOver = true;
 }
 
@@ -175,7 +176,7 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
         if (event.type == SDL_MOUSEBUTTONDOWN && !Mouse->IsInsideWindow) break; // meant for another window
-        if (IsMeantForFormer(event.button)) break;
+        if (IsForPreviousListener(event.button)) break;
         const u32 object = CInputDeviceDx8Mouse::ObjectOfButton(event.button.button);
         if (object != CInputDevice::kNone) OnObject(device, object, event.button.state == SDL_PRESSED, time);
         OnPointerButton(event.button);
@@ -190,7 +191,7 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
         if (object == CInputDevice::kNone) break;
         const u32 value = pad.GetValueOfEvent(event, object);
         if (event.type != SDL_JOYAXISMOTION || InputsMode == EInputsMode::Config ||
-            pad.TakeAxisValue(object, std::bit_cast<float>(value), time, m_FreezesUnusedAxes))
+            pad.UpdateAxisValue(object, std::bit_cast<float>(value), time, m_FreezesUnusedAxes))
             OnObject(device, object, value, time);
         break;
     }
@@ -283,7 +284,7 @@ static bool IsSecondPress(const SDL_MouseButtonEvent& event)
 
 // Returns true for the second press of a double click if the first press has changed who reads the events: what has
 // appeared since then was not there when the player began the double click.
-bool CInputPortDx8::IsMeantForFormer(const SDL_MouseButtonEvent& event)
+bool CInputPortDx8::IsForPreviousListener(const SDL_MouseButtonEvent& event)
 {
     if (event.state != SDL_PRESSED) return false;
     const std::pair<const SInputActionMap*, EInputsMode> listener(CurrentActionMap, InputsMode);

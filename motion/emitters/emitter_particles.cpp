@@ -10,9 +10,9 @@ MW_CLASS_TABLE(CMotionEmitterParticles) = {
     .Factory = MwNew<CMotionEmitterParticles>,
     .Members = {
         NODE(EmitterModel, CPlugParticleEmitterModel, SET(SetEmitterModel)),
-        VALUE(bool, IsActive, GET(GetFormerSwitch)),
-        VALUE(bool, IsEventMode, GET(GetFormerSwitch)),
-        VALUE(bool, UseOwnerLoc, GET(GetFormerSwitch)),
+        VALUE(bool, IsActive, GET(GetOldSwitch)),
+        VALUE(bool, IsEventMode, GET(GetOldSwitch)),
+        VALUE(bool, UseOwnerLoc, GET(GetOldSwitch)),
         FIELD_AS(EmitLoc, m_Emission.Loc, SET(SetLoc)),
         FIELD_AS(EmitHalfSize, m_Emission.HalfSize, SET(SetHalfSize)),
         FIELD_AS(EmitVel, m_Emission.Vel, SET(SetVel)),
@@ -20,16 +20,16 @@ MW_CLASS_TABLE(CMotionEmitterParticles) = {
         FIELD_AS(EmitColor, m_Emission.Color, SET(SetColor)),
     },
     .Chunks = {
-        {0x000, kReadOnly, RUNS(it.ReadFormerWithPlace(archive))},
+        {0x000, kReadOnly, RUNS(it.ReadOldWithPlace(archive))},
         {0x001, kSaved, STORES(it.EmitterModel, false, true, it.m_Emission)},
         {0x002, kReadOnly, STORES(it.EmitterModel, false, true, it.m_Emission, bool())},
         // Old files have these under the id that the flock's emitter has now.
-        {0x0804F000, kReadOnly, RUNS(it.ReadFormer(archive, 0))},
-        {0x0804F001, kReadOnly, RUNS(it.ReadFormer(archive, 1))},
-        {0x0804F002, kReadOnly, RUNS(it.ReadFormer(archive, 2))},
+        {0x0804F000, kReadOnly, RUNS(it.ReadOld(archive, 0))},
+        {0x0804F001, kReadOnly, RUNS(it.ReadOld(archive, 1))},
+        {0x0804F002, kReadOnly, RUNS(it.ReadOld(archive, 2))},
         {0x0804F003, kReadOnly, STORES(it.EmitterModel, bool(), bool(), OldReals<3>(), it.m_Emission.Intensity,
                                        it.m_Emission.HalfSize, it.m_Emission.Color)},
-        {0x0804F004, kReadOnly, RUNS(it.ReadFormerWithPlace(archive))},
+        {0x0804F004, kReadOnly, RUNS(it.ReadOldWithPlace(archive))},
     },
 };
 // clang-format on
@@ -46,14 +46,14 @@ CMotionEmitterParticles::CMotionEmitterParticles()
     m_FollowCommand->SelectBuffer(kMomentObjects);
 }
 
-void CMotionEmitterParticles::ReadFormer(CClassicArchive& archive, u32 chunk)
+void CMotionEmitterParticles::ReadOld(CClassicArchive& archive, u32 chunk)
 {
     DoFields(archive, EmitterModel, bool(), OldReals<3>());
     if (chunk >= 1) DoFields(archive, bool(), OldReals<6>(), m_Emission.Intensity);
     if (chunk >= 2) DoFields(archive, m_Emission.HalfSize, m_Emission.Color);
 }
 
-void CMotionEmitterParticles::ReadFormerWithPlace(CClassicArchive& archive)
+void CMotionEmitterParticles::ReadOldWithPlace(CClassicArchive& archive)
 {
     DoFields(archive, EmitterModel, bool(), bool(), m_Emission.Intensity, m_Emission.Loc.Transl, m_Emission.HalfSize,
              OldReals<6>(), m_Emission.Vel, m_Emission.Color);

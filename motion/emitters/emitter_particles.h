@@ -32,9 +32,9 @@ class CMotionEmitterParticles : public CMotionManaged {
 private:
     SMotionParticles* GetParticles() const { return GetScene() ? GetScene()->GetMotionParticles() : nullptr; }
     void UpdateEmitter();
-    bool GetFormerSwitch() const { return false; }
-    void ReadFormer(CClassicArchive& archive, u32 chunk);
-    void ReadFormerWithPlace(CClassicArchive& archive);
+    bool GetOldSwitch() const { return false; }
+    void ReadOld(CClassicArchive& archive, u32 chunk);
+    void ReadOldWithPlace(CClassicArchive& archive);
 
     CMwNodRef<CPlugParticleEmitterModel> EmitterModel;
     SMotionEmission m_Emission;                 // relative to the object

@@ -156,7 +156,7 @@ CMotionTrackMobilPitchin::SWater CMotionTrackMobilPitchin::MeasureWater(SMotionS
 {
     m_SamplesOnSea = m_Samples;
     for (GmVec3& sample : m_SamplesOnSea) sample.MultIso4(location);
-    seas.SetToHeights(*Sea.Nod(), m_SamplesOnSea);
+    seas.SetHeights(*Sea.Nod(), m_SamplesOnSea);
 
     const GmVec3 center = Mean(m_Samples);
     const float height = Mean(m_SamplesOnSea).y, count = float(m_Samples.size());

@@ -51,7 +51,7 @@ void CMotionManagerWeathers::AddManaged(CMotionManaged& motion)
 {
     m_Motions.push_back(&motion);
     if (auto* const weather = NodAs<CMotionWeather>(&motion)) weather->Classify(FuncWeathers);
-    TellMotion(motion);
+    NotifyMotion(motion);
 }
 
 void CMotionManagerWeathers::RemoveManaged(CMotionManaged& motion) { std::erase(m_Motions, &motion); }
@@ -98,7 +98,7 @@ void CMotionManagerWeathers::Update()
     m_Zone->FogDesc = m_Look->Fog;
     m_Zone->BitmapWaterFog = BitmapWaterFog;
     if (isNewPeriod || !m_IsSkyShown)
-        for (CMotionManaged* motion : m_Motions) TellMotion(*motion);
+        for (CMotionManaged* motion : m_Motions) NotifyMotion(*motion);
     ShowStars(weather);
     if (!std::exchange(m_IsSkyShown, true)) ShowSky(weather);
     constexpr GmVec3 kRainWind{ 0.3f, 0, 0 };
@@ -164,7 +164,7 @@ void CMotionManagerWeathers::ShowStars(const CFuncWeather& weather)
     }
 }
 
-void CMotionManagerWeathers::TellMotion(CMotionManaged& motion)
+void CMotionManagerWeathers::NotifyMotion(CMotionManaged& motion)
 {
     if (!m_Look) return;
     const EMotionDayPeriod period = m_Look->Time.Period;

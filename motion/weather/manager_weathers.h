@@ -63,7 +63,7 @@ private:
     void HideSky();
     void ShowLights(const SMotionWeatherLook& look);
     void ShowStars(const CFuncWeather& weather);
-    void TellMotion(CMotionManaged& motion);
+    void NotifyMotion(CMotionManaged& motion);
     void WriteTimeRemapped(float time) { SetTimeRemapped(time, m_Timer->IsRunning()); }
 
     float SiteLatitude = 48;

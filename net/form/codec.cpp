@@ -80,7 +80,7 @@ CMwNodRef<CNetNod> Read(const SNetFormType& type, CClassicBufferMemory& body)
     return form;
 }
 
-CMwNodRef<CNetNod> DecodePlain(const FNetPacket& packet, const SNetSessionConfig& config, SNetNumbering* numbering)
+CMwNodRef<CNetNod> DecodePlain(const FNetPacket& packet, const SNetSessionConfig& config, SNetMessageState* numbering)
 {
     SReader reader{ packet };
     const u32 header = reader.Take<u32>();
@@ -138,7 +138,7 @@ std::unique_ptr<SNetEncodedForm> CNetForm::Encode(CNetNod& form, const SNetSessi
     return encoded;
 }
 
-std::vector<FNetPacket> CNetForm::BuildPackets(const SNetEncodedForm& form, SNetNumbering* numbering, bool maySplit,
+std::vector<FNetPacket> CNetForm::BuildPackets(const SNetEncodedForm& form, SNetMessageState* numbering, bool maySplit,
                                                u32 headRoom)
 {
     const std::span<const u8> body = form.Body;
@@ -189,8 +189,8 @@ std::vector<FNetPacket> CNetForm::BuildPackets(const SNetEncodedForm& form, SNet
     return packets;
 }
 
-CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionConfig& config, SNetNumbering* numbering,
-                                          bool isFromTcp)
+CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionConfig& config,
+                                          SNetMessageState* numbering, bool isFromTcp)
 {
     if (config.Format == 1) return DecodePlain(packet, config, numbering);
     SReader reader{ packet };
@@ -217,7 +217,8 @@ CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionC
         const u16 size = reader.Take<u16>();
         if (!reader.IsWhole || size > reader.Rest.size() || !type->IsSplittable) return {};
         const bool isLast = flags & kLast;
-        if (numbering->Parts.Add(number, partIndex, isLast, reader.Rest.first(size), &joined) != CNetParts::Complete)
+        if (numbering->Parts.Add(number, partIndex, isLast, reader.Rest.first(size), &joined) !=
+            CNetMessageJoiner::Complete)
             return {};
         reader.Rest = joined;
     }

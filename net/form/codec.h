@@ -1,20 +1,20 @@
 #pragma once
 
+#include "net/form/message_joiner.h"
 #include "net/form/nod.h"
-#include "net/form/parts.h"
 #include "net/form/received_numbers.h"
 #include "net/form/session_config.h"
 
 // What a connection remembers of its earlier messages.
-struct SNetNumbering {
-    explicit SNetNumbering(u16 window) : Received(window) {}
+struct SNetMessageState {
+    explicit SNetMessageState(u16 window) : Received(window) {}
 
     u32 SendingCounter = 0;
     u32 SplitMessagesSent = 0, SplitPartsSent = 0;
     CNetReceivedNumbers Received;
     u32 LatestSize = 0;    // the size of the latest message after unpacking, in bytes
     u32 UnpackedBytes = 0; // sum for all packed messages, also for those that could not be unpacked
-    CNetParts Parts;
+    CNetMessageJoiner Parts;
 };
 
 using FNetPacket = std::vector<u8>;
@@ -31,10 +31,10 @@ struct CNetForm {
     static std::unique_ptr<SNetEncodedForm> Encode(CNetNod& form, const SNetSessionConfig& config);
     // Returns one packet, or several datagrams if the message must be split, or none if it is too long even for that.
     // Each packet begins with `headRoom` bytes that the caller may fill.
-    static std::vector<FNetPacket> BuildPackets(const SNetEncodedForm& form, SNetNumbering* numbering, bool maySplit,
+    static std::vector<FNetPacket> BuildPackets(const SNetEncodedForm& form, SNetMessageState* numbering, bool maySplit,
                                                 u32 headRoom = 0);
     // Returns null unless `packet` completes a new, valid message. Writes nothing to the log. The number of a refused
     // packet does not count as received. The caller must not use `packet` afterwards.
     static CMwNodRef<CNetNod> DecodePacket(FNetPacket& packet, const SNetSessionConfig& config,
-                                           SNetNumbering* numbering, bool isFromTcp);
+                                           SNetMessageState* numbering, bool isFromTcp);
 };

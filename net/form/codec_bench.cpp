@@ -33,7 +33,7 @@ static void NetCodecAgainstChecks(benchmark::State& state)
             for (int i = 0; i < 2; ++i) benchmark::DoNotOptimize(HmacMd5(key, bytes));
         });
         const double both = MedianSeconds(101, [&] {
-            SNetNumbering numbering(2048);
+            SNetMessageState numbering(2048);
             FNetPacket packet =
                 std::move(CNetForm::BuildPackets(*CNetForm::Encode(message, config), &numbering, false)[0]);
             benchmark::DoNotOptimize(CNetForm::DecodePacket(packet, config, &numbering, true));

@@ -7,7 +7,7 @@
 
 static std::vector<FNetPacket> Encode(CNetNod& form, const SNetSessionConfig& config)
 {
-    SNetNumbering numbering(config.SequenceWindow);
+    SNetMessageState numbering(config.SequenceWindow);
     const auto encoded = CNetForm::Encode(form, config);
     if (!encoded) std::abort(); // every message that could be decoded can be sent on
     return CNetForm::BuildPackets(*encoded, &numbering, true);
@@ -15,13 +15,13 @@ static std::vector<FNetPacket> Encode(CNetNod& form, const SNetSessionConfig& co
 
 static CMwNodRef<CNetNod> Decode(std::vector<FNetPacket> packets, const SNetSessionConfig& config)
 {
-    SNetNumbering numbering(config.SequenceWindow);
+    SNetMessageState numbering(config.SequenceWindow);
     CMwNodRef<CNetNod> form;
     for (FNetPacket& packet : packets) form = CNetForm::DecodePacket(packet, config, &numbering, false);
     return form;
 }
 
-static void TryPacket(FNetPacket& packet, const SNetSessionConfig& config, SNetNumbering* numbering, bool isFromTcp)
+static void TryPacket(FNetPacket& packet, const SNetSessionConfig& config, SNetMessageState* numbering, bool isFromTcp)
 {
     const CMwNodRef<CNetNod> form = CNetForm::DecodePacket(packet, config, numbering, isFromTcp);
     if (!form) return;
@@ -46,7 +46,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     if (data[0] & 1) config.FormTypes = s_UnsignedTypes;
     if (data[0] & 2) config.Format = 1;
     CLogCapture log;
-    SNetNumbering numbering(64);
+    SNetMessageState numbering(64);
     CNetFrameReader reader(config.MaxPacketSize);
     const std::span<const u8> input(data + 1, size - 1);
     for (size_t i = 0; i < input.size(); i += 100)

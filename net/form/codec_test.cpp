@@ -18,13 +18,13 @@ namespace {
 
 const SNetSessionConfig kConfig = TestMessageConfig();
 
-std::vector<FNetPacket> Build(CNetNod& form, SNetNumbering& numbering, u32 headRoom = 0)
+std::vector<FNetPacket> Build(CNetNod& form, SNetMessageState& numbering, u32 headRoom = 0)
 {
     const auto encoded = CNetForm::Encode(form, kConfig);
     return encoded ? CNetForm::BuildPackets(*encoded, &numbering, true, headRoom) : std::vector<FNetPacket>();
 }
 
-CMwNodRef<CNetNod> Decode(FNetPacket packet, SNetNumbering& numbering, bool isFromTcp = false)
+CMwNodRef<CNetNod> Decode(FNetPacket packet, SNetMessageState& numbering, bool isFromTcp = false)
 {
     return CNetForm::DecodePacket(packet, kConfig, &numbering, isFromTcp);
 }
@@ -65,18 +65,18 @@ TEST(NetCodec, PacketsAreThoseOfAllPeers)
 {
     for (const SSample& sample : Samples()) {
         SCOPED_TRACE(sample.Name);
-        SNetNumbering sender(2048), receiver(2048);
+        SNetMessageState sender(2048), receiver(2048);
         const std::vector<FNetPacket> packets = Build(*sample.Form, sender);
         ASSERT_EQ(packets.size(), 1u);
         EXPECT_EQ(ToHex(packets[0]), ToHex(Hex(sample.Packet)));
         const CMwNodRef<CNetNod> read = Decode(packets[0], receiver);
         ASSERT_TRUE(read);
-        SNetNumbering again(2048);
+        SNetMessageState again(2048);
         EXPECT_EQ(Build(*read, again), packets);
     }
     CNetFormConnectionAdmin test(ENetAdmin::UdpTest);
     test.Token = 0x80010001;
-    SNetNumbering numbering(2048);
+    SNetMessageState numbering(2048);
     const FNetPacket packet = Build(test, numbering).at(0);
     EXPECT_EQ(packet.size(), 1398u);
     EXPECT_EQ(ToHex(std::span(packet).first(18)), ToHex(Hex("80 03 B3 7B 9F 54 09 00 00 00 02 01 00 01 80 00 01 02")));
@@ -89,7 +89,7 @@ TEST(NetCodec, NothingArrivesOfADamagedPacket)
     for (const SSample& sample : Samples()) {
         const FNetPacket packet = Hex(sample.Packet);
         const bool isSigned = packet[1] != 0;
-        SNetNumbering numbering(2048);
+        SNetMessageState numbering(2048);
         for (size_t i = 0; i < packet.size(); ++i) {
             SCOPED_TRACE(sample.Name + (" " + std::to_string(i)));
             FNetPacket damaged = packet;
@@ -107,7 +107,7 @@ TEST(NetCodec, LongMessagesTravelInParts)
 {
     std::vector<u8> body(1393);
     std::iota(body.begin(), body.end(), u8(0));
-    SNetNumbering sender(2048);
+    SNetMessageState sender(2048);
     sender.SendingCounter = 7;
     CNetTestMessage longer(body);
     const std::vector<FNetPacket> parts = Build(longer, sender);
@@ -126,7 +126,7 @@ TEST(NetCodec, LongMessagesTravelInParts)
 TEST(NetCodec, PartsAreJoinedInAnyOrder)
 {
     std::mt19937 random(1);
-    SNetNumbering sender(2048), receiver(2048);
+    SNetMessageState sender(2048), receiver(2048);
     std::vector<std::vector<u8>> bodies(20);
     std::vector<FNetPacket> packets;
     for (std::vector<u8>& body : bodies) {
@@ -151,16 +151,17 @@ TEST(NetCodec, PartsOfTheOldestMessagesGoWhenTheyBecomeTooMany)
     constexpr u16 kFirst = 65000, kCount = 4000;
     const std::vector<u8> part(1389);
     std::vector<u8> message;
-    CNetParts parts;
-    for (u16 i = 0; i < kCount; ++i) ASSERT_EQ(parts.Add(u16(kFirst + i), 0, false, part, &message), CNetParts::Kept);
-    EXPECT_EQ(parts.Add(kFirst, 1, true, part, &message), CNetParts::Kept);
-    EXPECT_EQ(parts.Add(u16(kFirst + kCount - 1), 1, true, part, &message), CNetParts::Complete);
+    CNetMessageJoiner parts;
+    for (u16 i = 0; i < kCount; ++i)
+        ASSERT_EQ(parts.Add(u16(kFirst + i), 0, false, part, &message), CNetMessageJoiner::Kept);
+    EXPECT_EQ(parts.Add(kFirst, 1, true, part, &message), CNetMessageJoiner::Kept);
+    EXPECT_EQ(parts.Add(u16(kFirst + kCount - 1), 1, true, part, &message), CNetMessageJoiner::Complete);
     EXPECT_EQ(message.size(), 2 * part.size());
 }
 
 TEST(NetCodec, CompressedMessagesKeepTheirBytes)
 {
-    SNetNumbering sender(2048), receiver(2048);
+    SNetMessageState sender(2048), receiver(2048);
     CNetFormConnectionAdmin form(ENetAdmin::ValueAndPayload);
     form.Value = 42;
     form.Payload.assign(60000, 7);
@@ -176,7 +177,7 @@ TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
 {
     CNetFormConnectionAdmin form(ENetAdmin::ValueAndPayload);
     form.Payload.assign(60000, 7);
-    SNetNumbering sender(2048), receiver(2048);
+    SNetMessageState sender(2048), receiver(2048);
     FNetPacket packet = Build(form, sender).at(0);
     const FNetPacket fromStranger = packet;
     packet.erase(packet.begin() + 2, packet.begin() + 6); // removes the checksum
@@ -243,7 +244,7 @@ TEST(NetNumbers, EachIsAcceptedOnceAllTheWayRound)
 
 TEST(NetNumbers, WhatComesByTcpIsNeverLate)
 {
-    SNetNumbering sender(64), receiver(64);
+    SNetMessageState sender(64), receiver(64);
     CNetFormPing ping;
     const FNetPacket heldUp = Build(ping, sender).at(0);
     for (int i = 0; i < 10000; ++i) ASSERT_TRUE(Decode(Build(ping, sender).at(0), receiver));

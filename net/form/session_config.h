@@ -49,4 +49,4 @@ struct SNetSettings {
     u32 MinSendBudget = 200;        // bytes
     u32 MaxUnsentBytes = 0x4000000; // if more bytes wait for a peer that does not read, its connection is closed
 };
-inline SNetSettings NetSettings;
+inline SNetSettings g_NetSettings;

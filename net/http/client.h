@@ -69,9 +69,11 @@ private:
 // be a private address with `isNeighbour`, if the author is in a private network, too. Public servers must not lead to
 // private addresses. With `isOwnHost`, the address is on the author's own host: cookies are sent, and redirects must
 // stay there.
-constexpr SWebLimits GetStrangerLimits(bool isNeighbour, bool isOwnHost = false)
+constexpr SWebLimits GetUntrustedUrlLimits(bool isNeighbour, bool isOwnHost = false)
 {
-    return { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !isNeighbour, .NoWayInside = true };
+    return {
+        .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !isNeighbour, .NoPrivateRedirect = true
+    };
 }
 
 struct SHttpUrl {

@@ -268,7 +268,7 @@ TEST_F(NetHttp, HeadTellsTheDate)
 TEST_F(NetHttp, ScriptsMakeRequests)
 {
     CNetScriptHttpManager manager;
-    manager.Pace = std::make_shared<CPace>(3, 0);
+    manager.Pace = std::make_shared<CRateLimit>(3, 0);
     manager.ReachesPrivateHosts = true;
     EXPECT_TRUE(manager.IsValidUrl("HTTP://example.com"));
     EXPECT_FALSE(manager.IsValidUrl("ftp://example.com"));
@@ -301,7 +301,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
 TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
 {
     CNetScriptHttpManager manager;
-    manager.Pace = std::make_shared<CPace>(10, 0);
+    manager.Pace = std::make_shared<CRateLimit>(10, 0);
     manager.ReachesPrivateHosts = true;
     const u64 before = SScriptMemory::s_Used, limit = std::exchange(SScriptMemory::s_Limit, before + 3'000'000);
     std::vector<CMwNodRef<CNetScriptHttpRequest>> requests;

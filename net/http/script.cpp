@@ -110,10 +110,10 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     }
     Pace->Take(MwGetTime(EMwClock::Computer));
     const bool isOwnHost = !PageHost.empty() && EqualsNoCase(parts.Server, PageHost);
-    client->Limits = GetStrangerLimits(Reaches(parts.Server), isOwnHost);
+    client->Limits = GetUntrustedUrlLimits(Reaches(parts.Server), isOwnHost);
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
     created->Id = CMwId::FromNumber(m_NextId++);
-    created->Hold(size);
+    created->ReserveMemory(size);
     constexpr u32 kMaxAnswer = 16 << 20;
     created->Await(resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path));
     created->HttpResult->MaxSize = kMaxAnswer;

@@ -2,7 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/id.h"
-#include "core/pace.h"
+#include "core/rate_limit.h"
 #include "net/http/client.h"
 #include "script/machine/value.h"
 
@@ -15,7 +15,7 @@ class CNetScriptHttpRequest : public CMwNod {
     ~CNetScriptHttpRequest() override;
     void Await(CNetHttpResult* result); // `result` is null if the request could not be sent
     // Counts the body of a request as memory of the script.
-    void Hold(u64 size) { m_Memory.Take(size); }
+    void ReserveMemory(u64 size) { m_Memory.Take(size); }
 
     CMwId Id; // scripts find the request by this id
     CFastString Result;
@@ -40,7 +40,7 @@ class CNetScriptHttpManager : public CMwNod {
     void Destroy(CNetScriptHttpRequest* request);
     void Update(); // called in each frame
 
-    std::shared_ptr<CPace> Pace;      // shared by all scripts of an author; limits their requests; null: no requests
+    std::shared_ptr<CRateLimit> Pace; // shared by all scripts of an author; limits their requests; null: no requests
     CFastString PageHost;             // the server of the page; requests to it may use cookies
     bool ReachesPrivateHosts = false; // scripts may reach this machine and its networks
     bool ReachesThisMachine = false;  // scripts may reach this machine, where the game of the page is hosted

@@ -23,7 +23,7 @@ CFastString NormalizeLogin(std::string_view login, bool isStrict)
     return CFastString(TrimRight(normal)); // the cut may have left a blank at the end
 }
 
-void MakeLoginHarmless(CFastString& login)
+void SanitizeLogin(CFastString& login)
 {
     static constexpr std::string_view kMarks = "\"'<>&$";
     std::ranges::replace_if(

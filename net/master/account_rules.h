@@ -15,7 +15,7 @@ inline SAccountFieldLimits AccountFieldLimits;
 CFastString NormalizeLogin(std::string_view login, bool isStrict);
 u32 GetLongestLogin(bool isStrict);
 // Replaces control characters, and those that have a meaning in web pages or in styled texts, by '_'.
-void MakeLoginHarmless(CFastString& login);
+void SanitizeLogin(CFastString& login);
 bool IsLoginLengthValid(std::string_view login);
 bool IsLoginCharsValid(const CFastString& login);
 

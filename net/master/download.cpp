@@ -83,10 +83,10 @@ void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
     result.Body.clear();
     result.RangeStart += size;
     result.ExpectedSize -= std::min(result.ExpectedSize, size);
-    TellOwner();
+    NotifyOwner();
 }
 
-void CNetMasterServerDownload::TellOwner()
+void CNetMasterServerDownload::NotifyOwner()
 {
     if (m_Callback) m_Callback(*this);
 }

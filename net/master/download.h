@@ -44,7 +44,7 @@ private:
     bool TakePart(CNetHttpResult& result);
     void HandOver(CNetHttpResult& result);
     bool TakeLocalFile(const CSystemFid& file) override;
-    void TellOwner() override;
+    void NotifyOwner() override;
 
     const FCallback m_Callback;
     u32 m_StartTime = 0, m_EarlierTime = 0;

@@ -44,7 +44,7 @@ void CNetMasterServer::Shutdown()
 {
     m_DefaultHandler = nullptr;
     // The former object expires, by which callbacks notice that their transfers were ended.
-    m_Life = std::make_shared<char>();
+    m_AliveToken = std::make_shared<char>();
     m_Downloads.Clear();
     m_Checks.Clear();
     std::exchange(m_HttpClients, {}).clear();

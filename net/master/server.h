@@ -126,7 +126,7 @@ class CNetMasterServer : public CMwNod {
     // transfers.
     CNetHttpClient* GetHttpClient(const CFastString& server, u32 port, ENetHttpContext context = {},
                                   bool isSecure = false);
-    std::weak_ptr<const void> GetLife() const { return m_Life; }
+    std::weak_ptr<const void> GetAliveToken() const { return m_AliveToken; }
 
     // Set by the application, and by the master server's answers when the game connects.
     static inline CFastString s_DefaultAddress, s_DefaultPath;
@@ -175,7 +175,7 @@ private:
     CNetMasterServerRequest::FHandler m_DefaultHandler;
     std::vector<SClient> m_HttpClients;
     CNetMasterTransferQueue m_Downloads{ *this, s_MaxDownloads }, m_Checks{ *this, s_MaxUpToDateChecks };
-    std::shared_ptr<const void> m_Life = std::make_shared<char>();
+    std::shared_ptr<const void> m_AliveToken = std::make_shared<char>();
     bool DummyUseProxy = false; // not used: the proxy's settings are in CSystemConfig
     CFastString DummyProxyLogin, DummyProxyPass;
 };

@@ -147,7 +147,7 @@ bool CNetMasterServer::SendRequests(CNetMasterServerRequest& request, bool check
     request.ErrorCode = 0;
     request.HttpResult = result;
     request.Handler = handler ? std::move(handler) : m_DefaultHandler;
-    result->OnFinished = [this, life = GetLife(),
+    result->OnFinished = [this, life = GetAliveToken(),
                           held = CMwNodRef<CNetMasterServerRequest>(&request)](CNetHttpResult& finished) {
         if (!life.expired()) OnHttpResult(*held, finished);
     };
@@ -208,7 +208,7 @@ CFastString CNetMasterServer::Sign(const CFastString& print, const CFastString& 
 
 void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpResult& result)
 {
-    const std::weak_ptr<const void> life = GetLife();
+    const std::weak_ptr<const void> life = GetAliveToken();
     request.ErrorCode = GetNetMasterError(result);
     request.ErrorMessage.clear();
     request.Attachments.clear(); // attachments of an earlier answer do not belong to this one
@@ -234,7 +234,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
 
 void CNetMasterServer::DispatchResponse(CNetMasterServerRequest& request)
 {
-    const std::weak_ptr<const void> life = GetLife();
+    const std::weak_ptr<const void> life = GetAliveToken();
     // Held, because the handler may send the request again and wait for its new answer.
     const auto document = request.Response;
     const auto handler = request.Handler;

@@ -34,7 +34,7 @@ bool CNetMasterTransferQueue::Start(CNetMasterTransfer& transfer, const CFastStr
     if (!file || !transfer.TakeLocalFile(*file)) transfer.ErrorCode = kNetInvalidUrl;
     m_Server.LastError = transfer.ErrorCode;
     transfer.Finished = true;
-    transfer.TellOwner();
+    transfer.NotifyOwner();
     return true;
 }
 
@@ -72,7 +72,7 @@ void CNetMasterTransferQueue::Pump()
         }
         if (Launch(*transfer)) continue;
         m_Server.LastError = transfer->ErrorCode;
-        const std::weak_ptr<const void> life = m_Server.GetLife();
+        const std::weak_ptr<const void> life = m_Server.GetAliveToken();
         Finish(*transfer);
         if (life.expired()) return;
     }
@@ -90,7 +90,7 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
         return false;
     }
     transfer.m_Turn = ++m_Turns;
-    transfer.HttpResult->OnFinished = [this, life = m_Server.GetLife(),
+    transfer.HttpResult->OnFinished = [this, life = m_Server.GetAliveToken(),
                                        held = CMwNodRef<CNetMasterTransfer>(&transfer)](CNetHttpResult& result) {
         if (!life.expired()) OnResult(*held, result);
     };
@@ -99,7 +99,7 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
 
 void CNetMasterTransferQueue::OnResult(CNetMasterTransfer& transfer, CNetHttpResult& result)
 {
-    const std::weak_ptr<const void> life = m_Server.GetLife();
+    const std::weak_ptr<const void> life = m_Server.GetAliveToken();
     const bool isInterrupted = std::exchange(transfer.m_IsInterrupted, false);
     if (transfer.TakeResult(result))
         Finish(transfer);
@@ -115,7 +115,7 @@ void CNetMasterTransferQueue::Finish(CNetMasterTransfer& transfer)
     const CMwNodRef<CNetMasterTransfer> held(&transfer);
     transfer.Finished = true;
     std::erase(m_Transfers, held);
-    transfer.TellOwner();
+    transfer.NotifyOwner();
 }
 
 // Stops a running transfer, so that another can run. It keeps what has come and waits again. Its owner is not told.
@@ -137,7 +137,7 @@ void CNetMasterTransferQueue::Pause(CNetMasterTransfer& transfer)
     transfer.Stopped = true;
     if (!transfer.IsResumable()) return Finish(transfer);
     transfer.HttpResult = nullptr;
-    transfer.TellOwner();
+    transfer.NotifyOwner();
 }
 
 bool CNetMasterTransferQueue::Resume(CNetMasterTransfer& transfer)

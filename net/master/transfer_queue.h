@@ -32,7 +32,7 @@ protected:
     virtual CNetHttpResult* Send(CNetHttpClient& client) = 0;
     virtual bool TakeResult(CNetHttpResult& result) = 0; // false if a missing part can still be requested
     virtual bool TakeLocalFile(const CSystemFid& file) = 0;
-    virtual void TellOwner() = 0;
+    virtual void NotifyOwner() = 0;
 
 private:
     u32 m_Turn = 0; // counts the starts: of equally urgent transfers the latest is interrupted first

@@ -37,7 +37,7 @@ bool CNetMasterServerUptoDateCheck::TakeResult(CNetHttpResult& result)
     return true;
 }
 
-void CNetMasterServerUptoDateCheck::TellOwner()
+void CNetMasterServerUptoDateCheck::NotifyOwner()
 {
     if (m_Callback) m_Callback(*this);
 }

@@ -24,7 +24,7 @@ private:
     CNetHttpResult* Send(CNetHttpClient& client) override;
     bool TakeResult(CNetHttpResult& result) override;
     bool TakeLocalFile(const CSystemFid& file) override;
-    void TellOwner() override;
+    void NotifyOwner() override;
 
     const FCallback m_Callback;
 };

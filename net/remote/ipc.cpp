@@ -116,12 +116,12 @@ void CNetIPC::Greet(CNetTcpConnectedSocket socket, const SSockAddr& peer)
 // calls run, or than it reads the answers.
 void CNetIPC::Receive(CRemoteConnection& connection)
 {
-    constexpr size_t kMostCalls = 8;
+    constexpr size_t kMaxCalls = 8;
     u8 room[16384];
     connection.Flush();
     RunCalls(connection);
     for (int i = 0; i < 64 && (i == 0 || !connection.IsSending()); ++i) {
-        if (!connection.Socket.IsOpen() || connection.Calls.size() > kMostCalls) return;
+        if (!connection.Socket.IsOpen() || connection.Calls.size() > kMaxCalls) return;
         std::span<const u8> bytes = connection.Socket.Receive(room);
         if (bytes.empty()) return;
         while (!bytes.empty())

@@ -6,7 +6,7 @@
 #include "net/remote/message_check.h"
 #include "net/remote/rpc_text.h"
 #include "net/remote/server_calls.h"
-#include "net/session/guesses.h"
+#include "net/session/password_throttle.h"
 #include "system/crypto/digest.h"
 #include "xml/writer.h"
 
@@ -74,7 +74,7 @@ xmlrpc_value* Dispatch(xmlrpc_env* fault, xmlrpc_value* parameters, void* handle
         (*static_cast<FRpcHandler*>(handler))(fault, parameters, *static_cast<SRpcUser*>(caller));
     if (fault->fault_occurred || !answer) return answer;
     size_t size = 0;
-    if (!RpcFits(fault, answer, &size)) return xmlrpc_DECREF(answer), nullptr;
+    if (!RpcCountPart(fault, answer, &size)) return xmlrpc_DECREF(answer), nullptr;
     CRpcRequest::s_Current->Take(size);
     return answer;
 }
@@ -105,7 +105,8 @@ xmlrpc_value* Authenticate(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser
     const SRpcUser* const user = RpcFindUser(login); // an unknown login is not logged, because it may be a password
     const CFastString what = "Remote control: wrong password for " + (user ? user->Login : "an unknown user");
     const auto isRight = [&] { return RpcCheckLogin(login, password, caller, &refusal); };
-    if (NetGuesses.Try(caller.Origin, what, isRight) == CNetGuesses::TooEarly) refusal = CNetGuesses::kTooEarly;
+    if (g_PasswordThrottle.Try(caller.Origin, what, isRight) == CNetPasswordThrottle::TooEarly)
+        refusal = CNetPasswordThrottle::kTooEarly;
     return Answer(fault, refusal);
 }
 
@@ -123,8 +124,8 @@ xmlrpc_value* EnableCallbacks(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcU
     if (!RpcRequireLevel(caller, fault, kRpcUser)) return nullptr;
     xmlrpc_decompose_value(fault, parameters, "(b)", &isEnabled);
     if (fault->fault_occurred) return nullptr;
-    if (!RpcHooks.EnableCallbacks) return Answer(fault, "This application doesn't support callbacks.");
-    if (!RpcHooks.EnableCallbacks(isEnabled, caller))
+    if (!g_RpcHooks.EnableCallbacks) return Answer(fault, "This application doesn't support callbacks.");
+    if (!g_RpcHooks.EnableCallbacks(isEnabled, caller))
         return Answer(fault, "The application refused to enable callbacks.");
     caller.CallbacksEnabled = isEnabled;
     return Answer(fault, {});
@@ -134,7 +135,7 @@ xmlrpc_value* SetApiVersion(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUse
 {
     CFastString version;
     if (!RpcRequireLevel(caller, fault, kRpcUser) || !ReadTexts(fault, parameters, &version)) return nullptr;
-    const int index = RpcHooks.FindApiIndex ? RpcHooks.FindApiIndex(version, caller) : -1;
+    const int index = g_RpcHooks.FindApiIndex ? g_RpcHooks.FindApiIndex(version, caller) : -1;
     if (index < 0 || index >= int(s_Server->Registries.size()))
         return Answer(fault, "Unknown or unsupported API version.");
     caller.ApiIndex = u32(index);
@@ -160,7 +161,7 @@ void RpcInit(bool hasIntrospection)
         if (!hasIntrospection) xmlrpc_registry_disable_introspection(registry);
         xmlrpc_registry_set_preinvoke_method(fault, registry, CRpcRequest::Count, nullptr);
     }
-    const SRpcPasswords& given = RpcDefaultPasswords;
+    const SRpcPasswords& given = g_RpcDefaultPasswords;
     s_Server->Users = { { { "SuperAdmin", given.SuperAdmin, kRpcSuperAdmin },
                           { "Admin", given.Admin, kRpcAdmin },
                           { "User", given.User, kRpcUser } } };
@@ -227,10 +228,10 @@ bool RpcProcessRequest(const CFastString& given, CFastString* response, SRpcUser
 
 bool RpcMustWait(const CFastString& request, const SRpcUser& caller)
 {
-    return s_Server && request.find("Authenticate") != request.npos && NetGuesses.MustWait(caller.Origin);
+    return s_Server && request.find("Authenticate") != request.npos && g_PasswordThrottle.MustWait(caller.Origin);
 }
 
-bool RpcFits(xmlrpc_env* fault, xmlrpc_value* part, size_t* size)
+bool RpcCountPart(xmlrpc_env* fault, xmlrpc_value* part, size_t* size)
 {
     CRpcRequest* const request = CRpcRequest::s_Current;
     if (!request) return true;

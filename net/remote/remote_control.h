@@ -30,14 +30,14 @@ inline constexpr const char* kRpcOpenPassword = "User";
 struct SRpcPasswords {
     CFastString SuperAdmin, Admin, User = kRpcOpenPassword;
 };
-inline SRpcPasswords RpcDefaultPasswords;
+inline SRpcPasswords g_RpcDefaultPasswords;
 
 // Set by an application that calls tools, or has several versions of its methods.
 struct SRpcHooks {
     std::function<bool(bool isEnabled, SRpcUser& caller)> EnableCallbacks;         // returns false if this is refused
     std::function<int(const CFastString& version, SRpcUser& caller)> FindApiIndex; // -1: unknown
 };
-inline SRpcHooks RpcHooks;
+inline SRpcHooks g_RpcHooks;
 
 // Returns a value, or null and a fault.
 using FRpcHandler = std::function<xmlrpc_value*(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)>;
@@ -59,7 +59,7 @@ bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level);
 void RpcSetFault(xmlrpc_env* fault, const CFastString& message);
 // Adds the size of `part` to that of an answer. Returns false, and sets a fault, if the answer gets longer than the
 // request allows.
-bool RpcFits(xmlrpc_env* fault, xmlrpc_value* part, size_t* size);
+bool RpcCountPart(xmlrpc_env* fault, xmlrpc_value* part, size_t* size);
 CFastString RpcFaultResponse(int code, std::string_view message);
 
 SRpcUser* RpcFindUser(std::string_view login);

@@ -107,14 +107,14 @@ protected:
     {
         Core->IsEnabled = true;
         Core->SetFixedStep(true, 10);
-        RpcDefaultPasswords = { "root", "secret" };
+        g_RpcDefaultPasswords = { "root", "secret" };
         RpcInit();
         EXPECT_TRUE(Ipc.Listen({}, 0, { kLoopbackAddress }));
     }
     ~Remote() override
     {
         Ipc.OnConnection = {}; // the callback may refer to local variables of the test
-        RpcHooks = {};
+        g_RpcHooks = {};
         RpcShutdown();
     }
 
@@ -126,8 +126,8 @@ protected:
     }
     void AllowCallbacks()
     {
-        RpcHooks.EnableCallbacks = [](bool, SRpcUser&) { return true; };
-        RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) { return version == "2012" ? 1 : -1; };
+        g_RpcHooks.EnableCallbacks = [](bool, SRpcUser&) { return true; };
+        g_RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) { return version == "2012" ? 1 : -1; };
     }
 
     const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();

@@ -144,21 +144,21 @@ void CNetClient::SendAndMaintain()
 void CNetClient::Receive()
 {
     for (const CMwNodRef<CNetConnection>& connection : GetReadableConnections())
-        ReceiveTcp(*connection, [&](CNetNod& form) { TakeForm(form, *connection, ENetChannel::Tcp); });
-    ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { TakeDatagram(datagram, sender); });
+        ReceiveTcp(*connection, [&](CNetNod& form) { ReceiveForm(form, *connection, ENetChannel::Tcp); });
+    ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { ReceiveDatagram(datagram, sender); });
     // Reads first and checks deadlines after that, because answers may have come while the client was busy for long.
     for (const CMwNodRef<CNetConnection>& connection : GetConnections())
         if (connection->IsUsable()) GoOnConnecting(*connection);
 }
 
-void CNetClient::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)
+void CNetClient::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
 {
     constexpr u32 kMaxUnconnected = 1000;
     const CMwNodRef<CNetConnection> connection = FindConnectionByAddress(sender);
     // The answer to the UDP test comes before datagrams are known to work.
     if (connection && connection->IsUsable() && (connection->UdpOk || IsTestingUdp(*connection))) {
         if (const CMwNodRef<CNetNod> form = connection->ReadDatagram(datagram))
-            TakeForm(*form, *connection, ENetChannel::Udp);
+            ReceiveForm(*form, *connection, ENetChannel::Udp);
         return;
     }
     OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
@@ -167,7 +167,7 @@ void CNetClient::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)
         m_Unconnected.emplace_back(std::move(form), sender);
 }
 
-void CNetClient::TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel channel)
+void CNetClient::ReceiveForm(CNetNod& form, CNetConnection& connection, ENetChannel channel)
 {
     const bool isTcp = channel == ENetChannel::Tcp;
     const bool isStamped = isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms;
@@ -259,7 +259,7 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
     if (held == m_Main)
         for (const u32 callId : std::exchange(m_PendingCalls, {}))
             if (OnRemoteAnswer) OnRemoteAnswer(callId, false, "Disconnected");
-    if (before == CNetConnection::IsUp)
+    if (before == CNetConnection::Established)
         OnDisconnected(*held, message);
     else if (notify && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);

@@ -59,8 +59,8 @@ private:
     bool OpenTcp(CNetConnection& connection);
     void Tick();
     void Receive();
-    void TakeDatagram(FNetPacket& datagram, const SSockAddr& sender);
-    void TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel channel);
+    void ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender);
+    void ReceiveForm(CNetNod& form, CNetConnection& connection, ENetChannel channel);
     void GoOnConnecting(CNetConnection& connection);
     bool IsTestingUdp(const CNetConnection& connection) const;
     void EndUdpTest(CNetConnection& connection, bool isUdpWorking);

@@ -54,8 +54,8 @@ CNetConnection::~CNetConnection() = default;
 
 CNetConnection::EStateClass CNetConnection::GetStateClass() const
 {
-    if (State == Connected) return IsUp;
-    return State == Closed || State == Disconnecting ? IsEnding : SettingUp;
+    if (State == Connected) return Established;
+    return State == Closed || State == Disconnecting ? Ending : SettingUp;
 }
 
 float CNetConnection::GetLossRatio() const
@@ -81,7 +81,7 @@ bool CNetConnection::Send(const CNetNod& form, const SNetEncodedForm& encoded, F
     const u32 length = u32(frame.size() - sizeof length);
     std::memcpy(frame.data(), &length, sizeof length);
     m_Queue.Push(form.GetSendPriority(), std::move(frame), std::move(onSent), m_Owner.GetNow());
-    if (m_Queue.GetBytes() > NetSettings.MaxUnsentBytes)
+    if (m_Queue.GetBytes() > g_NetSettings.MaxUnsentBytes)
         throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::Send", kSocketNoRoom };
     return true;
 }
@@ -102,14 +102,14 @@ bool CNetConnection::SendUdp(const std::vector<FNetPacket>& packets, const FNetS
 
 bool CNetConnection::TcpSend(u32* budget)
 {
-    constexpr u32 kMost = 16384;
+    constexpr u32 kMax = 16384;
     WasUDPPacketDropped = false;
     if (State == Connecting && Tcp.Writable()) {
         State = Greeting;
         LatestNetworkActivity = m_Owner.GetNow();
     }
-    const bool isLimited = NetSettings.SendRateLimitEnabled;
-    const u32 limit = isLimited ? std::min(*budget, kMost) : kMost;
+    const bool isLimited = g_NetSettings.SendRateLimitEnabled;
+    const u32 limit = isLimited ? std::min(*budget, kMax) : kMax;
     u32 total = 0;
     const auto maySend = [&] { return State & 0x7C && !DisconnectPending; };
     while (maySend() && m_Queue.GetFirst() && (!isLimited || total < limit)) {
@@ -208,10 +208,10 @@ CMwNodRef<CNetNod> CNetConnection::ReadDatagram(FNetPacket& datagram)
 void CNetConnection::Disconnect()
 {
     DisconnectDeadline = 0;
-    if (State == Created || State == Connecting || GetStateClass() == IsEnding) return CloseSockets();
+    if (State == Created || State == Connecting || GetStateClass() == Ending) return CloseSockets();
     m_Queue.Clear();
     State = Disconnecting;
-    DisconnectDeadline = m_Owner.GetNow() + NetSettings.DisconnectGraceTime;
+    DisconnectDeadline = m_Owner.GetNow() + g_NetSettings.DisconnectGraceTime;
     if (!Tcp.ShutdownSend()) CloseSockets();
 }
 

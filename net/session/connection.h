@@ -55,9 +55,9 @@ class CNetConnection : public CMwNod {
     void Disconnect();
     void CloseSockets();
 
-    enum EStateClass { SettingUp, IsUp, IsEnding };
+    enum EStateClass { SettingUp, Established, Ending };
     EStateClass GetStateClass() const;
-    bool IsUsable() const { return !DisconnectPending && GetStateClass() != IsEnding; }
+    bool IsUsable() const { return !DisconnectPending && GetStateClass() != Ending; }
     SSockAddr GetPeerAddress() const { return ServerInfo ? ServerInfo->RemoteUdp : ClientInfo->Remote; }
     float GetLossRatio() const;
     SNetWaiting GetWaiting() const { return m_Queue.GetWaiting(); }
@@ -78,7 +78,7 @@ class CNetConnection : public CMwNod {
     bool WantsUdpTest = false;
     CNetTcpConnectedSocket Tcp;
     SNetTraffic Traffic;
-    SNetNumbering Numbering;
+    SNetMessageState Numbering;
 
 private:
     static inline CNetConnection* s_Handled = nullptr;

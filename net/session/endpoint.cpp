@@ -133,7 +133,7 @@ void CNetEndpoint::ReceiveUdp(const std::function<void(std::vector<u8>&, const S
     std::vector<u8> datagram;
     SSockAddr sender;
     try {
-        for (u32 i = 0; i < NetSettings.MaxUdpPacketsPerPoll && Udp.ReceiveFrom(&datagram, &sender); ++i)
+        for (u32 i = 0; i < g_NetSettings.MaxUdpPacketsPerPoll && Udp.ReceiveFrom(&datagram, &sender); ++i)
             take(datagram, sender);
     } catch (const CNetSystemError&) {
         return; // what is left is read next time

@@ -9,15 +9,16 @@ CNetSendPace::SRound CNetSendPace::BeginRound(u32 now)
     constexpr u32 kUnlimited = 4096, kLeastRate = 12288;
     if (m_LastTime == 0) {
         m_LastTime = now;
-        m_Gain = NetSettings.SendGainInitial;
+        m_Gain = g_NetSettings.SendGainInitial;
         return {};
     }
-    SRound round = { NetSettings.SendRateLimitEnabled && SendRateLimit != 0, kUnlimited };
+    SRound round = { g_NetSettings.SendRateLimitEnabled && SendRateLimit != 0, kUnlimited };
     if (round.IsLimited) {
         if (now <= m_LastTime) return {};
         const float seconds = std::min(float(now - m_LastTime) / 1000, 1.0f);
         round.Budget = u32(m_Gain * seconds * float(std::max(SendRateLimit, kLeastRate)));
-        if (seconds < 1 && round.Budget < NetSettings.MinSendBudget) return {}; // the next round counts this time, too
+        if (seconds < 1 && round.Budget < g_NetSettings.MinSendBudget)
+            return {}; // the next round counts this time, too
     }
     m_LastTime = now;
     return round;
@@ -27,11 +28,11 @@ void CNetSendPace::EndRound(const SRound& round, u32 left, u32 now)
 {
     if (!round.IsLimited || left != 0) {
         m_SaturatedSince = 0;
-        m_Gain = NetSettings.SendGainInitial;
+        m_Gain = g_NetSettings.SendGainInitial;
     } else if (m_SaturatedSince == 0)
         m_SaturatedSince = now;
-    else if (now - m_SaturatedSince > NetSettings.SendGainPeriod) {
+    else if (now - m_SaturatedSince > g_NetSettings.SendGainPeriod) {
         m_SaturatedSince = now;
-        m_Gain = std::min(m_Gain + NetSettings.SendGainStep, NetSettings.SendGainMax);
+        m_Gain = std::min(m_Gain + g_NetSettings.SendGainStep, g_NetSettings.SendGainMax);
     }
 }

@@ -58,7 +58,7 @@ TEST(NetSendQueue, LeavesInTheOrderOfAList)
 
 TEST(NetSendPace, LimitsWhatGoesOut)
 {
-    NetSettings.SendRateLimitEnabled = true;
+    g_NetSettings.SendRateLimitEnabled = true;
     CNetSendPace pace;
     pace.SendRateLimit = 10000;
     EXPECT_EQ(pace.BeginRound(1000).Budget, 0u);
@@ -74,7 +74,7 @@ TEST(NetSendPace, LimitsWhatGoesOut)
         pace.EndRound(next, 0, now);
     }
     EXPECT_EQ(budget, 983u); // 0.8 of what the least rate of 12,288 bytes a second allows in 100 ms
-    NetSettings = {};
+    g_NetSettings = {};
 }
 
 TEST(NetFrameReader, FramesComeInAnyPieces)

@@ -104,7 +104,7 @@ void CNetServer::CloseListeners()
 void CNetServer::SetAcceptConnections(bool accept)
 {
     for (CNetTcpUnconnectedServerSocket& listener : m_Listeners)
-        listener.Listen(accept ? NetSettings.ListenBacklog : 0);
+        listener.Listen(accept ? g_NetSettings.ListenBacklog : 0);
     AcceptConnections = accept;
 }
 
@@ -167,7 +167,7 @@ bool CNetServer::HasRoomFor(const SSockAddr& peer) const
         ++pending;
         ofAddress += client->Peer.Ip == peer.Ip;
     }
-    return pending < NetSettings.MaxPending && ofAddress < NetSettings.MaxPendingOfAddress;
+    return pending < g_NetSettings.MaxPending && ofAddress < g_NetSettings.MaxPendingOfAddress;
 }
 
 void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
@@ -177,7 +177,7 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     const auto client = std::make_shared<SNetServerConnection>();
     client->Peer = peer;
     client->Connection = new CNetConnection(*this, *info, std::move(socket));
-    client->Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
+    client->Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
     SNetServerConnectionRef& known = m_ByAddress[peer]; // many clients use one port for TCP and for datagrams
@@ -204,7 +204,7 @@ void CNetServer::Poll()
         CNetConnection& connection = *client->Connection;
         if (next != readable.end() && *next == client->Connection) {
             ++next;
-            ReceiveTcp(connection, [&](CNetNod& form) { TakeForm(client, form, ENetChannel::Tcp); });
+            ReceiveTcp(connection, [&](CNetNod& form) { ReceiveForm(client, form, ENetChannel::Tcp); });
         }
         // Reads first and checks deadlines after that, because messages may have come while the server was busy for
         // long.
@@ -213,10 +213,10 @@ void CNetServer::Poll()
         if (connection.IsUsable() && isLate && connection.QueuedBytes == 0)
             OnNetworkError(connection, { CNetSystemError::CallFailed, "CNetServer::Poll(4)", 10904 });
     }
-    ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { TakeDatagram(datagram, sender); });
+    ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { ReceiveDatagram(datagram, sender); });
 }
 
-void CNetServer::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)
+void CNetServer::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
 {
     const auto known = m_ByAddress.find(sender);
     if (known == m_ByAddress.end() || !known->second->Connection->IsUsable()) {
@@ -225,10 +225,10 @@ void CNetServer::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)
     }
     const SNetServerConnectionRef client = known->second;
     if (const CMwNodRef<CNetNod> form = client->Connection->ReadDatagram(datagram))
-        TakeForm(client, *form, ENetChannel::Udp);
+        ReceiveForm(client, *form, ENetChannel::Udp);
 }
 
-void CNetServer::TakeForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
+void CNetServer::ReceiveForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
 {
     const bool isTcp = channel == ENetChannel::Tcp;
     // Datagrams can overtake the end of the handshake, which goes by TCP. They are ignored until then.
@@ -309,9 +309,9 @@ void CNetServer::DisconnectClient(SNetServerConnection& client, const CFastStrin
         return;
     }
     const CNetConnection::EStateClass before = connection.GetStateClass();
-    if (before == CNetConnection::IsEnding) return;
+    if (before == CNetConnection::Ending) return;
     connection.Disconnect();
-    if (before == CNetConnection::IsUp) OnDisconnected(client, reason);
+    if (before == CNetConnection::Established) OnDisconnected(client, reason);
 }
 
 void CNetServer::DisconnectAll()

@@ -83,8 +83,8 @@ private:
     bool HasRoomFor(const SSockAddr& peer) const;
     void AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer);
     void Poll();
-    void TakeDatagram(FNetPacket& datagram, const SSockAddr& sender);
-    void TakeForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel);
+    void ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender);
+    void ReceiveForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel);
     void HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& sender);
     void HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection& client);
     void HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnection& client);

@@ -13,14 +13,14 @@ void CNetServer::RejectClient(SNetServerConnection& client)
 
 void CNetServer::HandleFormAtOnce(CNetNod& form, SNetServerConnection& client)
 {
-    if (client.Connection->GetStateClass() != CNetConnection::IsUp) return RejectClient(client);
+    if (client.Connection->GetStateClass() != CNetConnection::Established) return RejectClient(client);
     if (const auto* const ping = NodAs<CNetFormPing>(&form)) AnswerPing(*ping, client);
 }
 
 void CNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
 {
     auto* const admin = NodAs<CNetFormConnectionAdmin>(&form);
-    if (!admin && client.Connection->GetStateClass() != CNetConnection::IsUp) return RejectClient(client);
+    if (!admin && client.Connection->GetStateClass() != CNetConnection::Established) return RejectClient(client);
     if (admin)
         HandleAdmin(*admin, client);
     else if (const auto* const ping = NodAs<CNetFormPing>(&form))

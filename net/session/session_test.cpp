@@ -477,18 +477,18 @@ TEST_F(NetSession, TheSilentLeaveRoomForOthers)
         silent.push_back(socket.Connect({ kLoopbackAddress, Server->Info->LocalTcp.Port }));
         if (silent.size() % 50 == 0) Run(1);
     };
-    for (u32 i = 0; i < 2 * NetSettings.MaxPendingOfAddress; ++i) connect(2);
-    RunUntil([&] { return Server->GetClients().size() == NetSettings.MaxPendingOfAddress; });
+    for (u32 i = 0; i < 2 * g_NetSettings.MaxPendingOfAddress; ++i) connect(2);
+    RunUntil([&] { return Server->GetClients().size() == g_NetSettings.MaxPendingOfAddress; });
     Run(5);
-    EXPECT_EQ(Server->GetClients().size(), NetSettings.MaxPendingOfAddress);
+    EXPECT_EQ(Server->GetClients().size(), g_NetSettings.MaxPendingOfAddress);
     const CTestClient& client = Join();
     RunUntil([&] { return StateOf(client) == CNetConnection::Connected; });
     EXPECT_EQ(StateOf(client), CNetConnection::Connected);
     for (u8 address = 3; address < 10; ++address)
-        for (u32 i = 0; i < NetSettings.MaxPendingOfAddress; ++i) connect(address);
-    RunUntil([&] { return Server->GetClients().size() == NetSettings.MaxPending + 1; });
+        for (u32 i = 0; i < g_NetSettings.MaxPendingOfAddress; ++i) connect(address);
+    RunUntil([&] { return Server->GetClients().size() == g_NetSettings.MaxPending + 1; });
     Run(5);
-    EXPECT_EQ(Server->GetClients().size(), NetSettings.MaxPending + 1);
+    EXPECT_EQ(Server->GetClients().size(), g_NetSettings.MaxPending + 1);
 }
 
 TEST_F(NetSession, WhoAsksButNeverReadsIsSentAway)
@@ -500,14 +500,14 @@ TEST_F(NetSession, WhoAsksButNeverReadsIsSentAway)
         response->assign(CNetFormRpcCall::kMaxText, 'x');
         return true;
     };
-    const u32 limit = std::exchange(NetSettings.MaxUnsentBytes, 0x800000);
+    const u32 limit = std::exchange(g_NetSettings.MaxUnsentBytes, 0x800000);
     for (u32 i = 0; i < 20 && Server->Ends.empty(); ++i) {
         client.CallRpc(i, "<call/>");
         client.FlushConnection(*client.GetMainConnection(), 4096);
         Server->ReceiveAndDispatch();
         Server->SendAndMaintain();
     }
-    NetSettings.MaxUnsentBytes = limit;
+    g_NetSettings.MaxUnsentBytes = limit;
     EXPECT_EQ(Server->Ends.size(), 1u);
 }
 

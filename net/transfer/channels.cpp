@@ -30,7 +30,7 @@ u32 CNetFileTransfer::SChannels::Grant(u32 limit, u32 tolerance, u32 grace)
 
 void CNetFileTransfer::SetSendBandwidthLimit(u32 limit)
 {
-    const SNetFileTransferParams& params = NetTransferParams;
+    const SNetFileTransferParams& params = g_NetTransferParams;
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxUploadRateLeft);
     u32 excess = Send.Grant(limit, params.SendChannelTolerance, params.SendShortageGrace);
     if (excess == 0) return;
@@ -48,7 +48,7 @@ void CNetFileTransfer::SetSendBandwidthLimit(u32 limit)
 
 void CNetFileTransfer::SetReceiveBandwidthLimit(u32 limit)
 {
-    const SNetFileTransferParams& params = NetTransferParams;
+    const SNetFileTransferParams& params = g_NetTransferParams;
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxDownloadRateLeft);
     u32 excess = Receive.Grant(limit, params.ReceiveChannelTolerance, params.ReceiveShortageGrace);
     if (excess == 0) return;
@@ -135,5 +135,5 @@ void CNetFileTransfer::OnChannelAnswer(CNetFileTransferUpload& upload, u32 propo
     upload.NbChannelsUsedValidated = std::min(accepted, upload.NbChannelsUsed);
     if (accepted >= proposed) return;
     if (proposed == upload.NbChannelsUsed) ReduceSendChannels(upload, upload.NbChannelsUsed - accepted);
-    upload.TimeOut = GetNow() + NetTransferParams.ChannelCutHold;
+    upload.TimeOut = GetNow() + g_NetTransferParams.ChannelCutHold;
 }

@@ -49,7 +49,7 @@ static u32 Now() { return CNetFileTransfer::GetNow(); }
 
 CNetFileTransferDownload::CNetFileTransferDownload(CNetFileTransfer& manager, CSystemPackDesc& packDesc, u16 id)
     : CNetFileTransferNod(manager), IdDownload(id), PackDesc(&packDesc),
-      SkipServerSource(NetTransferParams.DefaultSkipServerSource), m_SearchTime(Now())
+      SkipServerSource(g_NetTransferParams.DefaultSkipServerSource), m_SearchTime(Now())
 {
 }
 
@@ -71,14 +71,14 @@ CNetSource* CNetFileTransferDownload::FindSource(u16 id) const
 
 void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
 {
-    if (DownloadState == EState::Done || m_Liars.contains(peer.P2PKey) || !m_Peers.insert(&peer).second) return;
+    if (DownloadState == EState::Done || m_CorruptPeers.contains(peer.P2PKey) || !m_Peers.insert(&peer).second) return;
     CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
     if (DownloadState >= EState::FinishingWrites) source.End();
     ++NbOfEffectiveSources;
     if (peer.IsServer) IsRefused = false; // a server that has just been added has not refused yet
     if (!IsAwaited && !peer.IsServer &&
-        Manager.GetKindPriority(*PackDesc) > NetTransferParams.SkipServerPriorityThreshold)
-        SkipServerSource = NetTransferParams.DefaultSkipServerSource;
+        Manager.GetKindPriority(*PackDesc) > g_NetTransferParams.SkipServerPriorityThreshold)
+        SkipServerSource = g_NetTransferParams.DefaultSkipServerSource;
     if (DownloadState == EState::WaitingSources) DownloadState = EState::ProcessingSources;
 }
 
@@ -166,7 +166,7 @@ void CNetFileTransferDownload::ProcessSources()
             continue;
         }
         if (source.TestedAtLeastOnce || source.Peer->IsServer ||
-            untested++ < NetTransferParams.MaxUntestedSourcesPerUpdate)
+            untested++ < g_NetTransferParams.MaxUntestedSourcesPerUpdate)
             hasStepped |= source.Step();
     }
     std::erase(Sources, CMwNodRef<CNetSource>());
@@ -192,7 +192,7 @@ void CNetFileTransferDownload::UpdateUrlSources()
 
 // When no web address is left to try, asks the players who have named one for the file itself, because they may have
 // it, too.
-void CNetFileTransferDownload::AskInPlaceOfUrls()
+void CNetFileTransferDownload::FallBackToPeers()
 {
     if (FindNextUrlSource()) return;
     for (const CMwNodRef<CNetSource>& source : Sources)
@@ -202,7 +202,7 @@ void CNetFileTransferDownload::AskInPlaceOfUrls()
 bool CNetFileTransferDownload::CanStartUrlSource() const
 {
     return IsTimeReached(Now(), m_UrlRestartTime) && !ActiveSource && !ActiveUrlSource && Manager.Receive.Left > 0 &&
-           Manager.MasterServer->CountWaitingDownloads(2000, GetUrlPriority()) < NetTransferParams.UrlDownloadsAhead;
+           Manager.MasterServer->CountWaitingDownloads(2000, GetUrlPriority()) < g_NetTransferParams.UrlDownloadsAhead;
 }
 
 void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
@@ -224,7 +224,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
     constexpr u32 kPatience = 600'000; // ms: the player has to serve others, too
     const u32 left = Manager.Receive.Left;
     if (!IsActive || !MayTransfer || !MayUsePeers() || channels == 0 || left == 0) return false;
-    if (Now() < giver.GivesNothingUntil) return false;
+    if (Now() < giver.OffersRefusedUntil) return false;
     const bool wouldStartAnew = m_WantsOneGiver && CurrentOffset != 0 && m_Giver.Get() != &giver;
     if (wouldStartAnew && m_Peers.contains(m_Giver.Get()) && Now() - LastDataReception < kPatience) return false;
     u32 done, total;
@@ -234,21 +234,23 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
         constexpr u32 kTrial = 30'000; // ms: by then a web server has shown how quick it is
         const u32 time = ActiveUrlSource->GetTransferTime();
         const s32 rank = Manager.MasterServer->GetWaitingRank(*web, 2000);
-        const bool isNext = rank != -1 && u32(rank) < NetTransferParams.UrlQueuePositionLimit;
+        const bool isNext = rank != -1 && u32(rank) < g_NetTransferParams.UrlQueuePositionLimit;
         if (web->IsRunning() ? time < kTrial : isNext) return false;
         u32 received = 0, size = 0;
         web->GetProgress(&received, &size);
         // Some servers do not tell the size, and so only the speed can be compared. A channel is one byte per ms.
         if (total == 0 && web->IsRunning() && received / time >= std::min(left, channels)) return false;
         const float webTime = float(total - done) / float(std::max(done, 1u)) * float(time);
-        if (time > 0 && done > 0 && float(total / std::min(left, channels)) > webTime * NetTransferParams.UrlTimeFactor)
+        if (time > 0 && done > 0 &&
+            float(total / std::min(left, channels)) > webTime * g_NetTransferParams.UrlTimeFactor)
             return false;
     }
     if (!ActiveSource) return Manager.CanStartDownload();
     // An offer counts only if the other player would be quicker by a good deal.
     const u64 held = ActiveSource->NbChannelsUsed, rest = total - done;
     if (channels <= held) return false;
-    return held == 0 || rest / std::min<u64>(left + held, channels) + NetTransferParams.NearFinishedTime < rest / held;
+    return held == 0 ||
+           rest / std::min<u64>(left + held, channels) + g_NetTransferParams.NearFinishedTime < rest / held;
 }
 
 void CNetFileTransferDownload::BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer)
@@ -277,12 +279,12 @@ void CNetFileTransferDownload::EndTransfer()
 {
     ActiveSource = nullptr;
     IsNearFinished = false;
-    m_UrlRestartTime = Now() + NetTransferParams.UrlRestartDelay;
+    m_UrlRestartTime = Now() + g_NetTransferParams.UrlRestartDelay;
 }
 
 // Takes the name that a peer tells, if there is none yet. The name of a light map is refused, because files with such
 // names are not checked.
-void CNetFileTransferDownload::TakeName(const CFastStringInt& name)
+void CNetFileTransferDownload::SetNameIfEmpty(const CFastStringInt& name)
 {
     if (Name.empty() && !IsLightMapName(name)) Name = PathSanitize(name, kPathSeparators | kPathQuestion);
 }
@@ -293,7 +295,7 @@ bool CNetFileTransferDownload::IsNearlyFinished()
     if (ActiveSource && ActiveSource->SourceState == CNetSource::EState::Transfer && ActiveSource->NbChannelsUsed > 0) {
         u32 done, total;
         GetProgress(&done, &total);
-        IsNearFinished |= (total - done) / ActiveSource->NbChannelsUsed < NetTransferParams.NearFinishedTime;
+        IsNearFinished |= (total - done) / ActiveSource->NbChannelsUsed < g_NetTransferParams.NearFinishedTime;
     }
     return IsNearFinished;
 }
@@ -325,7 +327,7 @@ void CNetFileTransferDownload::CheckUpToDate()
 
 SWebLimits CNetFileTransferDownload::GetUrlLimits(bool isOwn) const
 {
-    return GetStrangerLimits((isOwn && PackDesc->IsUrlOfNeighbour) || Manager.IsAmongNeighbours());
+    return GetUntrustedUrlLimits((isOwn && PackDesc->MayUrlBePrivate) || Manager.IsInPrivateNetwork());
 }
 
 void CNetFileTransferDownload::QueueWrite(CFastString data)
@@ -364,17 +366,17 @@ void CNetFileTransferDownload::WriteStep()
     }
     SWrite& write = m_Writes.front();
     if (!write.Operation) {
-        const u32 budget = std::max(NetTransferParams.WriteChunkBudget, 4096u) / write.Try;
+        const u32 budget = std::max(g_NetTransferParams.WriteChunkBudget, 4096u) / write.Try;
         const u32 size = std::min<u32>(budget, u32(write.Data.size()) - write.Issued);
         write.Operation = m_File.StartAsyncWrite(write.Data.data() + write.Issued, size, write.Offset + write.Issued);
         if (write.Operation)
             write.Issued += size;
-        else if (++write.Try > NetTransferParams.MaxWriteTries)
+        else if (++write.Try > g_NetTransferParams.MaxWriteTries)
             OnWriteError();
         return;
     }
     if (write.Operation->Status == Pending) return;
-    LastWriteTimeout = Now() + NetTransferParams.WriteIdleTimeout;
+    LastWriteTimeout = Now() + g_NetTransferParams.WriteIdleTimeout;
     if (write.Operation->Status != Done) return OnWriteError();
     write.Operation = nullptr;
     Manager.WriteOnDiskError = 0;
@@ -453,7 +455,7 @@ void CNetFileTransferDownload::VerifyAndStore()
     }
     if (isRight) return Cancel(); // the file is right, but cannot be stored: it would be downloaded again and again
     if (!m_HasSeveralGivers && m_Giver) {
-        m_Liars.insert(m_Giver->P2PKey);
+        m_CorruptPeers.insert(m_Giver->P2PKey);
         for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->Peer == m_Giver;
     }
     m_WantsOneGiver = true;
@@ -479,7 +481,7 @@ void CNetFileTransferDownload::Finalise()
         PackDesc->SetChecksum(Checksum);
     }
     PackDesc->IsValid = true;
-    if (!Url.empty() && !PackDesc->IsUrlOfContent) {
+    if (!Url.empty() && !PackDesc->IsUrlForChecksum) {
         if (!PackDesc->LocatorFid) PackDesc->WriteLocator(Url);
         PackDesc->SetUrl(Url);
     }

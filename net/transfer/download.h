@@ -39,7 +39,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void ProcessSources();
     CNetURLSource* FindNextUrlSource() const;
     void UpdateUrlSources();
-    void AskInPlaceOfUrls(); // asks the players who told addresses, when the last address has ended
+    void FallBackToPeers(); // asks the players who told addresses, when the last address has ended
     void FinishWriting();
     void VerifyAndStore();
     void Finalise();
@@ -57,7 +57,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const;
     void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);
     void EndTransfer();
-    void TakeName(const CFastStringInt& name); // takes the name that a peer tells, if there is none yet
+    void SetNameIfEmpty(const CFastStringInt& name); // takes the name that a peer tells, if there is none yet
     void OnSourceLost(bool tellUploads);
     void QueueWrite(CFastString data);
     void DiscardTempFile();
@@ -119,5 +119,5 @@ private:
     // one player must give the whole file.
     CMwNodRef<CNetIPSource> m_Giver;
     bool m_HasSeveralGivers = false, m_WantsOneGiver = false;
-    std::unordered_set<u32> m_Liars; // keys of the players who have given a wrong file
+    std::unordered_set<u32> m_CorruptPeers; // keys of the players who have given a wrong file
 };

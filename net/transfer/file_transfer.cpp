@@ -161,7 +161,7 @@ const CSystemConfig::STransfer& CNetFileTransfer::GetSwitches(const CSystemPackD
 
 u8 CNetFileTransfer::GetKindPriority(const CSystemPackDesc& desc) const
 {
-    const SNetFileTransferParams& params = NetTransferParams;
+    const SNetFileTransferParams& params = g_NetTransferParams;
     const u8 priorities[] = { params.KindPriorityAvatar,  params.KindPriorityMap,     params.KindPriorityMapMod,
                               params.KindPriorityMapSkin, params.KindPriorityTagSkin, params.KindPriorityVehicleSkin,
                               params.KindPriorityUnknown };
@@ -228,7 +228,7 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
     // Waits for a random time, so that not all connect at once when many hear of each other.
     const bool isAwaited =
         info.IsServer && std::ranges::any_of(Downloads, [](const auto& each) { return each->IsAwaited; });
-    peer->ConnectTimeOut = isAwaited ? 0 : GetNow() + u32(GmRandReal(0, float(NetTransferParams.ConnectJitter)));
+    peer->ConnectTimeOut = isAwaited ? 0 : GetNow() + u32(GmRandReal(0, float(g_NetTransferParams.ConnectJitter)));
     for (const auto& download : Downloads)
         if (download->Checksum != SSha256()) download->AddSource(*peer);
     return peer;
@@ -264,13 +264,13 @@ void CNetFileTransfer::OnConnectionClosed(CNetConnection& connection)
 bool CNetFileTransfer::CanOpenConnection(const CNetIPSource& peer, bool isUpload) const
 {
     return HasPassed(isUpload ? NewConnectionTimeoutForUpload : NewConnectionTimeoutForDownload) && Client &&
-           (peer.IsOwnServer() || (Client->NbrConnectionsDone < NetTransferParams.MaxClientConnections &&
-                                   Client->NbrConnectionsPending < NetTransferParams.MaxClientConnectionsInProgress));
+           (peer.IsOwnServer() || (Client->NbrConnectionsDone < g_NetTransferParams.MaxClientConnections &&
+                                   Client->NbrConnectionsPending < g_NetTransferParams.MaxClientConnectionsInProgress));
 }
 
 bool CNetFileTransfer::OpenPeerConnection(CNetIPSource& peer, bool isUpload)
 {
-    peer.ConnectTimeOut = GetNow() + NetTransferParams.ConnectRetryDelay;
+    peer.ConnectTimeOut = GetNow() + g_NetTransferParams.ConnectRetryDelay;
     const CMwNodRef<CNetServerInfo> info(new CNetServerInfo(Client->Info.GameID, Client->Info.GameVersion));
     info->SetAddresses(peer.Address.Ip, peer.Address.Port, peer.Address.Port);
     auto request = std::make_shared<CNetRequestData>();
@@ -280,9 +280,9 @@ bool CNetFileTransfer::OpenPeerConnection(CNetIPSource& peer, bool isUpload)
     peer.ConnectionTo = connection;
     peer.IsConnecting = true;
     if (isUpload)
-        NewConnectionTimeoutForUpload = GetNow() + NetTransferParams.NewConnectionDelayForUpload;
+        NewConnectionTimeoutForUpload = GetNow() + g_NetTransferParams.NewConnectionDelayForUpload;
     else
-        NewConnectionTimeoutForDownload = GetNow() + NetTransferParams.NewConnectionDelayForDownload;
+        NewConnectionTimeoutForDownload = GetNow() + g_NetTransferParams.NewConnectionDelayForDownload;
     return true;
 }
 
@@ -295,9 +295,9 @@ void CNetFileTransfer::NoteRelayed(CNetIPSource& peer, bool isUpload)
 {
     peer.ThroughServerTested = true;
     if (isUpload)
-        SendMsgThroughServerTimeoutForUpload = GetNow() + NetTransferParams.RelayDelayForUpload;
+        SendMsgThroughServerTimeoutForUpload = GetNow() + g_NetTransferParams.RelayDelayForUpload;
     else
-        SendMsgThroughServerTimeoutForDownload = GetNow() + NetTransferParams.RelayDelayForDownload;
+        SendMsgThroughServerTimeoutForDownload = GetNow() + g_NetTransferParams.RelayDelayForDownload;
 }
 
 // Downloads
@@ -339,7 +339,7 @@ static void MarkPriority(CNetFileTransferDownload& download, u32 priority)
 CNetFileTransferDownload* CNetFileTransfer::RequestDownload(CSystemPackDesc& desc, u32 priority)
 {
     if (CNetFileTransferDownload* const download = FindDownload(desc)) {
-        download->ExpiryTime = GetNow() + NetTransferParams.DownloadLifetime;
+        download->ExpiryTime = GetNow() + g_NetTransferParams.DownloadLifetime;
         SetDownloadPriority(*download, priority);
         const bool hasNoSource = download->DownloadState == CNetFileTransferDownload::EState::WaitingSources;
         if (hasNoSource) AddOwnUrl(*download, desc);
@@ -347,7 +347,7 @@ CNetFileTransferDownload* CNetFileTransfer::RequestDownload(CSystemPackDesc& des
         return download;
     }
     const bool hasRoom =
-        Downloads.size() < NetTransferParams.DownloadDropIndex || priority < NetTransferParams.DownloadDropPriority;
+        Downloads.size() < g_NetTransferParams.DownloadDropIndex || priority < g_NetTransferParams.DownloadDropPriority;
     return hasRoom ? CreateDownload(desc, priority) : nullptr;
 }
 
@@ -359,23 +359,23 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
     const bool mayUseUrl = IsLocatorsEnabled() && switches.Locators;
     if (desc.IsKnownByPlace() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
     // False if the web may have a newer file than the one that is here.
-    desc.IsValid |= !(mayUseUrl && hasUrl && hasFile) || desc.IsUrlOfContent;
+    desc.IsValid |= !(mayUseUrl && hasUrl && hasFile) || desc.IsUrlForChecksum;
     const CMwNodRef<CNetFileTransferDownload> download(
         new CNetFileTransferDownload(*this, desc, NextId(&s_LastId, [this](u16 id) {
             return std::ranges::any_of(Downloads, [=](const auto& each) { return each->IdDownload == id; });
         })));
     if (desc.IsValid) download->Checksum = desc.Checksum;
     download->Name = desc.Name;
-    download->ExpiryTime = GetNow() + NetTransferParams.DownloadLifetime;
+    download->ExpiryTime = GetNow() + g_NetTransferParams.DownloadLifetime;
     download->PriorityLevel = u8(std::min(priority + GetKindPriority(desc), 255u));
     MarkPriority(*download, priority);
     download->PackDescUpToDateChecked = desc.IsValid;
-    if (GetKindPriority(desc) <= NetTransferParams.SkipServerPriorityThreshold) download->SkipServerSource = false;
+    if (GetKindPriority(desc) <= g_NetTransferParams.SkipServerPriorityThreshold) download->SkipServerSource = false;
     if (hasFile && desc.IsValid) {
         download->File = desc.GetFid();
         download->DownloadState = CNetFileTransferDownload::EState::Done;
     } else {
-        if (download->Checksum != SSha256()) download->ActivationTime = GetNow() + NetTransferParams.ActivationDelay;
+        if (download->Checksum != SSha256()) download->ActivationTime = GetNow() + g_NetTransferParams.ActivationDelay;
         FindSources(*download);
         if (!download->AcceptP2P && !download->AcceptUrl) return nullptr;
     }
@@ -435,7 +435,7 @@ void CNetFileTransfer::SetBackgroundPriority(const CSystemPackDesc& desc)
     if (CNetFileTransferDownload* const download = FindDownload(desc)) SetDownloadPriority(*download, kBackground);
 }
 
-bool CNetFileTransfer::HurryDownload(const CSystemPackDesc& desc)
+bool CNetFileTransfer::PrioritizeDownload(const CSystemPackDesc& desc)
 {
     CNetFileTransferDownload* const download = FindDownload(desc);
     if (!download) return false;
@@ -674,7 +674,7 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     if (!peer) return refuse(EReason::UnknownKey);
     peer->OnMessage(connection);
     if (IsSessionConnection(connection))
-        peer->CallAfterAll();
+        peer->AllowConnecting();
     else
         peer->CanBeConnectedBy |= !connection.ClientToServer;
     if (form.Checksum == SSha256() || form.Checksum == CSystemPackDesc::kByUrl ||
@@ -686,7 +686,7 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
             return CMwNodRef(upload)->OnRepeatedRequest(form, connection);
 
     CSystemPackDesc* const desc = PackManager ? PackManager->FindPackDescByChecksum(form.Checksum) : nullptr;
-    if (form.AcceptUrl && desc && NetTransferParams.LocatorSwitch && !ParseHttpUrl(desc->Url).Server.empty()) {
+    if (form.AcceptUrl && desc && g_NetTransferParams.LocatorSwitch && !ParseHttpUrl(desc->Url).Server.empty()) {
         CNetFileTransferForm answer(CNetFileTransferForm::Locator);
         answer.Name = desc->Name;
         answer.Url = desc->Url;
@@ -701,9 +701,9 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
                           download->NbOfEffectiveSources > 0;
     if (!desc || !GetSwitches(*desc).Upload || (!hasFile && !isComing)) return refuse(EReason::UnknownPack);
     // The most uploads for one player, for one stranger and for all together; further requests are ignored.
-    constexpr u32 kMostOfPlayer = 300, kMostOfStranger = 20, kMostOfAll = 20000;
-    const u32 most = peer->IsStranger ? kMostOfStranger : kMostOfPlayer;
-    if (peer->CountUsers(ClassIdOf<CNetFileTransferUpload>) >= most || Uploads.size() >= kMostOfAll) return;
+    constexpr u32 kMaxPerPlayer = 300, kMaxPerStranger = 20, kMaxInAll = 20000;
+    const u32 most = peer->IsStranger ? kMaxPerStranger : kMaxPerPlayer;
+    if (peer->CountUsers(ClassIdOf<CNetFileTransferUpload>) >= most || Uploads.size() >= kMaxInAll) return;
 
     static u16 s_LastId = 0;
     const CMwNodRef<CNetFileTransferUpload> upload(

@@ -55,24 +55,24 @@ class CNetFileTransfer : public CMwNod {
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
     void SetDownloadPriorityFromSession(const CSystemPackDesc& desc);
     void SetBackgroundPriority(const CSystemPackDesc& desc);
-    bool HurryDownload(const CSystemPackDesc& desc); // the game waits for it; false if it will not come
+    bool PrioritizeDownload(const CSystemPackDesc& desc); // the game waits for it; false if it will not come
     void ResetDownloadPriorities();
     void ClearPriorityFlags();
     void RevalidateDownloads();
     CNetFileTransferDownload* FindDownload(const CSystemPackDesc& desc) const;
     bool IsFileTransferred(const CSystemFid& file) const;
 
-    bool IsDownloadEnabled() const { return DownloadEnabled && NetTransferParams.DownloadSwitch; }
-    bool IsUploadEnabled() const { return UploadEnabled && NetTransferParams.UploadSwitch; }
-    bool IsLocatorsEnabled() const { return LocatorsEnabled && NetTransferParams.LocatorSwitch; }
+    bool IsDownloadEnabled() const { return DownloadEnabled && g_NetTransferParams.DownloadSwitch; }
+    bool IsUploadEnabled() const { return UploadEnabled && g_NetTransferParams.UploadSwitch; }
+    bool IsLocatorsEnabled() const { return LocatorsEnabled && g_NetTransferParams.LocatorSwitch; }
 
     // Functions that the game can override.
     virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // the file has come, and waits to be stored
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
-    virtual bool IsAmongNeighbours() const { return false; } // whether the session's server is in a private network
+    virtual bool IsInPrivateNetwork() const { return false; } // whether the session's server is in a private network
 
     // Returns how urgently the game itself needs a content. More urgent ones have smaller numbers.
-    std::function<u32(const SSha256& checksum)> GetUrgency = [](const SSha256&) { return 0; };
+    std::function<u32(const SSha256& checksum)> GetDownloadRank = [](const SSha256&) { return 0; };
 
     // Functions for the transfers.
     static u32 GetNow();

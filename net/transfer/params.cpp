@@ -12,8 +12,8 @@ static u32 Share(u32 value, u32 divisor, u32 low, u32 high)
 
 SNetTransferLimits ComputeTransferLimits(u32 downloadRate, u32 uploadRate)
 {
-    constexpr u32 kChannel = 1000, kMostBytes = 64000; // the length of a data message travels in 16 bits
-    const SNetFileTransferParams& params = NetTransferParams;
+    constexpr u32 kChannel = 1000, kMaxBytes = 64000; // the length of a data message travels in 16 bits
+    const SNetFileTransferParams& params = g_NetTransferParams;
     SNetTransferLimits limits;
     if (params.UseFixedLimits)
         limits = { params.FixedMaxDownloadRateLeft,
@@ -48,6 +48,6 @@ SNetTransferLimits ComputeTransferLimits(u32 downloadRate, u32 uploadRate)
         limits.MaxSourceMessagesPerUpdate = params.MaxSourceMessagesPerUpdate;
         limits.MaxQueueAnswersPerUpdate = params.MaxQueueAnswersPerUpdate;
     }
-    limits.MaxSizeTransfer = std::clamp(limits.MaxSizeTransfer, 1u, kMostBytes);
+    limits.MaxSizeTransfer = std::clamp(limits.MaxSizeTransfer, 1u, kMaxBytes);
     return limits;
 }

@@ -94,7 +94,7 @@ struct SNetFileTransferParams {
         FinalAckTimeout = 60000, UploadValidity = 1000000, ChannelCutHold = 15000, UploadIdleDropDelay = 30000,
         UploadSettleTime = 10000;
 };
-inline SNetFileTransferParams NetTransferParams;
+inline SNetFileTransferParams g_NetTransferParams;
 
 // What the rates of a player leave for transfers. A channel is one byte per millisecond.
 struct SNetTransferLimits {

@@ -92,7 +92,7 @@ void CNetPeerUser::Connect(bool isUpload, u32 timeout)
     IsConnecting = true;
     if (!Peer->ConnectionTo || !Peer->ConnectionTo->IsUsable()) return OnFailure();
     UseConnection(Outgoing);
-    if (Connection->GetStateClass() == CNetConnection::IsUp)
+    if (Connection->GetStateClass() == CNetConnection::Established)
         OnConnected();
     else
         TimeOut = Now() + timeout;
@@ -121,7 +121,7 @@ u32 CNetIPSource::CountUsers(u32 classId) const
 
 bool CNetIPSource::CanRelay() const
 {
-    return NetTransferParams.RelayEnabled && PlayerUId != CNetFileTransferForm::kNoPlayer &&
+    return g_NetTransferParams.RelayEnabled && PlayerUId != CNetFileTransferForm::kNoPlayer &&
            (!ThroughServerTested || ThroughServerPossible);
 }
 
@@ -132,7 +132,7 @@ bool CNetIPSource::IsExpired()
     const bool isHere = PlayerUId != CNetFileTransferForm::kNoPlayer && GameConnection && GameConnection->IsUsable();
     if (isHere) return ForceCancel; // kept during the session, because no message would name this player again
     const bool isLost = !ConnectionFrom && !IsReachableDirectly();
-    ForceCancel |= isLost || LastContactTime + NetTransferParams.PeerLifetime < Now();
+    ForceCancel |= isLost || LastContactTime + g_NetTransferParams.PeerLifetime < Now();
     return ForceCancel;
 }
 
@@ -185,20 +185,20 @@ void CNetIPSource::OnConnectFailed()
 {
     ConnectionTested = true;
     IsConnecting = false;
-    if (++ConnectionAttempt >= NetTransferParams.MaxConnectionAttempts) ConnectionPossible = IsOwnServer();
+    if (++ConnectionAttempt >= g_NetTransferParams.MaxConnectionAttempts) ConnectionPossible = IsOwnServer();
 }
 
 // Allows this side to connect to a player who has not connected. Older programs try another port than the one that they
 // play at.
-void CNetIPSource::CallAfterAll()
+void CNetIPSource::AllowConnecting()
 {
     if (!HasConnected && ConnectionAttempt == 0) ConnectionPossible = true;
 }
 
 void CNetIPSource::OnRelayFailed()
 {
-    CallAfterAll();
-    if (++ThroughServerAttempt >= NetTransferParams.MaxRelayAttempts) ThroughServerPossible = false;
+    AllowConnecting();
+    if (++ThroughServerAttempt >= g_NetTransferParams.MaxRelayAttempts) ThroughServerPossible = false;
 }
 
 void CNetIPSource::OnMessage(CNetConnection& connection)
@@ -251,7 +251,7 @@ bool CNetIPSource::OnConnectionClosed(const CNetConnection& connection)
     FailUsers(CNetPeerUser::Outgoing);
     if (IsConnecting) OnConnectFailed();
     End(ConnectionTo);
-    ConnectTimeOut = Now() + NetTransferParams.ConnectRetryDelay;
+    ConnectTimeOut = Now() + g_NetTransferParams.ConnectRetryDelay;
     return true;
 }
 
@@ -267,7 +267,7 @@ void CNetIPSource::UpdateConnections()
                             return user->GetWay() == CNetPeerUser::Outgoing;
                         });
     if (isIdle && ConnectionToTimeOut == 0)
-        ConnectionToTimeOut = Now() + NetTransferParams.IdleConnectionTimeout;
+        ConnectionToTimeOut = Now() + g_NetTransferParams.IdleConnectionTimeout;
     else if (!isIdle || IsTimeReached(Now(), ConnectionToTimeOut)) {
         ConnectionToTimeOut = 0;
         if (isIdle && IsConnecting) OnConnectFailed(); // no transfer waits for this connection any more

@@ -63,8 +63,8 @@ class CNetIPSource : public CMwNod {
     void ForgetPlayer(); // the player has left
 
     void OnConnectFailed();
-    void OnRelayFailed(); // called if a message that went through the session got no answer
-    void CallAfterAll();  // allows this side to connect to the player, who has not connected
+    void OnRelayFailed();   // called if a message that went through the session got no answer
+    void AllowConnecting(); // allows this side to connect to the player, who has not connected
     void OnMessage(CNetConnection& connection);
     // Returns false if the connection does not lead to this player.
     bool OnConnectionEstablished(const CNetConnection& connection);
@@ -86,8 +86,8 @@ class CNetIPSource : public CMwNod {
     u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each kind of message was last sent to this player directly
     u32 LastServedTime = 0;                           // when this player last had channels
     u32 LastDataTime = 0;                             // when this player was last sent data
-    u32 ComesLastUntil = 0;    // until then this player is served last, because it had channels, but took nothing
-    u32 GivesNothingUntil = 0; // until then the player's offers are refused
+    u32 DeprioritizedUntil = 0; // until then this player is served last, because it had channels, but took nothing
+    u32 OffersRefusedUntil = 0; // until then the player's offers are refused
     bool IsConnecting = false;
     bool ConnectionTested = false, ConnectionPossible = true;
     bool ThroughServerTested = false, ThroughServerPossible = true;

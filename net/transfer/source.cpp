@@ -96,7 +96,7 @@ void CNetSource::StepWaiting()
     if (Connection) {
         if (CanSendAck()) SendRequest(false);
     } else if (Peer->IsReachableDirectly())
-        Connect(false, NetTransferParams.SourceConnectTimeout);
+        Connect(false, g_NetTransferParams.SourceConnectTimeout);
     else if (Peer->CanRelay() && manager.CanRelay(false))
         SendRequest(true);
 }
@@ -106,8 +106,8 @@ bool CNetSource::CanSendAck() const
     if (ForceSending) return true;
     if (!Peer->Manager.CanSendSourceMessage()) return false;
     if (Download.IsAwaited) return true;
-    const bool isSettled = FirstToConnect || Now() >= Peer->LastConnectionTime + NetTransferParams.SourceSettleTime;
-    return isSettled && Now() >= Peer->LastSourceMessage + NetTransferParams.SourceMessageInterval;
+    const bool isSettled = FirstToConnect || Now() >= Peer->LastConnectionTime + g_NetTransferParams.SourceSettleTime;
+    return isSettled && Now() >= Peer->LastSourceMessage + g_NetTransferParams.SourceMessageInterval;
 }
 
 bool CNetSource::Send(CNetFileTransferForm& form, CNetConnection* connection)
@@ -140,11 +140,11 @@ void CNetSource::SendRequest(bool isRelayed)
     const bool isFirst = SourceState <= EState::RequestingDownload;
     ReqSent |= isFirst;
     SourceState = isFirst ? EState::RequestingDownload : EState::RefreshingDownload;
-    TimeOut = Now() + (isFirst ? NetTransferParams.RequestTimeout : NetTransferParams.RefreshTimeout);
+    TimeOut = Now() + (isFirst ? g_NetTransferParams.RequestTimeout : g_NetTransferParams.RefreshTimeout);
 }
 
 // Goes back to the state before the request.
-void CNetSource::TakeRequestBack()
+void CNetSource::WithdrawRequest()
 {
     SourceState = SourceState == EState::RequestingDownload ? EState::WaitingConnection : EState::OnQueue;
     TimeOut = 0;
@@ -153,7 +153,7 @@ void CNetSource::TakeRequestBack()
 void CNetSource::StepRequesting()
 {
     if (!Download.MayTransfer) {
-        TakeRequestBack();
+        WithdrawRequest();
         DropConnection();
     } else if (IsTimeReached(Now(), TimeOut))
         OnNoAnswer();
@@ -161,12 +161,12 @@ void CNetSource::StepRequesting()
 
 void CNetSource::OnNoAnswer()
 {
-    if (Connection && ++MsgAttempt >= NetTransferParams.MaxMessageAttempts) return OnFailure();
-    TakeRequestBack();
+    if (Connection && ++MsgAttempt >= g_NetTransferParams.MaxMessageAttempts) return OnFailure();
+    WithdrawRequest();
     if (Connection) return;
     TestedAtLeastOnce = true;
     Peer->OnRelayFailed();
-    TimeOut = Now() + NetTransferParams.SourceRelayRetryDelay;
+    TimeOut = Now() + g_NetTransferParams.SourceRelayRetryDelay;
 }
 
 void CNetSource::OnConnected()
@@ -189,7 +189,7 @@ void CNetSource::BeginTransfer()
 void CNetSource::OnFailure()
 {
     TestedAtLeastOnce = true;
-    if (!IsConnecting && ++SourceAttempt >= NetTransferParams.MaxSourceAttempts) {
+    if (!IsConnecting && ++SourceAttempt >= g_NetTransferParams.MaxSourceAttempts) {
         ForceCancel = true;
         return DropConnection();
     }
@@ -200,7 +200,7 @@ void CNetSource::OnFailure()
         SourceState = EState::WaitingConnection;
     else if (SourceState != EState::ConnectingForTransfer)
         SourceState = EState::OnQueue;
-    TimeOut = Now() + NetTransferParams.SourceRetryDelay;
+    TimeOut = Now() + g_NetTransferParams.SourceRetryDelay;
 }
 
 void CNetSource::WaitInQueue(u32 duration)
@@ -215,7 +215,7 @@ void CNetSource::AskAgain()
     if (SourceState == EState::Transfer) MustSendUploadAck = true;
     if (SourceState < EState::RequestingDownload || SourceState > EState::RefreshingDownload) return;
     MustSendRequest = true;
-    if (!IsConnecting) TakeRequestBack();
+    if (!IsConnecting) WithdrawRequest();
 }
 
 void CNetSource::End()
@@ -257,7 +257,7 @@ void CNetSource::OnAnswer(const CNetFileTransferForm& form, CNetConnection& conn
     if (form.Accepted) {
         IdUpload = form.IdUpload;
         SetOwnsFile(form.OwnsFile);
-        return WaitInQueue(NetTransferParams.QueueTimeout);
+        return WaitInQueue(g_NetTransferParams.QueueTimeout);
     }
     if (form.Reason == EReason::UnknownKey) Peer->ForceCancel = true;
     if (form.Reason == EReason::UploadsDisabled) Peer->IsUploadEnabled = false;
@@ -273,7 +273,7 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
     if (!TakeMessage(form, connection)) return;
     IdUpload = form.IdUpload;
     const bool isRelayed = Peer->Manager.IsSessionConnection(connection);
-    if (isRelayed) Peer->CallAfterAll();
+    if (isRelayed) Peer->AllowConnecting();
     if (isRelayed && !Peer->IsReachableDirectly()) { // the peer waits for a connection that neither side can make
         Peer->CanBeConnectedBy = false;
         ForceCancel = true;
@@ -286,11 +286,11 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
         return SendRefusal(&connection, EReason::UnknownSource, 0);
     }
     SetOwnsFile(true);
-    Download.TakeName(form.Name);
+    Download.SetNameIfEmpty(form.Name);
     if (SourceState > EState::RefreshingDownload) return;
     MustSendRequest = false;
     if (form.TotalSize != 0 && Download.ShouldAcceptOffer(*Peer, form.NbChannels)) return AcceptOffer(form, connection);
-    WaitInQueue(NetTransferParams.QueueTimeout);
+    WaitInQueue(g_NetTransferParams.QueueTimeout);
     SendRefusal(&connection, EReason::NotNow, Download.PriorityLevel);
 }
 
@@ -316,7 +316,7 @@ void CNetSource::StepConnectingForTransfer()
     if (!Download.MayTransfer) return StopTransfer(false);
     if (IsWaiting()) return;
     if (Connection) return OnConnectAttemptEnds();
-    if (Peer->IsReachableDirectly()) return Connect(false, NetTransferParams.SourceConnectTimeout);
+    if (Peer->IsReachableDirectly()) return Connect(false, g_NetTransferParams.SourceConnectTimeout);
     if (!Peer->CanRelay() || !manager.CanRelay(false)) return;
     SendRefusal(Peer->GameConnection.Get(), EReason::Unreachable, 0);
     ForceCancel = true;
@@ -341,12 +341,12 @@ void CNetSource::StepTransfer()
 {
     constexpr u32 kPause = 60'000;
     const bool doesHoldUpOthers = DoesHoldUpOthers();
-    if (doesHoldUpOthers) Peer->GivesNothingUntil = Now() + kPause;
+    if (doesHoldUpOthers) Peer->OffersRefusedUntil = Now() + kPause;
     if (InterruptTransfer || doesHoldUpOthers || !Download.MayTransfer) return StopTransfer(Download.MayTransfer);
     if (MustSendUploadAck) {
         if (CanSendAck()) SendAck();
     } else if (IsTimeReached(Now(), TimeOut)) {
-        if (++MsgAttempt >= NetTransferParams.MaxMessageAttempts) return OnFailure();
+        if (++MsgAttempt >= g_NetTransferParams.MaxMessageAttempts) return OnFailure();
         MustSendUploadAck = true;
     }
 }
@@ -359,7 +359,7 @@ void CNetSource::SendAck()
     form.DataOffset = Download.CurrentOffset;
     MustSendRequest = MustSendUploadAck = ForceSending = false;
     if (!Send(form, Connection.Get())) return OnFailure();
-    TimeOut = Now() + NetTransferParams.TransferTimeout;
+    TimeOut = Now() + g_NetTransferParams.TransferTimeout;
 }
 
 void CNetSource::SendRefusal(CNetConnection* connection, CNetFileTransferForm::EReason reason, u8 priority)
@@ -378,7 +378,7 @@ void CNetSource::StopTransfer(bool soon)
                                                  : Peer->CanRelay() ? Peer->GameConnection
                                                                     : nullptr;
     EndTransfer();
-    WaitInQueue(soon ? NetTransferParams.SourceRetryDelay : NetTransferParams.QueueTimeout);
+    WaitInQueue(soon ? g_NetTransferParams.SourceRetryDelay : g_NetTransferParams.QueueTimeout);
     SendRefusal(connection.Get(), EReason::NotNow, Download.PriorityLevel);
 }
 
@@ -428,8 +428,8 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
     m_Received += form.Bytes;
     Download.CountBlock(u32(form.Bytes.size()), form.TimeStamp);
     const u32 lastMessage = std::max(Peer->LastSourceMessage, Peer->LastUploadMessage);
-    MustSendUploadAck |= lastMessage + NetTransferParams.KeepAliveInterval < Now();
-    TimeOut = Now() + NetTransferParams.TransferTimeout;
+    MustSendUploadAck |= lastMessage + g_NetTransferParams.KeepAliveInterval < Now();
+    TimeOut = Now() + g_NetTransferParams.TransferTimeout;
     if (end != Download.TotalSize) return;
     Download.CountBuffer(u32(m_Received.size()));
     SendCompletion();
@@ -448,8 +448,9 @@ void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& con
 {
     if (!TakeMessage(form, connection) || SourceState == EState::Done) return;
     EndTransfer();
-    Download.TakeName(form.Name);
+    Download.SetNameIfEmpty(form.Name);
     const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player can only name one web address
     if (isFirst && !ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
-    WaitInQueue(Download.FindNextUrlSource() ? NetTransferParams.LocatorTimeout : 0); // 0 if all addresses have failed
+    WaitInQueue(Download.FindNextUrlSource() ? g_NetTransferParams.LocatorTimeout
+                                             : 0); // 0 if all addresses have failed
 }

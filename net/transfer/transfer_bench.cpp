@@ -8,7 +8,7 @@
 static double UpdateWith(u32 downloads)
 {
     constexpr u32 kPlayers = 250, kUpdates = 100;
-    NetTransferParams.ActivationDelay = 0;
+    g_NetTransferParams.ActivationDelay = 0;
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->IsEnabled = true;
     core->SetFixedStep(true, 30);

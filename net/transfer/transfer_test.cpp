@@ -53,7 +53,7 @@ public:
 protected:
     void HandleForm(CNetNod& form, SNetServerConnection& client) override
     {
-        if (client.Connection->GetStateClass() != CNetConnection::IsUp || !Take(form, *client.Connection))
+        if (client.Connection->GetStateClass() != CNetConnection::Established || !Take(form, *client.Connection))
             CNetServer::HandleForm(form, client);
     }
     void OnDisconnected(SNetServerConnection& client, const CFastString&) override
@@ -89,7 +89,7 @@ protected:
 class CPeerTransfer : public CNetFileTransfer {
 public:
     using CNetFileTransfer::CNetFileTransfer;
-    bool IsAmongNeighbours() const override { return ArePrivate; }
+    bool IsInPrivateNetwork() const override { return ArePrivate; }
     bool ArePrivate = true; // whether the session's server is in a private network
     bool IsSessionConnection(const CNetConnection& connection) const override { return &connection == Session; }
 
@@ -200,11 +200,11 @@ protected:
     {
         Core->IsEnabled = true;
         Core->SetFixedStep(true, 100);
-        NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
-        NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
+        g_NetTransferParams.ConnectJitter = g_NetTransferParams.ActivationDelay = 0;
+        g_NetTransferParams.SourceSettleTime = g_NetTransferParams.UploadSettleTime = 100;
         for (int i = 0; i < 10; ++i) Core->Frame();
     }
-    ~FileTransfer() override { NetTransferParams = {}; }
+    ~FileTransfer() override { g_NetTransferParams = {}; }
 
     SPlayer& AddPlayer(CNetMasterServer* master = nullptr)
     {
@@ -240,7 +240,7 @@ protected:
         identity->Kind = CNetRequestData::kIdentity;
         const size_t before = host.Server.GetClients().size();
         const CMwNodRef<CNetConnection> session(&player.Client.Connect(*address, identity, false, false));
-        EXPECT_TRUE(RunUntil([&] { return session->GetStateClass() == CNetConnection::IsUp; }));
+        EXPECT_TRUE(RunUntil([&] { return session->GetStateClass() == CNetConnection::Established; }));
         player.Transfer.Session = session.Get();
         const CMwNodRef<CNetConnection> ofHost = host.Server.GetClients().at(before)->Connection;
         host.Transfer.Session = ofHost.Get();
@@ -506,7 +506,7 @@ TEST_F(FileTransfer, StrangersChangeNothing)
         request->Kind = CNetRequestData::kIdentity;
         const size_t before = victim.Server.GetClients().size();
         const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, request, false, false));
-        EXPECT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+        EXPECT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::Established; }));
         return victim.Server.GetClients().at(before)->Connection;
     };
     const CMwNodRef<CNetConnection> toPlayer = connectTo(player), toOwner = connectTo(owner);
@@ -752,13 +752,13 @@ TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
         return done > 100000;
     }));
     // The download must pause, as if others were more urgent.
-    const u32 window = std::exchange(NetTransferParams.DownloadActiveWindow, 0);
+    const u32 window = std::exchange(g_NetTransferParams.DownloadActiveWindow, 0);
     {
         const CFullDisk disk(50000);
         EXPECT_TRUE(RunUntil([&] { return player.Transfer.WriteOnDiskError > 0; }));
     }
     EXPECT_EQ(player.Files.Disk.Read("user/Skins/a.tga"), "old");
-    NetTransferParams.DownloadActiveWindow = window;
+    g_NetTransferParams.DownloadActiveWindow = window;
     ASSERT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty(); }));
     EXPECT_TRUE(player.Files.Disk.Read("user/Skins/a.tga") == content);
 }
@@ -792,7 +792,7 @@ TEST_F(FileTransfer, UrgentPacksStandFirst)
     while (player.Transfer.Downloads.size() < 200) EXPECT_TRUE(add(2, 200));
     EXPECT_FALSE(add(2, 200));
     EXPECT_TRUE(add(2, 100));
-    NetTransferParams.KindPriorityVehicleSkin = 100;
+    g_NetTransferParams.KindPriorityVehicleSkin = 100;
     EXPECT_EQ(add(6, 199)->PriorityLevel, 255);
 }
 
@@ -821,7 +821,7 @@ TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
     auto identity = std::make_shared<CNetRequestData>();
     identity->Kind = CNetRequestData::kIdentity;
     const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity, false, false));
-    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::Established; }));
     CNetConnection& incoming = *owner.Server.GetClients().front()->Connection;
     owner.Know(player);
     const auto ask = [&](u32 key, u8 priority) {
@@ -989,7 +989,7 @@ TEST_F(FileTransfer, WhoOnlyAsksIsNoSource)
     auto identity = std::make_shared<CNetRequestData>();
     identity->Kind = CNetRequestData::kIdentity;
     const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, identity, false, false));
-    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::Established; }));
     CSystemPackDesc& desc = player.Want(Content);
     player.Own("small");
     for (u32 i = 1; i <= 100; ++i) {
@@ -1045,7 +1045,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
     owner.Bandwidth = 30000;
     owner.Own(content);
     owner.Own(small, "small.tga");
-    owner.Transfer.GetUrgency = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
+    owner.Transfer.GetDownloadRank = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
     owner.Know(first);
     first.Know(owner);
     const CSystemPackDesc& urgent = first.Want(content);
@@ -1070,7 +1070,7 @@ TEST_F(FileTransfer, WhoTakesNothingLosesHisPlace)
     SPlayer &owner = AddPlayer(), &player = AddPlayer(), &hanging = AddPlayer();
     owner.Own(content);
     owner.Own(small, "small.tga");
-    owner.Transfer.GetUrgency = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
+    owner.Transfer.GetDownloadRank = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
     owner.Know(hanging);
     hanging.Know(owner);
     hanging.Want(content);
@@ -1094,7 +1094,7 @@ TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
     auto identity = std::make_shared<CNetRequestData>();
     identity->Kind = CNetRequestData::kIdentity;
     const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity, false, false));
-    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::Established; }));
     std::vector<std::pair<int, int>> answers;
     player.Client.Filter = [&](const CNetFileTransferForm& form) {
         answers.emplace_back(form.Kind, form.Accepted ? -1 : form.Reason);
@@ -1151,7 +1151,7 @@ TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
 // player has left and joined again.
 TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
 {
-    NetTransferParams = {};
+    g_NetTransferParams = {};
     for (int i = 0; i < 200; ++i) Core->Frame(); // long after the start of the engine
     SPlayer &server = AddPlayer(), &other = AddPlayer(), &player = AddPlayer();
     player.Transfer.WaitForDownload = true;
@@ -1159,10 +1159,10 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
     for (const std::string name : { "a.tga", "b.tga", "c.tga", "d.tga" }) {
         server.Own(name, name.c_str());
         files.push_back(&player.Want(name, (u"Skins\\" + Widen(name)).c_str()));
-        EXPECT_TRUE(player.Transfer.HurryDownload(*files.back()));
+        EXPECT_TRUE(player.Transfer.PrioritizeDownload(*files.back()));
     }
     player.Transfer.WaitForDownload = true; // as if the player had left, and joined again
-    for (const CSystemPackDesc* const file : files) EXPECT_TRUE(player.Transfer.HurryDownload(*file));
+    for (const CSystemPackDesc* const file : files) EXPECT_TRUE(player.Transfer.PrioritizeDownload(*file));
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
     player.Know(other);
@@ -1195,7 +1195,7 @@ TEST_F(FileTransfer, TheGameDoesNotWaitForWhatTheServerRefuses)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
     const CSystemPackDesc& desc = player.Want(Content);
-    const auto isAwaited = [&] { return player.Transfer.HurryDownload(desc); };
+    const auto isAwaited = [&] { return player.Transfer.PrioritizeDownload(desc); };
     EXPECT_TRUE(isAwaited());
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
@@ -1330,7 +1330,7 @@ TEST_F(FileTransfer, AShortageTakesFromTheLeastUrgent)
 {
     SPlayer& owner = AddPlayer();
     owner.Bandwidth = 30000;
-    NetTransferParams.MaxChannelPerTransferHigh = 10;
+    g_NetTransferParams.MaxChannelPerTransferHigh = 10;
     owner.Transfer.SetNetworkRates(1000000, 1000000);
     for (u32 i = 0; i < 3; ++i) {
         const std::string content = Content + char('a' + i);

@@ -11,7 +11,7 @@ using EState = CNetFileTransferDownload::EState;
 void CNetFileTransfer::Update()
 {
     PumpAsyncIOCompletions();
-    if (WriteOnDiskError > NetTransferParams.MaxWriteErrors) {
+    if (WriteOnDiskError > g_NetTransferParams.MaxWriteErrors) {
         constexpr u32 kPause = 300'000; // ms; after this time, the disk may have room again
         Log("Nothing can be written to the disk: no more files are fetched from others for some minutes.");
         SetDownloadEnabled(false);
@@ -20,7 +20,7 @@ void CNetFileTransfer::Update()
     } else if (m_DiskTime != 0 && IsTimeReached(GetNow(), m_DiskTime))
         SetDownloadEnabled(true);
     const u32 now = GetNow(), delta = now - LastUpdateTime;
-    if (LastUpdateTime != 0 && delta < NetTransferParams.MinUpdateInterval) return;
+    if (LastUpdateTime != 0 && delta < g_NetTransferParams.MinUpdateInterval) return;
     const bool isFirst = std::exchange(LastUpdateTime, now) == 0;
     if (isFirst) return;
     UpdateDelta = UpdateDelta == 0 ? delta : (delta + 3 * UpdateDelta) / 4;
@@ -50,7 +50,7 @@ void CNetFileTransfer::UpdateDownloads()
 
 bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations)
 {
-    const SNetFileTransferParams& params = NetTransferParams;
+    const SNetFileTransferParams& params = g_NetTransferParams;
     const bool isHopeless = download.DownloadState == EState::WaitingSources &&
                             (IsTimeReached(GetNow(), download.ExpiryTime) || download.Checksum == SSha256());
     if (isHopeless || (index >= params.DownloadDropIndex && download.PriorityLevel >= params.DownloadDropPriority)) {
@@ -92,7 +92,7 @@ static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
     const u32 now = CNetFileTransfer::GetNow();
     const bool isServed = upload->NbChannelsUsed > 0, canBeServed = isServed || upload->IsReadyToStart();
     const bool isUndisturbed = isServed && now - upload->StartTime < kTurn;
-    return std::tuple(!canBeServed, now < upload->Peer->ComesLastUntil, upload->Peer->IsStranger, upload->Urgency,
+    return std::tuple(!canBeServed, now < upload->Peer->DeprioritizedUntil, upload->Peer->IsStranger, upload->Urgency,
                       !isUndisturbed, upload->Peer->LastServedTime, !isServed, upload->PriorityLevel);
 }
 
@@ -101,7 +101,7 @@ void CNetFileTransfer::MakeRoomForUpload()
 {
     constexpr u32 kChannel = 1000;
     if (CanStartUpload() || Send.BandwidthLimit < kChannel) return;
-    const auto end = Uploads.begin() + std::min<size_t>(Uploads.size(), NetTransferParams.UploadActivationWindow);
+    const auto end = Uploads.begin() + std::min<size_t>(Uploads.size(), g_NetTransferParams.UploadActivationWindow);
     const auto next = std::find_if(Uploads.begin(), end, [](const auto& upload) { return upload->IsReadyToStart(); });
     if (next == end) return;
     const auto last = std::find_if(Uploads.rbegin(), std::reverse_iterator(next),
@@ -111,7 +111,7 @@ void CNetFileTransfer::MakeRoomForUpload()
 
 void CNetFileTransfer::UpdateUploads()
 {
-    const SNetFileTransferParams& params = NetTransferParams;
+    const SNetFileTransferParams& params = g_NetTransferParams;
     const u32 now = GetNow();
     for (const auto& upload : Uploads) {
         upload->RefreshPriority();
@@ -119,7 +119,7 @@ void CNetFileTransfer::UpdateUploads()
         CNetIPSource& peer = *upload->Peer;
         peer.LastServedTime = now;
         if (std::min(now - upload->StartTime, now - peer.LastDataTime) >= kTurn)
-            peer.ComesLastUntil = now + params.PausedTimeout;
+            peer.DeprioritizedUntil = now + params.PausedTimeout;
     }
     if (!std::ranges::is_sorted(Uploads, {}, GetTurn)) std::ranges::stable_sort(Uploads, {}, GetTurn);
     MakeRoomForUpload();

@@ -53,11 +53,11 @@ CNetFileTransferUpload::CNetFileTransferUpload(CNetFileTransfer& manager, CNetIP
                                                u16 id)
     : CNetFileTransferNod(manager), CNetPeerUser(peer), IdUpload(id), IdDownload(request.IdDownload),
       IdSource(request.IdSource), DownloadPriorityLevel(request.PriorityLevel),
-      ValidityTimeOut(Now() + NetTransferParams.UploadValidity), LastActiveTime(Now()),
+      ValidityTimeOut(Now() + g_NetTransferParams.UploadValidity), LastActiveTime(Now()),
       LastMessageTime(request.TimeStamp)
 {
     Checksum = request.Checksum;
-    Urgency = Manager.GetUrgency(Checksum);
+    Urgency = Manager.GetDownloadRank(Checksum);
     PriorityLevel = ComputePriority();
     if (&connection == Peer->ConnectionFrom.Get()) UseConnection(Incoming);
 }
@@ -90,13 +90,13 @@ bool CNetFileTransferUpload::IsReadyToStart()
 
 u32 CNetFileTransferUpload::GetChannelCeiling() const
 {
-    const u32 bySize = TotalSize / std::max(NetTransferParams.ChannelBytesPerFileSize, 1u);
+    const u32 bySize = TotalSize / std::max(g_NetTransferParams.ChannelBytesPerFileSize, 1u);
     return std::max(std::min(Manager.Limits.MaxChannelPerTransfer, bySize), 1u);
 }
 
 bool CNetFileTransferUpload::ShouldRemove(u32 index, bool* wantsRefusal)
 {
-    const SNetFileTransferParams& params = NetTransferParams;
+    const SNetFileTransferParams& params = g_NetTransferParams;
     const bool isBehind = index > params.UploadDropIndex && DownloadPriorityLevel >= params.UploadDropPriority &&
                           !IsActive && LastActiveTime + params.UploadIdleDropDelay < Now();
     const bool isUnreachable = !Peer->IsReachable();
@@ -156,7 +156,7 @@ void CNetFileTransferUpload::StepWaitingConnection()
     } else if (Connection) {
         if (CanAnswer()) SendAnswer(false);
     } else if (Peer->IsReachableDirectly() && !(NbChannelsUsed > 0 && Peer->CanBeCalled()))
-        Connect(true, NetTransferParams.UploadConnectTimeout);
+        Connect(true, g_NetTransferParams.UploadConnectTimeout);
     else if (Peer->CanBeConnectedBy) { // the player may connect to this machine after hearing of the offer
         if (NbChannelsUsed > 0 && Peer->CanRelay()) {
             if (Manager.CanRelay(true)) SendAnswer(true);
@@ -169,9 +169,9 @@ void CNetFileTransferUpload::StepWaitingConnection()
 
 bool CNetFileTransferUpload::CanAnswer() const
 {
-    if (!FirstToConnect && Now() < Peer->LastConnectionTime + NetTransferParams.UploadSettleTime) return false;
-    return NbChannelsUsed > 0 ||
-           (Manager.CanSendQueueAnswer() && Now() >= Peer->LastUploadMessage + NetTransferParams.UploadMessageInterval);
+    if (!FirstToConnect && Now() < Peer->LastConnectionTime + g_NetTransferParams.UploadSettleTime) return false;
+    return NbChannelsUsed > 0 || (Manager.CanSendQueueAnswer() &&
+                                  Now() >= Peer->LastUploadMessage + g_NetTransferParams.UploadMessageInterval);
 }
 
 void CNetFileTransferUpload::SendAnswer(bool isRelayed)
@@ -192,7 +192,7 @@ void CNetFileTransferUpload::SendAnswer(bool isRelayed)
     ReqAckSent = true;
     if (isOffer) {
         UploadState = EState::RequestingUpload;
-        TimeOut = Now() + NetTransferParams.TransferStartTimeout;
+        TimeOut = Now() + g_NetTransferParams.TransferStartTimeout;
         return;
     }
     Manager.CountQueueAnswer();
@@ -204,12 +204,12 @@ void CNetFileTransferUpload::StepRequestingUpload()
 {
     if (!MustBeActive) return StopTransfer();
     if (!IsTimeReached(Now(), TimeOut)) return;
-    if (Connection && ++MsgAttempt >= NetTransferParams.MaxMessageAttempts) return OnFailure();
+    if (Connection && ++MsgAttempt >= g_NetTransferParams.MaxMessageAttempts) return OnFailure();
     UploadState = EState::WaitingConnection;
     TimeOut = 0;
     if (Connection) return;
     Peer->OnRelayFailed();
-    TimeOut = Now() + NetTransferParams.UploadRelayRetryDelay;
+    TimeOut = Now() + g_NetTransferParams.UploadRelayRetryDelay;
 }
 
 void CNetFileTransferUpload::OnConnected()
@@ -221,10 +221,10 @@ void CNetFileTransferUpload::OnConnected()
 
 void CNetFileTransferUpload::OnFailure()
 {
-    if (!IsConnecting && ++UploadAttempt >= NetTransferParams.MaxUploadAttempts) ForceCancel = true;
+    if (!IsConnecting && ++UploadAttempt >= g_NetTransferParams.MaxUploadAttempts) ForceCancel = true;
     const bool mustWait = IsConnecting || UploadState == EState::WaitingConnection;
     DropConnection();
-    TimeOut = mustWait ? Now() + NetTransferParams.UploadRetryDelay : 0;
+    TimeOut = mustWait ? Now() + g_NetTransferParams.UploadRetryDelay : 0;
     if (UploadState == EState::OnQueue) MustSendReqAck = false;
     if (UploadState == EState::RequestingUpload || UploadState == EState::Transfer)
         UploadState = EState::WaitingConnection;
@@ -272,8 +272,8 @@ bool CNetFileTransferUpload::TakeMessage(const CNetFileTransferForm& form, CNetC
     Peer->OnMessage(connection);
     if (form.TimeStamp < LastMessageTime || UploadState == EState::Done) return false;
     LastMessageTime = form.TimeStamp;
-    Urgency = Manager.GetUrgency(Checksum); // a file for the next map may be for this one by now
-    ValidityTimeOut = Now() + NetTransferParams.UploadValidity;
+    Urgency = Manager.GetDownloadRank(Checksum); // a file for the next map may be for this one by now
+    ValidityTimeOut = Now() + g_NetTransferParams.UploadValidity;
     return true;
 }
 
@@ -310,7 +310,7 @@ void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CN
         if (NbChannelsUsed == 0) return;
         constexpr u32 kPauseOfPlayer = 3000; // ms: the player's line may be free again at any moment
         ReleaseChannels();
-        return WaitInQueue(Peer->IsStranger ? NetTransferParams.PausedTimeout : kPauseOfPlayer);
+        return WaitInQueue(Peer->IsStranger ? g_NetTransferParams.PausedTimeout : kPauseOfPlayer);
     }
     if (form.Reason == CNetFileTransferForm::UnknownKey) Peer->ForceCancel = true;
     if (form.Reason == CNetFileTransferForm::Unreachable) Peer->CanBeConnectedBy = false;
@@ -338,7 +338,7 @@ void CNetFileTransferUpload::StartReading(u32 offset)
 
 void CNetFileTransferUpload::AddBlock()
 {
-    if (m_Blocks.size() >= std::max(NetTransferParams.MaxReadAheadBlocks, 1u) || ReadOffset >= TotalSize) return;
+    if (m_Blocks.size() >= std::max(g_NetTransferParams.MaxReadAheadBlocks, 1u) || ReadOffset >= TotalSize) return;
     const u32 size = std::min(TotalSize - ReadOffset, kBlockSize);
     m_Blocks.push_back({ std::vector<u8>(size), ReadOffset });
     ReadOffset += size;
@@ -347,7 +347,7 @@ void CNetFileTransferUpload::AddBlock()
 void CNetFileTransferUpload::CountReadError(SBlock& block)
 {
     block.Requested = 0;
-    if (++block.Try > NetTransferParams.MaxReadTries) ForceCancel = true;
+    if (++block.Try > g_NetTransferParams.MaxReadTries) ForceCancel = true;
 }
 
 // Reads a block of a file that is in an archive. Such a file is unpacked as a whole. It cannot be opened by its name,
@@ -378,7 +378,7 @@ void CNetFileTransferUpload::ReadStep()
         return;
     }
     if (!block.Operation) {
-        const u32 budget = std::max(NetTransferParams.ReadChunkBudget, 4096u) / block.Try;
+        const u32 budget = std::max(g_NetTransferParams.ReadChunkBudget, 4096u) / block.Try;
         const u32 size = std::min(budget, u32(block.Data.size()) - block.Requested);
         block.Operation = m_File.StartAsyncRead(&block.Data[block.Requested], size, block.Offset + block.Requested);
         if (block.Operation)
@@ -390,7 +390,7 @@ void CNetFileTransferUpload::ReadStep()
     if (block.Operation->Status == Pending) return;
     const bool isRead = block.Operation->Status == CSystemFile::AsyncIOData::Done;
     block.Operation = nullptr;
-    LastReadTimeOut = Now() + NetTransferParams.ReadIdleTimeout;
+    LastReadTimeOut = Now() + g_NetTransferParams.ReadIdleTimeout;
     if (!isRead) CountReadError(block);
 }
 
@@ -402,7 +402,7 @@ void CNetFileTransferUpload::StepTransfer()
         ForceCancel = true;
     else if (CurrentOffset < TotalSize)
         SendData();
-    else if (LastSentTime + NetTransferParams.FinalAckTimeout < Now())
+    else if (LastSentTime + g_NetTransferParams.FinalAckTimeout < Now())
         Shutdown();
 }
 
@@ -411,7 +411,7 @@ void CNetFileTransferUpload::SendData()
     static const u32 kHeader = CNetFileTransferForm(CNetFileTransferForm::Data).EstimateSize();
     constexpr u32 kLongest = 1000, kSmallBlock = 500;
     if (!Connection) return OnFailure();
-    if (Connection->GetStateClass() != CNetConnection::IsUp || Connection->IsTCPSaturated ||
+    if (Connection->GetStateClass() != CNetConnection::Established || Connection->IsTCPSaturated ||
         Manager.IsEmissionSaturated)
         return;
     const u32 time = std::min(Now() - LastSentTime, kLongest);
@@ -429,7 +429,7 @@ void CNetFileTransferUpload::SendData()
     CountBlock(size);
     CurrentOffset += size;
     LastSentTime = Peer->LastDataTime = Now();
-    ValidityTimeOut = Now() + NetTransferParams.UploadValidity;
+    ValidityTimeOut = Now() + g_NetTransferParams.UploadValidity;
     Manager.SendBudget -= std::min(Manager.SendBudget, form.EstimateSize());
 }
 

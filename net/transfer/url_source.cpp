@@ -93,7 +93,7 @@ void CNetURLSource::End(bool tellUploads)
     if (m_Download.ActiveUrlSource == this) m_Download.ActiveUrlSource = nullptr;
     m_Download.IsNearFinished = false;
     m_Download.OnSourceLost(tellUploads);
-    if (tellUploads) m_Download.AskInPlaceOfUrls();
+    if (tellUploads) m_Download.FallBackToPeers();
 }
 
 void CNetURLSource::OnDownload(CNetMasterServerDownload& download)

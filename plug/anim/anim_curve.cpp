@@ -35,10 +35,10 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::Archive(CClassicArchi
 // Returns the key at `time`, or else the first one after it.
 template <class Keys> static auto FindKey(Keys& keys, float time, bool* isThere)
 {
-    const auto isBefore = [&](const auto& key) { return time - key.Time >= kSameAnimKey; };
+    const auto isBefore = [&](const auto& key) { return time - key.Time >= kAnimKeyTolerance; };
     const bool isAfterAll = keys.empty() || isBefore(keys.back()); // the usual case, as most keys are added in order
     const auto found = isAfterAll ? keys.end() : std::ranges::partition_point(keys, isBefore);
-    *isThere = found != keys.end() && found->Time - time < kSameAnimKey;
+    *isThere = found != keys.end() && found->Time - time < kAnimKeyTolerance;
     return found;
 }
 

@@ -185,7 +185,7 @@ std::vector<float> SPlugAnimEditionClip::GetKeyTimes(ELayer layer, u32 channel) 
 
 void SPlugAnimEditionClip::RemoveKeysAt(ELayer layer, float time)
 {
-    for (CFastBufferKeyBase* curve : GetCurves(layer)) curve->RemoveKeyAt(time, kSameAnimKey);
+    for (CFastBufferKeyBase* curve : GetCurves(layer)) curve->RemoveKeyAt(time, kAnimKeyTolerance);
 }
 
 void SPlugAnimEditionClip::RemoveKeysIn(ELayer layer, float from, float to)

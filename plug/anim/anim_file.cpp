@@ -111,7 +111,7 @@ void CPlugAnimFile::ArchiveSkels(CClassicArchive& archive, u32 version)
     Skels = std::move(skels);
 }
 
-static void SkipFormerRecords(CClassicArchive& archive, u32 timingVersion)
+static void SkipOldRecords(CClassicArchive& archive, u32 timingVersion)
 {
     std::vector<SPlugAnimTiming> timings;
     archive.DoCount(&timings, 3 * sizeof(u32));
@@ -143,7 +143,7 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
             std::ranges::any_of(group.Joints, [&](u16 joint) { return joint >= jointCount; }))
             archive.ThrowCorrupted("A group of joints does not fit its skeleton");
     });
-    if (fileVersion < 7) SkipFormerRecords(archive, versions.Timing);
+    if (fileVersion < 7) SkipOldRecords(archive, versions.Timing);
 
     DoRecords(archive, &BakedClips, [&](SPlugAnimBakedClip& clip) {
         clip.Timing.Archive(archive, versions.Timing);

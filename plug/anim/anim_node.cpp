@@ -91,7 +91,7 @@ void ArchiveAnimNode(CClassicArchive& archive, std::optional<CPlugAnimNode>* nod
         node->reset();
         if (kind != kNone &&
             !CreateAnimNode(node, kind, std::make_index_sequence<std::variant_size_v<CPlugAnimNode>>()))
-            archive.ThrowCorrupted("An animation node has an unknown kind", kOfNewerProgram);
+            archive.ThrowCorrupted("An animation node has an unknown kind", kNewerVersionCode);
     }
     if (*node) std::visit([&](auto& known) { known.Archive(archive, version); }, **node);
 }

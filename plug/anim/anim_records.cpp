@@ -62,10 +62,10 @@ void SPlugAnimEditionClip::Archive(CClassicArchive& archive, u32 version, u32 pa
         archive.DoNat32(&Effectors.Flags);
         return;
     }
-    if (format == 2) DropFormerEffectors();
+    if (format == 2) DropOldEffectors();
 }
 
-void SPlugAnimEditionClip::DropFormerEffectors()
+void SPlugAnimEditionClip::DropOldEffectors()
 {
     std::vector<SPlugAnimJointChannel>& list = Effectors.List;
     if (list.size() == 42) list = { list[0], list[14], list[28], list[3], list[7] };

@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 #include "core/members/member_tags.h"
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugCharPhyMaterial) = {

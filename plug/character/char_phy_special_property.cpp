@@ -1,6 +1,6 @@
 #include "plug/character/char_phy_special_property.h"
 
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugCharPhySpecialProperty) = {

@@ -24,11 +24,11 @@ void DoViewOffsets(CModel& it, CClassicArchive& archive, u32 version)
 {
     if (version < 10) DoFields(archive, u32());
     DoFields(archive, it.WalkViewBobOffsetPos, it.WalkViewBobOffsetRoll);
-    if (version < 9) DoFields(archive, SFormerNumber{ it.WalkStepDistFromVel });
+    if (version < 9) DoFields(archive, SOldNumber{ it.WalkStepDistFromVel });
     if (version >= 13) DoFields(archive, it.WalkImpactBodyDelay);
     if (version < 10) DoFields(archive, u32());
     DoFields(archive, it.RunViewBobOffsetPos, it.RunViewBobOffsetRoll);
-    if (version < 9) DoFields(archive, SFormerNumber{ it.RunStepDistFromVel });
+    if (version < 9) DoFields(archive, SOldNumber{ it.RunStepDistFromVel });
     if (version >= 1) DoFields(archive, it.ModelId);
     if (version >= 2) DoFields(archive,
         it.JumpViewOffsetPos, it.JumpViewOffsetAngle, it.JumpViewOffsetDuration1, it.JumpViewOffsetDuration2,

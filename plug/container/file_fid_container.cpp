@@ -81,7 +81,7 @@ bool CPlugFileFidContainer::CloseWriting()
     if (!target || !MakeArchive(std::exchange(m_NewEntries, {}), &archive)) return false;
     const std::unique_ptr<CSystemFile> file = target->OpenForWriting();
     if (!file) return false;
-    if (!WriteContainer(*file, archive)) file->GiveUp();
+    if (!WriteContainer(*file, archive)) file->DiscardWrites();
     if (!file->Close()) return false;
     target->UnlinkNod(); // the nod that was loaded from it belongs to the former file
     return true;

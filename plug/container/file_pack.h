@@ -15,7 +15,7 @@
 class CPlugFilePack : public CPlugFileFidContainer {
     MW_CLASS(CPlugFilePack, CPlugFileFidContainer)
 
-    static constexpr u32 kImpostor = 8; // the pack describes a title without containing its files
+    static constexpr u32 kTitleStub = 8; // the pack describes a title without containing its files
 
     struct SHeader {
         u32 Flags = 0;

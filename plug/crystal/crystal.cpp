@@ -267,7 +267,7 @@ SCrystalGroup* CCrystal::FindGroup(std::string_view name) const
     return found == Groups.end() ? nullptr : found->get();
 }
 
-template <class Do> void CCrystal::ForAllElements(Do call)
+template <class Do> void CCrystal::ForEachElement(Do call)
 {
     for (SCrystalFace* face : Faces) call(*face);
     for (CCrystalEdge* edge : Edges) call(*edge);
@@ -276,17 +276,17 @@ template <class Do> void CCrystal::ForAllElements(Do call)
 
 void CCrystal::ClearGroup(const SCrystalGroup& group)
 {
-    ForAllElements([&](SCrystalElement& element) { element.SetInGroup(group, false); });
+    ForEachElement([&](SCrystalElement& element) { element.SetInGroup(group, false); });
 }
 
 void CCrystal::CopyGroupMembership(const SCrystalGroup& from, const SCrystalGroup& to)
 {
-    ForAllElements([&](SCrystalElement& element) { element.SetInGroup(to, element.IsInGroup(from)); });
+    ForEachElement([&](SCrystalElement& element) { element.SetInGroup(to, element.IsInGroup(from)); });
 }
 
 void CCrystal::AddGroupToGroup(const SCrystalGroup& from, const SCrystalGroup& to)
 {
-    ForAllElements([&](SCrystalElement& element) {
+    ForEachElement([&](SCrystalElement& element) {
         if (element.IsInGroup(from)) element.SetInGroup(to, true);
     });
 }

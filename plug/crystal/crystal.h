@@ -162,7 +162,7 @@ private:
     friend class CCrystalState;
     using CVertexCopies = std::vector<CCrystalVertex*>; // the copy of each vertex, by its id; or null
 
-    template <class Do> void ForAllElements(Do call);
+    template <class Do> void ForEachElement(Do call);
     static void SetCorner(SCrystalFace& face, CCrystalVertex* vertex, u32 slot);
     static void HandOverFaces(CCrystalVertex& from, CCrystalVertex& to);
     SCrystalFace* AddFaceWithEdges(u32 cornerCount, const std::array<CCrystalVertex*, 4>& slots);

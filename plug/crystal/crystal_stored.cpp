@@ -54,7 +54,7 @@ std::vector<ECrystalFaceKind> ReadKinds(CClassicArchive& archive, const GxMesh& 
     for (const SGxMeshFace& face : mesh.Faces) {
         archive.DoEnum(&kinds.emplace_back());
         if (kinds.back() > ECrystalFaceKind::CurvedTriangle)
-            archive.ThrowCorrupted("A face of a crystal has an unknown kind", kOfNewerProgram);
+            archive.ThrowCorrupted("A face of a crystal has an unknown kind", kNewerVersionCode);
         if (GetCornerCount(kinds.back()) != face.CornerCount)
             archive.ThrowCorrupted("A face of a crystal has the wrong kind");
     }

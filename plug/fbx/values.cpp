@@ -9,7 +9,7 @@
 
 void ThrowDamagedFbx(const char* reason) { throw CClassicBufferException{ 0, WidenLatin1(reason) }; }
 
-bool TakeFbxToken(std::string_view* text, std::string_view* token)
+bool ReadFbxToken(std::string_view* text, std::string_view* token)
 {
     const char *at = text->data(), *const end = at + text->size();
     for (; at != end && (u8(*at) <= ' ' || *at == ',' || *at == ';'); ++at)
@@ -25,7 +25,7 @@ bool TakeFbxToken(std::string_view* text, std::string_view* token)
     return true;
 }
 
-SFbxBinaryValue TakeFbxValue(SFbxBytes& bytes)
+SFbxBinaryValue ReadFbxValue(SFbxBytes& bytes)
 {
     SFbxBinaryValue value;
     value.Kind = bytes.Read<char>();
@@ -107,7 +107,7 @@ template <class T> T ParseNumber(std::string_view token)
 // These functions find the value at `index` in a record. FindToken returns false if the record has fewer values.
 bool FindToken(std::string_view values, u32 index, std::string_view* token)
 {
-    while (TakeFbxToken(&values, token))
+    while (ReadFbxToken(&values, token))
         if (index-- == 0) return true;
     return false;
 }
@@ -115,7 +115,7 @@ SFbxBinaryValue FindValue(std::string_view values, bool isBigEndian, u32 index)
 {
     SFbxBytes bytes{ values, isBigEndian };
     while (!bytes.Left.empty()) {
-        const SFbxBinaryValue value = TakeFbxValue(bytes);
+        const SFbxBinaryValue value = ReadFbxValue(bytes);
         if (index-- == 0) return value;
     }
     return {};
@@ -159,10 +159,10 @@ std::vector<std::string_view> CFbxRecord::GetTexts() const
     std::vector<std::string_view> texts;
     std::string_view values = m_Values, token;
     if (m_Document->IsText)
-        while (TakeFbxToken(&values, &token)) texts.push_back(GetTokenText(token));
+        while (ReadFbxToken(&values, &token)) texts.push_back(GetTokenText(token));
     else
         for (SFbxBytes bytes{ m_Values, m_Document->m_IsBigEndian }; !bytes.Left.empty();)
-            texts.push_back(GetValueText(TakeFbxValue(bytes)));
+            texts.push_back(GetValueText(ReadFbxValue(bytes)));
     return texts;
 }
 
@@ -197,13 +197,13 @@ template <class T> std::vector<T> CFbxRecord::ReadNumbers() const
     std::vector<T> list;
     if (m_Document->IsText) {
         std::string_view values = m_Values, token;
-        while (TakeFbxToken(&values, &token)) list.push_back(ParseNumber<T>(token));
+        while (ReadFbxToken(&values, &token)) list.push_back(ParseNumber<T>(token));
         return list;
     }
     const bool isBigEndian = m_Document->m_IsBigEndian;
     SFbxBytes bytes{ m_Values, isBigEndian };
     while (!bytes.Left.empty()) {
-        const SFbxBinaryValue value = TakeFbxValue(bytes);
+        const SFbxBinaryValue value = ReadFbxValue(bytes);
         WithFbxNumberType(value.Kind, [&]<class Number>(Number) {
             const auto append = [&](std::string_view piece) { AppendNumbers<Number>(piece, isBigEndian, list); };
             if (!value.IsPacked) return append(value.Bytes);

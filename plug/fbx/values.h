@@ -10,7 +10,7 @@
 [[noreturn]] void ThrowDamagedFbx(const char* reason);
 
 // Takes the next value off a text, with its quotes if it has some. Returns false at the end of the text.
-bool TakeFbxToken(std::string_view* text, std::string_view* token);
+bool ReadFbxToken(std::string_view* text, std::string_view* token);
 
 template <class T> T LoadFbx(const char* bytes, bool isBigEndian)
 {
@@ -42,7 +42,7 @@ struct SFbxBinaryValue {
     u32 Count = 1;
     bool IsPacked = false;
 };
-SFbxBinaryValue TakeFbxValue(SFbxBytes& bytes);
+SFbxBinaryValue ReadFbxValue(SFbxBytes& bytes);
 
 // Calls `use` with a number of the type that `kind` stands for. Returns false if that is no type of numbers.
 template <class Use> bool WithFbxNumberType(char kind, Use use)

@@ -263,5 +263,5 @@ void CPlugBitmap::SetClampedPicture()
 void CPlugBitmap::SetChanged()
 {
     IsChanged = true;
-    CPlugRenderer::TellChanged(*this);
+    CPlugRenderer::NotifyChanged(*this);
 }

@@ -124,7 +124,7 @@ std::optional<SPlugImgLayout> CPlugFileDds::ReadLayout(CClassicBuffer& head, u64
     return isWhole ? std::optional(layout) : std::nullopt;
 }
 
-bool CPlugFileDds::IsCutOff(std::span<const u8> file)
+bool CPlugFileDds::IsTruncated(std::span<const u8> file)
 {
     const std::span<const u8> head = file.first(std::min<size_t>(file.size(), kHeadSize));
     if (head.size() < kHeadSize)

@@ -11,7 +11,7 @@ class CPlugFileDds : public CPlugFileImg {
     static std::optional<SPlugImgLayout> ReadLayout(CClassicBuffer& file) { return ReadLayout(file, file.GetSize()); }
     static std::optional<SPlugImgLayout> ReadLayout(CClassicBuffer& head, u64 fileSize);
     static constexpr u32 kHeadSize = 128;
-    static bool IsCutOff(std::span<const u8> file); // whether `file` may be the beginning of a longer one
+    static bool IsTruncated(std::span<const u8> file); // whether `file` may be the beginning of a longer one
 
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
     bool WriteToBuffer(CClassicBuffer& buffer) override;

@@ -90,7 +90,7 @@ float CPlugFont::BuildText(CPlugTree* node, std::u16string_view text, const SLin
     std::vector<SQuad> quads;
     float pen = 0;
     char16_t previous = 0;
-    while (const std::optional<char16_t> character = state.TakeCharacter(text)) {
+    while (const std::optional<char16_t> character = state.ReadCharacter(text)) {
         const std::optional<SGlyph> glyph = FindGlyph(*character);
         if (!glyph) continue;
         pen += GetKerning(std::exchange(previous, *character), *character) * scale.x;

@@ -18,24 +18,24 @@ void SPlugFontTextState::Reset(const GmVec4& color, bool isEmbossed)
     Look = m_FirstLook = { color, isEmbossed };
 }
 
-std::optional<char16_t> SPlugFontTextState::TakeCharacter(std::u16string_view& text)
+std::optional<char16_t> SPlugFontTextState::ReadCharacter(std::u16string_view& text)
 {
     while (!text.empty()) {
         const char16_t character = text[0];
         const bool isDoubled = text.starts_with(u"$$");
         text.remove_prefix(isDoubled ? 2 : 1);
         if (character != u'$' || isDoubled) return character;
-        if (!text.empty() && text[0] != u'\n') TakeCode(text); // a "$" at the end of a line is left out
+        if (!text.empty() && text[0] != u'\n') ReadCode(text); // a "$" at the end of a line is left out
     }
     return std::nullopt;
 }
 
-void SPlugFontTextState::TakeCode(std::u16string_view& text)
+void SPlugFontTextState::ReadCode(std::u16string_view& text)
 {
     if (PeekIntensity(text)) return TakeColor(text);
     const char16_t code = Lower(text[0]);
     text.remove_prefix(1);
-    if (const size_t kind = std::u16string_view(u"lhp").find(code); kind != text.npos) TakeLink(u32(kind), text);
+    if (const size_t kind = std::u16string_view(u"lhp").find(code); kind != text.npos) ReadLink(u32(kind), text);
     if (code == u's') Look.IsEmbossed = !Look.IsEmbossed;
     if (code == u'z') Look = m_FirstLook;
     if (code == u'<') m_Kept.push_back({ Look, Link, m_LinkCount });
@@ -60,7 +60,7 @@ void SPlugFontTextState::TakeColor(std::u16string_view& text)
     }
 }
 
-void SPlugFontTextState::TakeLink(u32 kind, std::u16string_view& text)
+void SPlugFontTextState::ReadLink(u32 kind, std::u16string_view& text)
 {
     ++m_LinkCount;
     const size_t end = text.starts_with(u'[') ? text.find_first_of(u"]\n") : text.npos;
@@ -78,7 +78,7 @@ CFastStringInt StripStyleCodes(std::u16string_view text)
 {
     CFastStringInt plain;
     SPlugFontTextState state;
-    while (const std::optional<char16_t> character = state.TakeCharacter(text)) plain += *character;
+    while (const std::optional<char16_t> character = state.ReadCharacter(text)) plain += *character;
     return plain;
 }
 

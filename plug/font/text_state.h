@@ -27,15 +27,15 @@ struct SPlugFontTextState {
     void Reset(const GmVec4& color, bool isEmbossed = false);
     // Takes the next character that belongs to no code off `text`, and follows the codes before it. Returns nothing at
     // the end of the text.
-    std::optional<char16_t> TakeCharacter(std::u16string_view& text);
+    std::optional<char16_t> ReadCharacter(std::u16string_view& text);
 
     SLook Look;
     std::optional<SLink> Link;
 
 private:
-    void TakeCode(std::u16string_view& text);
+    void ReadCode(std::u16string_view& text);
     void TakeColor(std::u16string_view& text);
-    void TakeLink(u32 kind, std::u16string_view& text);
+    void ReadLink(u32 kind, std::u16string_view& text);
 
     struct SKept {
         SLook Look;

@@ -2,7 +2,7 @@
 
 #include "core/bits.h"
 #include "plug/geometry/visuals/visual.h"
-#include "plug/model/generation.h"
+#include "plug/model/tree_generation_scope.h"
 #include "plug/model/tree_generator.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_sprite.h"
@@ -218,7 +218,7 @@ void CPlugTree::PruneVisibilityFlags()
 
 void CPlugTree::Generate(bool force)
 {
-    const CPlugGeneration generation;
+    const CTreeGenerationScope generation;
     if (RunGenerators(force)) UpdateBBoxesAbove();
 }
 
@@ -241,7 +241,7 @@ bool CPlugTree::RunGenerators(bool force)
 
 void CPlugTree::RunOwnGenerator()
 {
-    const CPlugGeneration generation;
+    const CTreeGenerationScope generation;
     generation.Run(*m_Generator, *this);
     UpdateBBox();
 }

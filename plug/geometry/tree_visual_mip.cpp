@@ -56,10 +56,10 @@ CMwNodRef<CPlugTree> CPlugTreeVisualMip::Copy(bool withGenerated) const
 
 void CPlugTreeVisualMip::ArchiveLevels(CClassicArchive& archive)
 {
-    constexpr u32 kMost = 1000; // far more than any model has; more would take long to sort
+    constexpr u32 kMax = 1000; // far more than any model has; more would take long to sort
     u32 count = u32(m_Trees.size());
     archive.DoNat32(&count);
-    if (!archive.IsWriting && count > kMost) archive.ThrowCorrupted("A model has too many levels of detail");
+    if (!archive.IsWriting && count > kMax) archive.ThrowCorrupted("A model has too many levels of detail");
     for (u32 i = 0; i < count; ++i) {
         float farZ = archive.IsWriting ? m_FarZs[i] : 0;
         CMwNodRef<CPlugTree> tree = archive.IsWriting ? m_Trees[i] : nullptr;

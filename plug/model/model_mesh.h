@@ -4,7 +4,7 @@
 #include "core/gm/gm.h"
 #include "core/id.h"
 #include "core/nod.h"
-#include "plug/model/number_runs.h"
+#include "plug/model/index_runs.h"
 
 class CPlugMaterial;
 
@@ -182,8 +182,8 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // Returns the index of the first new polygon. `cornerCount` must not be 0.
     u32 AddPolygons(u32 cornerCount, u32 count);
     void KeepPolygons(u32 count); // keeps only the first ones; all polygons must have the same corner count
-    void KeepPolygons(const CNumberRuns& polygons); // `polygons` must be in rising order
-    void ClearPolygons();                           // keeps the format
+    void KeepPolygons(const CIndexRuns& polygons); // `polygons` must be in rising order
+    void ClearPolygons();                          // keeps the format
     SPlugModelMeshPoly<SPlugModelMeshPolyGroup> GetPoly(u32 polygon) { return { PolyGroups, GetPolyPlace(polygon) }; }
     SPlugModelMeshPoly<const SPlugModelMeshPolyGroup> GetPoly(u32 polygon) const
     {
@@ -207,15 +207,15 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // Polygons and sprites must come from a mesh of the same format.
     void SetFormat(const CPlugModelMesh& other); // takes the format of vertices, polygons, sprites and lines
     void SetVertices(const CPlugModelMesh& from, std::span<const u32> vertices);
-    void AddPolygons(const CPlugModelMesh& from, const CNumberRuns& polygons);
-    void AddSprites(const CPlugModelMesh& from, const CNumberRuns& sprites);
+    void AddPolygons(const CPlugModelMesh& from, const CIndexRuns& polygons);
+    void AddSprites(const CPlugModelMesh& from, const CIndexRuns& sprites);
 
     // Calls `call` with the number and the vertices of each polygon.
-    template <class Do> void ForPolygons(Do call);
+    template <class Do> void ForEachPolygon(Do call);
     // Call `call` with each vertex index of polygons, sprites and lines, and with each material index except
     // kNoMaterial.
-    template <class Do> void ForVertexIndices(Do call);
-    template <class Do> void ForMaterialIndices(Do call);
+    template <class Do> void ForEachVertexIndex(Do call);
+    template <class Do> void ForEachMaterialIndex(Do call);
 
 private:
     void AddExt(CMwNod* ext); // does nothing if it is attached already
@@ -228,7 +228,7 @@ private:
     u32 GetSpriteCount() const { return u32(SpriteVertexIndices.size()); }
 };
 
-template <class Do> void CPlugModelMesh::ForPolygons(Do call)
+template <class Do> void CPlugModelMesh::ForEachPolygon(Do call)
 {
     for (u32 i = 0; i < PolyMap.size(); ++i) call(i, GetPoly(i).GetVertices());
     if (!PolyMap.empty() || PolyGroups.empty()) return;
@@ -238,7 +238,7 @@ template <class Do> void CPlugModelMesh::ForPolygons(Do call)
         call(i, vertices.subspan(first, cornerCount));
 }
 
-template <class Do> void CPlugModelMesh::ForVertexIndices(Do call)
+template <class Do> void CPlugModelMesh::ForEachVertexIndex(Do call)
 {
     for (SPlugModelMeshPolyGroup& group : PolyGroups)
         for (u32& vertex : group.VertexIndices) call(vertex);
@@ -246,7 +246,7 @@ template <class Do> void CPlugModelMesh::ForVertexIndices(Do call)
     for (SPlugModelMeshLine& line : Lines) call(line.Vertex0), call(line.Vertex1);
 }
 
-template <class Do> void CPlugModelMesh::ForMaterialIndices(Do call)
+template <class Do> void CPlugModelMesh::ForEachMaterialIndex(Do call)
 {
     const auto callIfAny = [&](u32& material) {
         if (material != kNoMaterial) call(material);

@@ -60,7 +60,7 @@ template <class Do> static void ForSpriteLists(const SPlugModelMeshSpriteFormat&
 
 // Adds `items` of another list. Each item has `perItem` values.
 template <class T>
-static void AddItems(std::vector<T>& list, const std::vector<T>& from, const CNumberRuns& items, size_t perItem = 1)
+static void AddItems(std::vector<T>& list, const std::vector<T>& from, const CIndexRuns& items, size_t perItem = 1)
 {
     const size_t count = items.GetCount() * perItem;
     list.resize(list.size() + count);
@@ -99,13 +99,13 @@ u32 CPlugModelMesh::AddPolygons(u32 cornerCount, u32 count)
     return first;
 }
 
-void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, const CNumberRuns& polygons)
+void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, const CIndexRuns& polygons)
 {
     if (polygons.IsEmpty()) return;
     if (PolyFormat.IsSmoothingGroup) AddItems(PolySmoothingGroups, from.PolySmoothingGroups, polygons);
     if (PolyFormat.IsMaterialIndex) AddItems(PolyMaterialIndices, from.PolyMaterialIndices, polygons);
 
-    const auto addCorners = [&](u32 groupIndex, const SPlugModelMeshPolyGroup& source, const CNumberRuns& ofGroup) {
+    const auto addCorners = [&](u32 groupIndex, const SPlugModelMeshPolyGroup& source, const CIndexRuns& ofGroup) {
         SPlugModelMeshPolyGroup& group = PolyGroups[groupIndex];
         ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) {
             AddItems(group.*list, source.*list, ofGroup, perCorner * source.CornerCount);
@@ -119,7 +119,7 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, const CNumberRuns& 
     FillPolyMap();
     struct SAdded {
         u32 Group = 0, End = 0;
-        CNumberRuns Places; // places of the polygons in the other mesh's group
+        CIndexRuns Places; // places of the polygons in the other mesh's group
     };
     std::vector<SAdded> addedByGroup(from.PolyGroups.size());
     polygons.ForEach([&](u32 polygon) {
@@ -148,7 +148,7 @@ void CPlugModelMesh::KeepPolygons(u32 count)
     }
 }
 
-void CPlugModelMesh::KeepPolygons(const CNumberRuns& polygons)
+void CPlugModelMesh::KeepPolygons(const CIndexRuns& polygons)
 {
     if (polygons.GetCount() == GetPolyCount()) return;
     if (!PolyMap.empty() || polygons.IsEmpty()) {
@@ -239,7 +239,7 @@ void CPlugModelMesh::SetSpriteCount(u32 count)
     ForSpriteLists(SpriteFormat, [&](auto list) { (this->*list).resize(count); });
 }
 
-void CPlugModelMesh::AddSprites(const CPlugModelMesh& from, const CNumberRuns& sprites)
+void CPlugModelMesh::AddSprites(const CPlugModelMesh& from, const CIndexRuns& sprites)
 {
     ForSpriteLists(SpriteFormat, [&](auto list) { AddItems(this->*list, from.*list, sprites); });
 }

@@ -62,7 +62,7 @@ TEST(OpModel, ReadsEveryFormOfIndices)
     const struct {
         u32 Mode;
         std::vector<SWord> Indices;
-        bool IsSound;
+        bool IsValid;
     } cases[] = {
         { 0, { 5, 2 }, true },     { 1, { 2, u16(5), u16(2) }, true },
         { 2, { 2, 5, -3 }, true }, { 3, { 2, u16(5), u16(-3) }, true },

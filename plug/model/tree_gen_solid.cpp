@@ -4,8 +4,8 @@
 #include "core/chunk_rows.h"
 #include "curve/func.h"
 #include "plug/geometry/solid.h"
-#include "plug/model/generation.h"
 #include "plug/model/instance_merging.h"
+#include "plug/model/tree_generation_scope.h"
 #include "plug/shading/material.h"
 #include "system/archive_nod.h"
 
@@ -147,7 +147,7 @@ void CPlugTreeGenSolid::GenerateForAll(CPlugTree& tree, const CPlugTree& source)
 
     const size_t otherCount = instances.size() - 1;
     const CMwNodRef<CPlugTree> merged = otherCount ? MergeInstances(source, instances, tree) : nullptr;
-    if (otherCount && !merged && !CPlugGeneration::MayFillOthers(*this, otherCount)) instances = { &tree };
+    if (otherCount && !merged && !CTreeGenerationScope::MayFillOthers(*this, otherCount)) instances = { &tree };
     const CMwNodRef<CPlugTree> lights = merged ? CopyLights(*merged) : nullptr;
     for (CPlugTree* instance : instances) {
         if (!merged)

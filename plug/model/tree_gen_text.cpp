@@ -74,7 +74,7 @@ SWord TakeWord(std::u16string_view& text)
     SWord word;
     while (!text.empty() && !word.EndsLine && word.Text.size() < kLongest) {
         std::u16string_view rest = text;
-        const std::optional<char16_t> character = unused.TakeCharacter(rest);
+        const std::optional<char16_t> character = unused.ReadCharacter(rest);
         word.EndsLine = character == u'\n';
         if (character && !word.EndsLine) {
             if (IsBreak(word.Last, *character)) break;
@@ -198,7 +198,7 @@ size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) co
     for (size_t count = 1; !rest.empty(); count *= 2) {
         while (ends.size() < count && !rest.empty()) {
             const size_t before = word.size() - rest.size();
-            const std::optional<char16_t> character = unused.TakeCharacter(rest);
+            const std::optional<char16_t> character = unused.ReadCharacter(rest);
             const bool isSecondHalf = character && *character >> 10 == 0xDC00 >> 10;
             if (before != 0 && character != u' ' && !isSecondHalf)
                 ends.push_back({ before, word.size() - rest.size() });

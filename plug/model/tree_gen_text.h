@@ -35,7 +35,8 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
 
     // Not saved.
     bool LastLineTakesRest = false;
-    bool IndentsRest = false; // if there is room, rows that continue a line are indented, to look unlike new lines
+    bool IndentsWrappedLines =
+        false; // if there is room, rows that continue a line are indented, to look unlike new lines
     bool DynamicGeometry = false;
     GmBoxAligned TextBox; // the box of the node after the last run; for a single line, before it was squeezed
 
@@ -52,7 +53,7 @@ private:
     void PlaceLines(std::span<CPlugTree* const> lines) const;
     float GetOffsetX(const GmBoxAligned& box) const;
     float GetOffsetY(const GmBoxAligned& box) const;
-    float GetIndent() const { return IndentsRest && ClipLength > 4 * Height ? Height : 0; }
+    float GetIndent() const { return IndentsWrappedLines && ClipLength > 4 * Height ? Height : 0; }
     GmVec4 GetColor() const { return { Color.r, Color.g, Color.b, Alpha }; }
 };
 template <>

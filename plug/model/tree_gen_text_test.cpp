@@ -164,7 +164,7 @@ TEST_F(TreeGenText, MayIndentWhatWraps)
 {
     m_Text->ClipLength = 5;
     m_Text->MaxLine = 0;
-    m_Text->IndentsRest = true;
+    m_Text->IndentsWrappedLines = true;
     for (const EAcross across : { EAcross::None, EAcross::Left })
         for (const auto& [text, wanted] :
              { std::pair(u"ab cdef\nhi", std::vector<float>{ 0, -1, 0 }), { u"ab cdefg\nhi", { 0, -1, -1, 0 } } }) {

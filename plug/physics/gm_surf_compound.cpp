@@ -10,7 +10,7 @@ void GmSurfCompound::Archive(CClassicArchive& archive, u32 depth)
         ArchiveByType(archive, &part.Surf, depth + 1);
         if (!part.Surf && !archive.IsWriting)
             archive.ThrowCorrupted("A part of a compound surface is missing",
-                                   archive.IsOutOfStep ? kOfNewerProgram : 0);
+                                   archive.IsOutOfStep ? kNewerVersionCode : 0);
     }
     for (SPart& part : Parts) part.Location.Archive(archive);
 }

@@ -23,20 +23,20 @@ MW_CLASS_TABLE(CPlugSurface) = {
             CMwNodRef<CPlugSurfaceGeom> geom;
             archive.DoNodRef(&geom);
             surface.ArchiveMaterials(archive);
-            if (geom) surface.TakeOver(archive, std::exchange(geom->Surf, {}));
+            if (geom) surface.AdoptSurf(archive, std::exchange(geom->Surf, {}));
         }},
         {0x001, kReadOnly, [](Self& surface, CClassicArchive& archive) {
             GmSurfRef surf;
             GmSurf::ArchiveByType(archive, &surf);
             if (surf && surf->Type == EGmSurfType::Mesh) archive.SkipData(2);
             surface.ArchiveMaterials(archive);
-            surface.TakeOver(archive, std::move(surf));
+            surface.AdoptSurf(archive, std::move(surf));
         }},
         {0x002, kReadOnly, [](Self& surface, CClassicArchive& archive) {
             GmSurfRef surf;
             GmSurf::ArchiveByType(archive, &surf);
             surface.ArchiveMaterials(archive);
-            surface.TakeOver(archive, std::move(surf), true);
+            surface.AdoptSurf(archive, std::move(surf), true);
         }},
         {0x003, kSaved, [](Self& surface, CClassicArchive& archive) {
             u32 version = 0;
@@ -49,7 +49,7 @@ MW_CLASS_TABLE(CPlugSurface) = {
             archive.DoArray(&surfaceIds);
             // The triangles of a mesh keep the surface ids that they were stored with, unless a material has got
             // another id since.
-            if (!archive.IsWriting) surface.TakeOver(archive, std::move(surf), surfaceIds == surface.GetSurfaceIds());
+            if (!archive.IsWriting) surface.AdoptSurf(archive, std::move(surf), surfaceIds == surface.GetSurfaceIds());
         }},
     },
 };
@@ -91,7 +91,7 @@ void CPlugSurface::UpdateSurfMaterialIdsFromMaterialIndexs()
     if (m_Surf) m_Surf->SetSurfaceIdsFromMaterials(GetSurfaceIds());
 }
 
-void CPlugSurface::TakeOver(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds)
+void CPlugSurface::AdoptSurf(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds)
 {
     if (!surf) return;
     if (surf->CountMaterials() > std::max<size_t>(Materials.size(), 1))
@@ -115,7 +115,7 @@ void CPlugSurface::ArchiveMaterials(CClassicArchive& archive)
         archive.DoNat16(&id);
         if (archive.IsWriting) continue;
         material = GetDefaultSurfaceMaterial(ESurfaceId(id));
-        if (!material) archive.ThrowCorrupted("An unknown kind of surface", kOfNewerProgram);
+        if (!material) archive.ThrowCorrupted("An unknown kind of surface", kNewerVersionCode);
     }
 }
 

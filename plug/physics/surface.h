@@ -39,7 +39,7 @@ private:
     void ArchiveMaterials(CClassicArchive& archive);
     std::vector<u8> GetSurfaceIds() const; // one for each material
     // Takes a shape that was just read, once its materials have been read too.
-    void TakeOver(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds = false);
+    void AdoptSurf(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds = false);
 
     GmSurfRef m_Surf;
 };

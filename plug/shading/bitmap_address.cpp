@@ -20,7 +20,7 @@ void DoTransform(CClassicArchive& archive, CFastBuffer<float>& transform)
     u32 code = kind == std::end(kTransformKinds) ? 0xFFFFFFFF : kind->Code;
     archive.DoNat32(&code);
     kind = std::ranges::find(kTransformKinds, code, &STransformKind::Code);
-    if (kind == std::end(kTransformKinds)) archive.ThrowCorrupted("Unknown texture transform", kOfNewerProgram);
+    if (kind == std::end(kTransformKinds)) archive.ThrowCorrupted("Unknown texture transform", kNewerVersionCode);
     if (!archive.IsWriting) transform.resize(kind->Count);
     for (size_t i = 0; i < kind->Count; ++i) archive.DoReal(&transform[i]);
 }

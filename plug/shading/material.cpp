@@ -15,7 +15,7 @@
 namespace {
 
 // Skips lists that are no longer used.
-void SkipFormerRecords(CClassicArchive& archive, u32 wordCount, bool hasFid)
+void SkipOldRecords(CClassicArchive& archive, u32 wordCount, bool hasFid)
 {
     std::vector<CMwId> names;
     archive.DoCount(&names, 4 + 4 * wordCount);
@@ -43,10 +43,10 @@ MW_CLASS_TABLE(CPlugMaterial) = {
         }},
         {0x003, kReadOnly, [](Self& material, CClassicArchive& archive) { material.ArchiveEntries(archive, kFiles); }},
         {0x004, kReadOnly, [](Self& material, CClassicArchive& archive) { material.ArchiveEntries(archive, kEither); }},
-        {0x005, kReadOnly, [](Self&, CClassicArchive& archive) { SkipFormerRecords(archive, 1, true); }},
+        {0x005, kReadOnly, [](Self&, CClassicArchive& archive) { SkipOldRecords(archive, 1, true); }},
         {0x006, kReadOnly, [](Self&, CClassicArchive& archive) {
-            SkipFormerRecords(archive, 5, false);
-            SkipFormerRecords(archive, 5, false);
+            SkipOldRecords(archive, 5, false);
+            SkipOldRecords(archive, 5, false);
         }},
         {0x007, kSaved, [](Self& material, CClassicArchive& archive) { archive.DoNodRef(&material.m_Custom); }},
         {0x008, kReadOnly, [](Self& material, CClassicArchive& archive) {

@@ -61,7 +61,7 @@ TEST(Material, RefusesObjectsOfOtherClasses)
     const CLogCapture quiet;
     const struct {
         const char *Chunk, *Class;
-        bool IsSound;
+        bool IsValid;
     } cases[] = {
         { "01 90 07 09", "00 D0 07 09", true },  // an effect
         { "01 90 07 09", "00 90 07 09", false }, // a material as an effect

@@ -18,7 +18,7 @@ namespace {
 struct SMove {
     u8 From, Count, To;
 };
-struct SFormerFlags {
+struct SOldFlags {
     enum EMore : u8 { Nothing, Real, RealNod, RealNodVIds }; // data behind the flags; only the VIdFlags are taken
 
     u8 WordCount = 1;
@@ -52,14 +52,14 @@ void UpgradeSortPosition(CPlugShader& shader)
 }
 
 // Reads the flags of an older file. Flags that follow from others are left out, because loading computes them again.
-void ReadFormer(CPlugShader& shader, CClassicArchive& archive, const SFormerFlags& former)
+void ReadOld(CPlugShader& shader, CClassicArchive& archive, const SOldFlags& former)
 {
     u32 words[2] = {};
     for (u32 i = 0; i < former.WordCount; ++i) archive.DoNat32(&words[i]);
     float dropped;
-    if (former.More >= SFormerFlags::Real) archive.DoReal(&dropped);
-    if (former.More >= SFormerFlags::RealNod) SkipNods(archive, 1);
-    if (former.More >= SFormerFlags::RealNodVIds) DoBits(archive, &shader.VIdFlags);
+    if (former.More >= SOldFlags::Real) archive.DoReal(&dropped);
+    if (former.More >= SOldFlags::RealNod) SkipNods(archive, 1);
+    if (former.More >= SOldFlags::RealNodVIds) DoBits(archive, &shader.VIdFlags);
 
     const u64 from = (u64(words[1]) << 32 | words[0]) ^ former.Inverted;
     u32 flags = std::bit_cast<u32>(shader.RenderFlags);
@@ -198,14 +198,14 @@ MW_CLASS_TABLE(CPlugShader) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive, {.More = SFormerFlags::Real, .Moves = kLayout1, .Receiver = 12});
+            ReadOld(shader, archive, {.More = SOldFlags::Real, .Moves = kLayout1, .Receiver = 12});
         }},
         {0x001, kReadOnly},
         {0x002, kReadOnly},
         {0x003, kReadOnly},
         {0x004, kReadOnly},
         {0x005, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive,
+            ReadOld(shader, archive,
                        {.WordCount = 2,
                         .Moves = {{0, 2, 0}, {32, 5, 2}, {40, 1, 13}, {40, 1, 14}, {44, 1, 10}, {46, 1, 12}},
                         .Inverted = Bit(40), .Receiver = 45});
@@ -213,31 +213,31 @@ MW_CLASS_TABLE(CPlugShader) = {
         {0x006, kReadOnly},
         {0x007, kSaved, [](Self& shader, CClassicArchive& archive) { shader.ArchivePasses(archive); }},
         {0x008, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive,
+            ReadOld(shader, archive,
                        {.Moves = {{0, 2, 0}, {10, 1, 13}, {10, 1, 14}, {14, 1, 10}, {16, 1, 12}, {20, 1, 18},
                                   {21, 7, 19}, {29, 1, 26}},
                         .Inverted = Bit(10) | Bit(20), .Receiver = 15, .ShallowBias = 2, .BiasBits = 8});
         }},
         {0x009, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive,
+            ReadOld(shader, archive,
                        {.Moves = {{0, 2, 0}, {11, 1, 10}, {13, 1, 12}, {17, 1, 18}, {18, 7, 19}, {26, 1, 26},
                                   {27, 2, 13}},
                         .Inverted = Bit(17), .Receiver = 12, .ShallowBias = 2, .BiasBits = 5});
         }},
         {0x00A, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive, {.Moves = kLayout1, .Receiver = 12});
+            ReadOld(shader, archive, {.Moves = kLayout1, .Receiver = 12});
         }},
         {0x00B, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::Real, .Moves = {{0, 9, 0}, {10, 22, 10}},
+            ReadOld(shader, archive, {.WordCount = 2, .More = SOldFlags::Real, .Moves = {{0, 9, 0}, {10, 22, 10}},
                                          .Always = kShadowMPassEnable});
         }},
         {0x00C, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive, {.More = SFormerFlags::RealNod, .Moves = {{0, 32, 0}},
+            ReadOld(shader, archive, {.More = SOldFlags::RealNod, .Moves = {{0, 32, 0}},
                                          .Always = kShadowMPassEnable});
         }},
         {0x00D, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive,
-                       {.WordCount = 2, .More = SFormerFlags::RealNod, .Moves = kLayoutA, .Receiver = 12});
+            ReadOld(shader, archive,
+                       {.WordCount = 2, .More = SOldFlags::RealNod, .Moves = kLayoutA, .Receiver = 12});
         }},
         {0x00E, kReadOnly, [](Self& shader, CClassicArchive& archive) {
             shader.ArchivePasses(archive);
@@ -250,24 +250,24 @@ MW_CLASS_TABLE(CPlugShader) = {
             }
         }},
         {0x00F, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive,
-                       {.WordCount = 2, .More = SFormerFlags::RealNod, .Moves = kLayoutA, .Receiver = 12, .VIds = 33});
+            ReadOld(shader, archive,
+                       {.WordCount = 2, .More = SOldFlags::RealNod, .Moves = kLayoutA, .Receiver = 12, .VIds = 33});
         }},
         {0x010, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::RealNodVIds, .Moves = kLayoutA,
+            ReadOld(shader, archive, {.WordCount = 2, .More = SOldFlags::RealNodVIds, .Moves = kLayoutA,
                                          .Receiver = 12, .FirstGroup = 38});
         }},
         {0x011, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::RealNodVIds, .Moves = kLayoutC,
+            ReadOld(shader, archive, {.WordCount = 2, .More = SOldFlags::RealNodVIds, .Moves = kLayoutC,
                                          .Receiver = 11, .FirstGroup = 15,
                                          .Always = kShadowMPassEnable | kAlpha01SoftEdges});
         }},
         {0x012, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::RealNodVIds, .Moves = kLayoutC,
+            ReadOld(shader, archive, {.WordCount = 2, .More = SOldFlags::RealNodVIds, .Moves = kLayoutC,
                                          .Receiver = 11, .FirstGroup = 15, .Always = kShadowMPassEnable});
         }},
         {0x013, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::RealNodVIds, .Moves = kLayoutC,
+            ReadOld(shader, archive, {.WordCount = 2, .More = SOldFlags::RealNodVIds, .Moves = kLayoutC,
                                          .Receiver = 11, .FirstGroup = 15});
         }},
         {0x014, kReadOnly, [](Self& shader, CClassicArchive& archive) {
@@ -308,7 +308,7 @@ void CPlugShader::MarkChanged()
 {
     const bool isKnown = RenderFlags.Changed & 1;
     RenderFlags.Changed = SRenderFlags().Changed;
-    if (!isKnown) CPlugRenderer::TellChanged(*this);
+    if (!isKnown) CPlugRenderer::NotifyChanged(*this);
 }
 
 void CPlugShader::OnBitsSet()
@@ -411,8 +411,8 @@ void CPlugShader::OnArchiveRead()
     RenderFlags.StaticLighting = true;
     VIdFlags.VIdReflected = !VIdFlags.VIdRefracted;
     RenderFlags.Changed = SRenderFlags().Changed;
-    RenderFlags2.FormerTexCoordCount = 0;
-    RenderFlags2.FormerCanUseVisualBBox = false;
+    RenderFlags2.OldTexCoordCount = 0;
+    RenderFlags2.OldCanUseVisualBBox = false;
     FitSamplersToPrograms();
     UpdateBlendFlags();
     // Functions from older files know their layer only by its number, and take its name from the shader now.

@@ -37,13 +37,13 @@ class CPlugShader : public CPlug {
     };
     static constexpr u32 kAllGroups = 0xFFF;
     struct SRenderFlags2 {
-        u32 FormerTexCoordCount : 4 = 0;
+        u32 OldTexCoordCount : 4 = 0;
         u32 ShadowRecvGrps : 12 = kAllGroups;
         bool ShadowDepthBiasExtra : 1 = false;
         bool ComputeFillValue : 1 = false;
         bool ShadowCasterDisable : 1 = false;
         bool TweakFogColorBlack : 1 = false;
-        bool FormerCanUseVisualBBox : 1 = false;
+        bool OldCanUseVisualBBox : 1 = false;
         bool ShadowImageSpaceDisable : 1 = false;
         u32 VertexSpace : 2 = 0;
         u32 Sprite : 3 = 0;

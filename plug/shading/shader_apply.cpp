@@ -37,21 +37,21 @@ MW_CLASS_TABLE(CPlugShaderApply) = {
         BITS_CHOICE(T3FullDeferred, DeferredFlags, "None", "Warp"),
     },
     .Chunks = {
-        {0x000, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerFactors(archive); }},
+        {0x000, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldFactors(archive); }},
         {0x001, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            shader.ReadFormerFactors(archive);
+            shader.ReadOldFactors(archive);
             u32 alphaTest = 0;
             archive.DoNat32(&alphaTest);
             shader.SetAlphaTest(alphaTest & 1 ? Greater : Always, alphaTest >> 1);
         }},
         {0x002, kSaved, [](Self& shader, CClassicArchive& archive) { archive.DoNodRefs(&shader.BitmapApply); }},
-        {0x003, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 3); }},
+        {0x003, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldBlend(archive, 3); }},
         {0x004, kSaved, [](Self& shader, CClassicArchive& archive) { archive.DoNat32Hex(&shader.m_TexOpConst); }},
-        {0x005, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 5); }},
-        {0x006, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 6); }},
-        {0x007, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 7); }},
-        {0x008, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 8); }},
-        {0x009, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 9); }},
+        {0x005, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldBlend(archive, 5); }},
+        {0x006, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldBlend(archive, 6); }},
+        {0x007, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldBlend(archive, 7); }},
+        {0x008, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldBlend(archive, 8); }},
+        {0x009, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldBlend(archive, 9); }},
         {0x00A, kSaved, [](Self& shader, CClassicArchive& archive) {
             DoBits(archive, &shader.BlendFlags);
             archive.DoNat32(&shader.m_ExtraState);
@@ -71,14 +71,14 @@ MW_CLASS_TABLE(CPlugShaderApply) = {
             archive.DoNat8(&flags);
             shader.DeferredFlags = std::bit_cast<SDeferredFlags>(u32(flags));
         }},
-        {0x09063000, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerLayers(archive); }},
-        {0x09063001, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerLayers(archive); }},
-        {0x09063002, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerLayers(archive); }},
+        {0x09063000, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldLayers(archive); }},
+        {0x09063001, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldLayers(archive); }},
+        {0x09063002, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldLayers(archive); }},
     },
 };
 // clang-format on
 
-void CPlugShaderApply::ReadFormerFactors(CClassicArchive& archive)
+void CPlugShaderApply::ReadOldFactors(CClassicArchive& archive)
 {
     u32 src = 0, dst = 0;
     archive.DoNat32(&src);
@@ -88,7 +88,7 @@ void CPlugShaderApply::ReadFormerFactors(CClassicArchive& archive)
     BlendFlags.BlendDst = EGxBlendFactor(dst & 31);
 }
 
-void CPlugShaderApply::ReadFormerBlend(CClassicArchive& archive, u32 chunk)
+void CPlugShaderApply::ReadOldBlend(CClassicArchive& archive, u32 chunk)
 {
     DoBits(archive, &BlendFlags);
     if (chunk >= 8) archive.DoNat32(&m_ExtraState);
@@ -96,14 +96,14 @@ void CPlugShaderApply::ReadFormerBlend(CClassicArchive& archive, u32 chunk)
     BlendFlags.ShadingSpace = EGxColorSpace::Srgb;
     if (chunk >= 7) return;
 
-    BlendFlags.AlphaCmpPass = BlendFlags.FormerAlphaTest ? Greater : Always;
-    BlendFlags.FormerAlphaTest = false;
+    BlendFlags.AlphaCmpPass = BlendFlags.OldAlphaTest ? Greater : Always;
+    BlendFlags.OldAlphaTest = false;
     if (chunk < 6) BlendFlags.StencilToFillOnce = false;
     if (chunk < 5) BlendFlags.SetBlendFromOpacityMap = false;
 }
 
 // Reads a shader of a former class, which had five fixed layers. Its kind, textures and colours decide the blending.
-void CPlugShaderApply::ReadFormerLayers(CClassicArchive& archive)
+void CPlugShaderApply::ReadOldLayers(CClassicArchive& archive)
 {
     u32 kind = 0, dropped = 0;
     bool isTransparent = false;

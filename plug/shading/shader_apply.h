@@ -14,7 +14,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
         EGxBlendFactor BlendSrc : 5 = EGxBlendFactor::One;
         EGxBlendFactor BlendDst : 5 = EGxBlendFactor::Zero;
         EGxBlendOp BlendOp : 3 = EGxBlendOp::Add;
-        bool FormerAlphaTest : 1 = false;
+        bool OldAlphaTest : 1 = false;
         u32 AlphaRef : 8 = 0;
         bool SetBlendFromOpacityMap : 1 = false;
         bool StencilToFillOnce : 1 = false;
@@ -89,9 +89,9 @@ private:
     void ParkUndeclaredSamplers();
     void NameSamplers();
 
-    void ReadFormerFactors(CClassicArchive& archive);
-    void ReadFormerBlend(CClassicArchive& archive, u32 chunk);
-    void ReadFormerLayers(CClassicArchive& archive);
+    void ReadOldFactors(CClassicArchive& archive);
+    void ReadOldBlend(CClassicArchive& archive, u32 chunk);
+    void ReadOldLayers(CClassicArchive& archive);
 
     GmColor GetTexOpConstRGB() const;
     void SetTexOpConstRGB(const GmColor& color);

@@ -55,14 +55,14 @@ MW_CLASS_TABLE(CPlugShaderGeneric) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            shader.ReadFormerColors(archive);
+            shader.ReadOldColors(archive);
             shader.Colors.Lighting.OnlyInfiniteLights = false;
         }},
         {0x001, kReadOnly, [](Self& shader, CClassicArchive& archive) {
-            shader.ReadFormerColors(archive);
+            shader.ReadOldColors(archive);
             shader.Colors.Lighting.OnlyInfiniteLights = false;
         }},
-        {0x002, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerColors(archive); }},
+        {0x002, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadOldColors(archive); }},
         {0x003, kSaved, [](Self& shader, CClassicArchive& archive) {
             archive.DoData(&shader.Colors, sizeof shader.Colors);
             shader.Colors.Lighting.Unused = 0;
@@ -71,7 +71,7 @@ MW_CLASS_TABLE(CPlugShaderGeneric) = {
 };
 // clang-format on
 
-void CPlugShaderGeneric::ReadFormerColors(CClassicArchive& archive)
+void CPlugShaderGeneric::ReadOldColors(CClassicArchive& archive)
 {
     archive.DoData(&Colors, sizeof Colors);
     Colors.Lighting.Unused = 0;

@@ -59,5 +59,5 @@ class CPlugShaderGeneric : public CPlugShader {
 
 private:
     EVertexColor GetVertexColorMode() const;
-    void ReadFormerColors(CClassicArchive& archive);
+    void ReadOldColors(CClassicArchive& archive);
 };

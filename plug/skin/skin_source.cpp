@@ -12,7 +12,7 @@ CSystemFid* CPlugSkinSource::FindFile(std::string_view names, u32 classId) const
         return FindShownFid(*CSystemPackManager::s_Instance, *m_Content, names, classId);
     const SSystemWantedFile wanted(names, classId);
     if (m_Folder) return wanted.FindIn(*m_Folder);
-    return m_File && wanted.TakesSingleFile(m_File->GetContentClassId()) ? m_File : nullptr;
+    return m_File && wanted.AcceptsSingleFile(m_File->GetContentClassId()) ? m_File : nullptr;
 }
 
 CSystemFids* CPlugSkinSource::FindFolder(std::string_view name) const

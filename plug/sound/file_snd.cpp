@@ -111,7 +111,7 @@ bool CPlugFileSnd::SaveAsWav(std::u16string_view path)
         stream->Read(position, piece);
         isWritten = file.WriteAll(piece.data(), u32(piece.size()));
     }
-    if (!isWritten) file.GiveUp();
+    if (!isWritten) file.DiscardWrites();
     return file.Close() && isWritten;
 }
 

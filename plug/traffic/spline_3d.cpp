@@ -1,7 +1,7 @@
 #include "plug/traffic/spline_3d.h"
 
 #include "core/gm/gm_distance.h"
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 
 #include <algorithm>
 
@@ -131,9 +131,9 @@ float CPlugSpline3D::GetPointDistance() const
 void CPlugSpline3D::UpdateSamples()
 {
     // A lane through a whole map stays far below the count; a damaged one may go on for ever.
-    constexpr float kLongestChord = 1, kMostChords = 100'000;
+    constexpr float kLongestChord = 1, kMaxChords = 100'000;
     if (!m_Samples.empty()) return;
-    Keys->GetLength(EFuncTransInterp::Cubic, std::max(kLongestChord, GetPointDistance() / kMostChords), &m_Samples);
+    Keys->GetLength(EFuncTransInterp::Cubic, std::max(kLongestChord, GetPointDistance() / kMaxChords), &m_Samples);
     if (IsClosed()) TrimClosingSamples();
 }
 

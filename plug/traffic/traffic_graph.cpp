@@ -1,7 +1,7 @@
 #include "plug/traffic/traffic_graph.h"
 
 #include "core/gm/gm_distance.h"
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 #include "plug/traffic/spline_3d.h"
 
 // clang-format off

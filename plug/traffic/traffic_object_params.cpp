@@ -1,6 +1,6 @@
 #include "plug/traffic/traffic_object_params.h"
 
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugTrafficObjectParams) = {

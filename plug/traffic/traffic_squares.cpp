@@ -1,6 +1,6 @@
 #include "plug/traffic/traffic_squares.h"
 
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugTrafficPathSquares) = {

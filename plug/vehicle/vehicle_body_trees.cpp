@@ -122,8 +122,8 @@ bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
     if (!name.IsAssigned() || text == "ShadowCast") return true;
 
     if (text == "Exhaust1" || text == "Exhaust2") {
-        constexpr size_t kMost = 8; // limited, because any number of trees may have this name
-        if (m_Record.ExhaustLocations.size() < kMost)
+        constexpr size_t kMax = 8; // limited, because any number of trees may have this name
+        if (m_Record.ExhaustLocations.size() < kMax)
             m_Record.ExhaustLocations.push_back(GetPlaceWithoutScale(tree.Location));
     } else if (text == "WheelMin")
         WheelMinHeight = tree.Location.Transl.y;

@@ -1,6 +1,6 @@
 #include "plug/vehicle/vehicle_camera_race3_model.h"
 
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 
 // clang-format off
 #define OFFSET(name) \

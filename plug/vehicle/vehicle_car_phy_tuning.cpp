@@ -1,6 +1,6 @@
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
 
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 
 #include <algorithm>
 
@@ -369,7 +369,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
             it.DamperLengthMin, it.DamperLengthMax, it.DamperLengthRest, OldReals<3>())},
         {0x001, kSaved, STORES(it.Id)},
         {0x002, kSaved, STORES(it.Mass, it.CenterOfMassZNormed, it.CenterOfMassY)},
-        {0x003, kReadOnly, STORES(0.f, it.SideFrictionCoef, SFormerNumber{it.SideSlipTorqueFromSpeed})},
+        {0x003, kReadOnly, STORES(0.f, it.SideFrictionCoef, SOldNumber{it.SideSlipTorqueFromSpeed})},
         {0x004, kReadOnly, STORES(bool())},
         {0x005, kSaved, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.GroundGravityCoef);
@@ -395,7 +395,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         }},
         {0x00D, kSaved, STORES(it.TireMaterial)},
         {0x00E, kSaved, STORES(it.DamperModel)},
-        {0x00F, kReadOnly, STORES(SFormerNumber{it.SteerFrictionFromSpeed})},
+        {0x00F, kReadOnly, STORES(SOldNumber{it.SteerFrictionFromSpeed})},
         {0x010, kSaved, STORES(it.GameplayModel, it.SideFrictionScale)},
         {0x011, kReadOnly, STORES(OldReals<9>())},
         {0x012, kReadOnly, STORES(OldReals<4>())},
@@ -410,7 +410,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
             it.BodyRestCoef_Concrete, 0.f, it.WheelRestCoef_Concrete, 0.f, it.WheelRestCoef_Metal)},
         {0x01A, kReadOnly, STORES(0.f)},
         {0x01B, kReadOnly, STORES(0.f)},
-        {0x01C, kReadOnly, STORES(0.f, SFormerNumber{it.MaxSideFrictionFromSpeed}, it.SideSlipLimitSliding, 0.f,
+        {0x01C, kReadOnly, STORES(0.f, SOldNumber{it.MaxSideFrictionFromSpeed}, it.SideSlipLimitSliding, 0.f,
             it.IdleFrictionForce, it.DamperTension)},
         {0x01D, kSaved, STORES(it.AirGravityCoef, it.PitchFromDriveCoef)},
         {0x01E, kReadOnly, STORES(it.AirControlDuration)},
@@ -420,7 +420,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x022, kReadOnly, STORES(OldReals<2>())},
         {0x023, kSaved, STORES(it.AngularSpeedImpulseScale, it.SteerSmoothSpeed)},
         {0x024, kSaved, STORES(it.AccelCurve)},
-        {0x025, kReadOnly, STORES(SFormerNumber{it.DriveLossFromSpeed}, OldReals<2>())},
+        {0x025, kReadOnly, STORES(SOldNumber{it.DriveLossFromSpeed}, OldReals<2>())},
         {0x026, kSaved, STORES(it.NormalYRamp1Min, it.NormalYRamp1Max, it.NormalYRamp2Min, it.NormalYRamp2Max)},
         {0x027, kSaved, STORES(it.SideFrictionSteerCoef, it.SideSlipBlend)},
         {0x028, kSaved, STORES(0.f, it.MaxSideFrictionFromSpeed, it.SideSlipLimitSliding, 0.f, it.IdleFrictionForce,

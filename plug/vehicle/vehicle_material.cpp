@@ -1,6 +1,6 @@
 #include "plug/vehicle/vehicle_material.h"
 
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugVehicleMaterial) = {

@@ -4,7 +4,7 @@
 #include "core/ref_buffer.h"
 #include "core/text/format.h"
 #include "plug/geometry/solid.h"
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 #include "plug/physics/tree_surfaces.h"
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
 #include "plug/vehicle/vehicle_material.h"

@@ -2,7 +2,7 @@
 
 #include "core/compress.h"
 #include "core/text/format.h"
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 #include "system/archive_nod.h"
 
 // clang-format off

@@ -1,7 +1,7 @@
 #include "plug/vehicle/vehicle_vis_model_shared.h"
 
 #include "curve/noise.h"
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 #include "plug/vehicle/vehicle_material.h"
 #include "system/archive_nod.h"
 

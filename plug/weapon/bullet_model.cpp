@@ -2,7 +2,7 @@
 
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 #include "plug/shading/decals/decal_model.h"
 #include "plug/shading/effects/particle_models.h"
 
@@ -152,8 +152,8 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
             bullet.ArchiveSettings(archive, version);
             bullet.ArchiveLaterSettings(archive, version);
         }},
-        {0x002, kReadOnly, WHOLE(0, DoFields(archive, GmVec4(), GmVec4(), 0.f, 0.f))},
-        {0x003, kSaved, WHOLE(6, it.ArchiveSounds(archive, version))},
+        {0x002, kReadOnly, VERSIONED_STRICT(0, DoFields(archive, GmVec4(), GmVec4(), 0.f, 0.f))},
+        {0x003, kSaved, VERSIONED_STRICT(6, it.ArchiveSounds(archive, version))},
         {0x004, kReadOnly, [](Self& bullet, CClassicArchive& archive) {
             const u32 version = DoKnownVersion(archive, 1);
             ReadDecal(archive, bullet.ExplosionBullet, false);
@@ -169,7 +169,7 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
             if (version >= 1) DoFields(archive, bullet.ParticleModelFire);
             if (version == 1) ReadIntoFirstImpact(archive, bullet.ImpactBounce, kParticles);
         }},
-        {0x006, kSaved, WHOLE(4, it.ArchiveBeam(archive, version))},
+        {0x006, kSaved, VERSIONED_STRICT(4, it.ArchiveBeam(archive, version))},
         {0x007, kSaved, [](Self& bullet, CClassicArchive& archive) {
             // Some programs cannot read version 3, so it is written only where it has something to tell.
             const bool hasUsualTimes = bullet.Bo_SpChargeDuration == kSpChargeDuration &&

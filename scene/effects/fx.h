@@ -16,7 +16,7 @@ class CSceneFx : public CMwNod {
     virtual void Render(CSceneFxNod& nod, CHmsTextureTarget& target) = 0;
     virtual void OnActiveChanged(bool /*isActive*/) {}
     // Takes over the values of an effect of the same class, for which this one stands in.
-    virtual void Follow(const CSceneFx& /*other*/) {}
+    virtual void CopySettingsFrom(const CSceneFx& /*other*/) {}
 
     virtual void SetIntensity(float intensity) { Intensity = intensity; }
     bool SetLevel(u32 level); // returns false if there is no such level, or the device cannot do it

@@ -82,7 +82,7 @@ void CSceneFxMgr::UpdateAlternates()
         CSceneFxNod* const second = first && first->GetInput() ? first->GetInput()->FindNodOfClass(classId) : nullptr;
         if (!first) continue;
         if (second && superSample) {
-            if (isSampling) second->GetFx()->Follow(*first->GetFx());
+            if (isSampling) second->GetFx()->CopySettingsFrom(*first->GetFx());
             CSceneFxNod &from = isSampling ? *first : *second, &to = isSampling ? *second : *first;
             if (from.GetIsActive() && to.ApplyIsActive(true)) from.ApplyIsActive(false);
         }

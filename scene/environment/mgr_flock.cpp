@@ -166,9 +166,9 @@ static CMwNodRef<CSceneMobil> MakeBird(CMwNod& model)
 void CSceneMgrFlock::Spawn(SSceneFlockEmitter& emitter)
 {
     if (!GetScene() || !IsPlaying || emitter.IsRepulsor || !FlockModel || !m_BirdModel) return;
-    constexpr u32 kMostBirds = 10000;
+    constexpr u32 kMaxBirds = 10000;
     const GmIso4 location = emitter.Owner ? emitter.Owner->GetLocation() : GmIso4();
-    for (u32 i = 0; i < std::min(emitter.SpawnCount, kMostBirds); ++i) {
+    for (u32 i = 0; i < std::min(emitter.SpawnCount, kMaxBirds); ++i) {
         const CMwNodRef<CSceneMobil> mobil = MakeBird(*m_BirdModel);
         if (!mobil) return;
         mobil->IsSavedWithScene = false;
@@ -226,10 +226,10 @@ void CSceneMgrFlock::UpdateSim() { Update(GetScene()->GetTime()); }
 
 void CSceneMgrFlock::Update(u32 now)
 {
-    constexpr s64 kStepMs = 50, kMostToCatchUpMs = 10000, kMostBackMs = 1000;
+    constexpr s64 kStepMs = 50, kMaxToCatchUpMs = 10000, kMaxBackMs = 1000;
     if (!IsPlaying || !FlockModel) return;
-    m_LastStep = std::max(m_LastStep, now - kMostToCatchUpMs);
-    const bool isRewound = now + kMostBackMs < m_LastStep;
+    m_LastStep = std::max(m_LastStep, now - kMaxToCatchUpMs);
+    const bool isRewound = now + kMaxBackMs < m_LastStep;
     if (isRewound) m_LastStep = now;
     for (const auto& emitter : m_Emitters) emitter->Position = FindCenter(emitter->Owner.Get());
     for (u32 i = 0; i < m_Birds.size(); ++i)
@@ -340,7 +340,7 @@ CSceneMgrFlock::SForces CSceneMgrFlock::GetForces(const SBird& bird, std::span<S
     return forces;
 }
 
-s64 CSceneMgrFlock::DrawInterval(u32* state, float ms) const
+s64 CSceneMgrFlock::GetRandomInterval(u32* state, float ms) const
 {
     constexpr float kLongest = 1e9f;
     const auto bound = [&](float factor) { return s32(ClampReal(factor * ms, 0, kLongest)); };
@@ -358,7 +358,7 @@ void CSceneMgrFlock::Steer(s64 time, SBird& bird, std::span<SBird* const> neighb
     const bool wasStanding = bird.State == EState::Standing;
     if (y <= forces.LandingHeight && !wasStanding && model.StandingDuration != 0) {
         bird.State = EState::Standing;
-        bird.NextDecision = time + DrawInterval(&bird.Random, float(model.StandingDuration));
+        bird.NextDecision = time + GetRandomInterval(&bird.Random, float(model.StandingDuration));
         bird.Velocity = bird.AngularVelocity = {};
         y = forces.LandingHeight + kAboveGround;
         return bird.Level();
@@ -377,17 +377,17 @@ void CSceneMgrFlock::Steer(s64 time, SBird& bird, std::span<SBird* const> neighb
         WakeNeighbours(time, bird, neighbours);
     }
     const float hurry = forces.IsRepelled || wasStanding ? 0.25f : 1;
-    bird.NextDecision = time + DrawInterval(&bird.Random, float(model.UpdateFrequency) * hurry);
+    bird.NextDecision = time + GetRandomInterval(&bird.Random, float(model.UpdateFrequency) * hurry);
     SetSpeeds(bird, AreFinite(forces.Sum) ? forces.Sum : GmVec3()); // the values of the model may give infinite forces
 }
 
 void CSceneMgrFlock::WakeNeighbours(s64 time, SBird& bird, std::span<SBird* const> neighbours) const
 {
-    constexpr u32 kTries = 5, kMost = 2;
-    for (u32 i = 0, woken = 0; i < kTries && woken < kMost && !neighbours.empty(); ++i) {
+    constexpr u32 kTries = 5, kMax = 2;
+    for (u32 i = 0, woken = 0; i < kTries && woken < kMax && !neighbours.empty(); ++i) {
         SBird& other = *neighbours[u32(GmRandIntSeeded(&bird.Random, 0, s32(neighbours.size()) - 1))];
         if (other.State != EState::Standing) continue;
-        other.NextDecision = time + DrawInterval(&bird.Random, float(FlockModel->UpdateFrequency));
+        other.NextDecision = time + GetRandomInterval(&bird.Random, float(FlockModel->UpdateFrequency));
         ++woken;
     }
 }

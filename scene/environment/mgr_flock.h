@@ -56,7 +56,7 @@ private:
     void WakeNeighbours(s64 time, SBird& bird, std::span<SBird* const> neighbours) const;
     SForces GetForces(const SBird& bird, std::span<SBird* const> neighbours) const;
     void SetSpeeds(SBird& bird, const GmVec3& target) const;
-    s64 DrawInterval(u32* state, float ms) const;
+    s64 GetRandomInterval(u32* state, float ms) const;
     void Animate(SBird& bird, s64 now) const;
 
     float PitchSpeed = 6, PitchMax = 3, YawSpeed = 2, YawMax = 1, RollSpeed = 5, RollMax = 4;

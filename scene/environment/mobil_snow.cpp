@@ -77,7 +77,7 @@ struct CSceneMobilSnow::SKind {
     bool WindRotate;
     SDrawn (*Move)(u32, const GmVec3&, float, float);
 
-    u32 GetLife() const { return std::max(LifeSpan, 1u); }
+    u32 GetAliveToken() const { return std::max(LifeSpan, 1u); }
 };
 
 CSceneMobilSnow::SKind CSceneMobilSnow::s_Kinds[] = {
@@ -175,8 +175,8 @@ GmVec3 CSceneMobilSnow::GetRainAxis(const GmVec3& eye, u32 now) const
     GmVec3 way;
     if (s_Last.IsKnown && now > s_Last.Time) way = (eye - s_Last.Eye) * (float(now - s_Last.Time) * 0.001f);
     s_Last = { true, eye, now };
-    constexpr float kMost = 2500;
-    if (const float squared = SquaredLength(way); squared > kMost) way *= kMost / squared;
+    constexpr float kMax = 2500;
+    if (const float squared = SquaredLength(way); squared > kMax) way *= kMax / squared;
     GmVec3 axis = m_Wind + GmVec3{ 0, 1, 0 } - way * 20;
     axis.Normalize();
     return axis;
@@ -196,7 +196,7 @@ void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u3
         particle.Start = GmVec3{ x, y, kind.FarZ }.MultIso4(view.Camera);
     }
     // A particle whose life has just ended keeps its rhythm. Any other begins somewhere in its life.
-    const u32 life = kind.GetLife();
+    const u32 life = kind.GetAliveToken();
     const bool keepsRhythm = particle.End != 0 && particle.End < now && u64(particle.End) + life > now;
     particle.End = keepsRhythm ? particle.End + life : now + u32(GmRandInt(1, s32(std::min(life, 0x7FFFFFFFu))));
 }
@@ -207,7 +207,7 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
     const SKind* const kind = GetSettings();
     view.IsShown = sprites && kind;
     if (!view.IsShown) return;
-    const u32 now = MwGetTime(EMwClock::Game), life = kind->GetLife();
+    const u32 now = MwGetTime(EMwClock::Game), life = kind->GetAliveToken();
     CPlugVisualSprite::SSprite sprite;
     sprite.Size = kind->Diam;
     sprite.XYRatio = kind->XYRatio;

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CSceneObjectLink) = {
         FIELD(UseTreeVisibilityForPoc),
         FIELD(RelativeLocation),
         NODE(Object, CSceneObject, SET(SetObject)),
-        NODE(Mobil, CSceneMobil, SET(SetMobilByHand)),
+        NODE(Mobil, CSceneMobil, SET(SetMobilMember)),
         FIELD(MobilTreeId, SET(SetMobilTreeId)),
         FIELD(IsActive2, SET(SetIsActive2)),
         VALUE(bool, IsDynamic, .Access = kRead, GET(GetIsDynamic)),
@@ -71,7 +71,7 @@ void CSceneObjectLink::SetMobil(CSceneMobil* mobil)
 }
 
 // Sets the mobil, after the link and its object have left the former one.
-void CSceneObjectLink::SetMobilByHand(CSceneMobil* mobil)
+void CSceneObjectLink::SetMobilMember(CSceneMobil* mobil)
 {
     const auto held = Hold(this);
     if (Mobil && Mobil.Get() != mobil) Mobil->RemoveLink(*this);

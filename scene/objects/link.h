@@ -37,7 +37,7 @@ private:
     void OnTreeEnds(CMwNod*);
     bool GetIsDynamic() const { return m_UpdateCmd->IsQueued(); }
     void SetObject(CMwNod* object);
-    void SetMobilByHand(CSceneMobil* mobil);
+    void SetMobilMember(CSceneMobil* mobil);
     void ArchiveObject(CClassicArchive& archive);
 
     bool IsToSave = true; // the link is saved, and finds its tree again by name

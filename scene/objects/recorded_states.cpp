@@ -7,7 +7,7 @@
 
 static_assert(sizeof(SSceneCharVisState) == 120 && sizeof(SSceneLocatedState) == 88 && sizeof(SSceneTimedState) == 44);
 
-bool WasPutElsewhere(const GmVec3& way, float speed, float seconds)
+bool IsTeleport(const GmVec3& way, float speed, float seconds)
 {
     constexpr float kGained = 15; // in m/s: how much speed a hit or a boost can add
     return Length(way) > (1.5f * speed + kGained) * seconds;
@@ -128,7 +128,7 @@ void SSceneTypedEventList::Archive(CClassicArchive& archive)
     archive.DoCount(&Events, 3 * sizeof(u32));
     for (SSceneEvent& event : Events) {
         DoFields(archive, event.Type, event.Time, event.Id);
-        if (event.Type >= forms.size()) archive.ThrowCorrupted("Unknown type of a recorded event", kOfNewerProgram);
+        if (event.Type >= forms.size()) archive.ThrowCorrupted("Unknown type of a recorded event", kNewerVersionCode);
         const SEventForm& form = forms[event.Type];
         for (u32 i = 0; i < form.VectorCount; ++i) DoFields(archive, event.Vectors[i]);
         if (form.HasKind) DoFields(archive, event.Kind);

@@ -182,9 +182,9 @@ void SSceneBeamGroup::DrawRings(const SPlaced& beam)
 // Draws a ribbon that winds around the beam. The farther a turn is from the camera, the fewer steps it has.
 void SSceneBeamGroup::DrawHelix(const SPlaced& beam, float startAngle, bool isClockwise, float detail)
 {
-    constexpr float kFewest = 4, kMost = float(kLimits.VertexCount);
+    constexpr float kFewest = 4, kMax = float(kLimits.VertexCount);
     const CPlugBeamEmitterModel& model = *m_Model;
-    const float finest = std::min(std::nearbyint(detail * float(model.Helix_VerticesCountPerTurn) / 3), kMost);
+    const float finest = std::min(std::nearbyint(detail * float(model.Helix_VerticesCountPerTurn) / 3), kMax);
     const float turnLength = model.Helix_TurnLength;
     if (!(finest > 0 && turnLength > 0)) return;
     const float inner = model.Helix_InnerRadius, outer = model.Helix_OutterRadius, middle = (inner + outer) / 2;

@@ -105,17 +105,17 @@ SSceneParticleMotion::SPoint SSceneParticleMotion::At(float age) const
     return point;
 }
 
-SSceneParticleLife ParticleDrawLife(const CPlugParticleEmitterSubModel& model, u32 time, u32* seed)
+SSceneParticleLife ParticleRandomLife(const CPlugParticleEmitterSubModel& model, u32 time, u32* seed)
 {
     return { time, time + ParticleToMs(ParticleVary(seed, model.Life, model.LifeVariation)) };
 }
 
-GmVec3 ParticleDrawWeight(const CPlugParticleEmitterSubModel& model, u32* seed)
+GmVec3 ParticleRandomWeight(const CPlugParticleEmitterSubModel& model, u32* seed)
 {
     return { 0, ParticleVary(seed, model.WeightBirth, model.WeightBirthVariation), 0 };
 }
 
-float ParticleDrawFriction(const CPlugParticleEmitterSubModel& model, float intensity, u32* seed)
+float ParticleRandomFriction(const CPlugParticleEmitterSubModel& model, float intensity, u32* seed)
 {
     const float friction = ParticleVary(seed, model.FluidFrictionBirth, model.FluidFrictionBirthVariation);
     const float base = model.FluidFrictionBirthIntensityBase;

@@ -31,6 +31,6 @@ struct SSceneParticleLife {
 
     u32 Birth = 0, Death = 0;
 };
-SSceneParticleLife ParticleDrawLife(const CPlugParticleEmitterSubModel& model, u32 time, u32* seed);
-GmVec3 ParticleDrawWeight(const CPlugParticleEmitterSubModel& model, u32* seed);
-float ParticleDrawFriction(const CPlugParticleEmitterSubModel& model, float intensity, u32* seed);
+SSceneParticleLife ParticleRandomLife(const CPlugParticleEmitterSubModel& model, u32 time, u32* seed);
+GmVec3 ParticleRandomWeight(const CPlugParticleEmitterSubModel& model, u32* seed);
+float ParticleRandomFriction(const CPlugParticleEmitterSubModel& model, float intensity, u32* seed);

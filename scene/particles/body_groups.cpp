@@ -13,14 +13,14 @@ using CSubModel = CPlugParticleEmitterSubModel;
 u32 SSceneParticleSolids::WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed)
 {
     SSceneParticleSolid& particle = m_Particles[slot] = {};
-    static_cast<SSceneParticleLife&>(particle) = ParticleDrawLife(*m_Model, time, seed);
+    static_cast<SSceneParticleLife&>(particle) = ParticleRandomLife(*m_Model, time, seed);
     const SMotionEmission birth = SampleBirth(state, seed);
     particle.Rotation = birth.Loc;
     particle.Motion.Position = birth.Loc.Transl;
     particle.Motion.Velocity = birth.Vel;
     particle.Hue = state.Hue;
-    particle.Motion.Acceleration = ParticleDrawWeight(*m_Model, seed);
-    particle.Motion.Friction = ParticleDrawFriction(*m_Model, state.Intensity, seed);
+    particle.Motion.Acceleration = ParticleRandomWeight(*m_Model, seed);
+    particle.Motion.Friction = ParticleRandomFriction(*m_Model, state.Intensity, seed);
     return particle.Death;
 }
 
@@ -72,9 +72,9 @@ SSceneParticleTriangles::SSceneParticleTriangles(CSubModel& model, u32 seed)
 u32 SSceneParticleTriangles::WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed)
 {
     SSceneParticleTriangle& particle = m_Particles[slot] = {};
-    static_cast<SSceneParticleLife&>(particle) = ParticleDrawLife(*m_Model, time, seed);
+    static_cast<SSceneParticleLife&>(particle) = ParticleRandomLife(*m_Model, time, seed);
     const SMotionEmission birth = SampleBirth(state, seed);
-    particle.Motion = { birth.Loc.Transl, birth.Vel, ParticleDrawWeight(*m_Model, seed) };
+    particle.Motion = { birth.Loc.Transl, birth.Vel, ParticleRandomWeight(*m_Model, seed) };
     particle.Motion.Friction = ParticleVary(seed, m_Model->FluidFrictionBirth, m_Model->FluidFrictionBirthVariation);
     particle.SpinSpeed = ParticleVary(seed, m_Model->RollSpeedBirth, m_Model->RollSpeedBirthVariation);
     particle.SpinAxis = birth.Loc.GetAxisZ();
@@ -93,7 +93,7 @@ void SSceneParticleTriangles::Shatter(u32 time, const SMesh& mesh, const SSceneP
         const std::span<const u16> indices = mesh.Triangles.subspan(i, 3);
         if (std::ranges::max(indices) >= mesh.Positions.Count) continue;
         SSceneParticleTriangle& particle = m_Particles[size_t(AllocSlot(nullptr))] = {};
-        static_cast<SSceneParticleLife&>(particle) = ParticleDrawLife(*m_Model, time, &m_Seed);
+        static_cast<SSceneParticleLife&>(particle) = ParticleRandomLife(*m_Model, time, &m_Seed);
 
         std::array<GmVec3, 3>& corners = particle.Corners;
         for (u32 k = 0; k < 3; ++k) corners[k] = GmVec3(mesh.Positions[indices[k]]).MultIso4(mesh.Location);
@@ -110,7 +110,7 @@ void SSceneParticleTriangles::Shatter(u32 time, const SMesh& mesh, const SSceneP
         particle.SpinSpeed = ParticleVary(&m_Seed, m_Model->RollSpeedBirth, m_Model->RollSpeedBirthVariation);
         const float pitch = vary(splash->Pitch, splash->PitchVariation);
         particle.SpinAxis = ParticleDirection(pitch, vary(splash->Yaw, splash->YawVariation));
-        particle.Motion.Acceleration = ParticleDrawWeight(*m_Model, &m_Seed);
+        particle.Motion.Acceleration = ParticleRandomWeight(*m_Model, &m_Seed);
         particle.Motion.Friction =
             ParticleVary(&m_Seed, m_Model->FluidFrictionBirth, m_Model->FluidFrictionBirthVariation);
     }

@@ -51,11 +51,11 @@ void SSceneParticleGpu::EmitBurst(u32 time, const SSceneParticleEmitterState& st
 void SSceneParticleGpu::Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval,
                               const GmVec3& from)
 {
-    constexpr float kMost = 0x10000;
+    constexpr float kMax = 0x10000;
     if (!(count > 0)) return;
     CPlugParticleGpuSpawn::SParams params = m_Model->GpuSpawn->Params;
     params.Spawn = CPlugParticleGpuSpawn::Splash;
-    params.cParticleSplash = u32(std::min(count, kMost));
+    params.cParticleSplash = u32(std::min(count, kMax));
     const GmVec4 context{ state.Vel.x, state.Vel.y, state.Vel.z, state.Hue };
     if (state.Sampler == -1) {
         const SHmsParticleSpawn spawn{ Slot,         params,   state.Loc, context, state.GivenPair, state.GivenColor,

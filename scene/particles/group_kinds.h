@@ -38,7 +38,7 @@ protected:
     std::span<const SSceneParticle> GetWrittenNow() const { return std::span(m_Particles).first(m_WrittenNow); }
 
 private:
-    GmColor DrawColor(const SSceneParticleEmitterState& state, u32* seed) const;
+    GmColor GetRandomColor(const SSceneParticleEmitterState& state, u32* seed) const;
     SLook GetLookAtBirth(const SSceneParticle& particle) const;
     SLook GetLook(const SSceneParticle& particle, u32 age, float ratio) const;
     void ShowAndLight(const SSceneParticle& particle, const SLook& look, float ratio);

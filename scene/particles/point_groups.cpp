@@ -10,7 +10,7 @@
 
 using CSubModel = CPlugParticleEmitterSubModel;
 
-GmColor SSceneParticleLights::DrawColor(const SSceneParticleEmitterState& state, u32* seed) const
+GmColor SSceneParticleLights::GetRandomColor(const SSceneParticleEmitterState& state, u32* seed) const
 {
     const CSubModel& model = *m_Model;
     if (model.ColorIsEmitterHue00) return ParticleGetHueCode(state.Hue);
@@ -26,7 +26,7 @@ u32 SSceneParticleLights::WriteParticle(u32 slot, u32 time, const SSceneParticle
 {
     const CSubModel& model = *m_Model;
     SSceneParticle& particle = m_Particles[slot] = {};
-    static_cast<SSceneParticleLife&>(particle) = ParticleDrawLife(model, time, seed);
+    static_cast<SSceneParticleLife&>(particle) = ParticleRandomLife(model, time, seed);
     const SMotionEmission birth = SampleBirth(state, seed);
     particle.Motion.Position = birth.Loc.Transl;
     particle.Motion.Velocity = birth.Vel;
@@ -44,11 +44,11 @@ u32 SSceneParticleLights::WriteParticle(u32 slot, u32 time, const SSceneParticle
                 rollVariation = model.SplashModel ? model.SplashModel->RollVariation : 0;
     particle.Roll = (roll + GmRandRealSeeded(seed, -rollVariation, rollVariation)) * (kPi / 180);
     particle.RollSpeed = ParticleVary(seed, model.RollSpeedBirth, model.RollSpeedBirthVariation);
-    particle.Motion.Acceleration = ParticleDrawWeight(model, seed);
-    particle.Motion.Friction = ParticleDrawFriction(model, state.Intensity, seed);
+    particle.Motion.Acceleration = ParticleRandomWeight(model, seed);
+    particle.Motion.Friction = ParticleRandomFriction(model, state.Intensity, seed);
     particle.Hue = state.Hue;
     particle.GivenPair = state.GivenPair;
-    particle.Color = DrawColor(state, seed);
+    particle.Color = GetRandomColor(state, seed);
     particle.Opacity = ParticleVary(seed, model.TransparencyBirth, model.TransparencyBirthVariation);
     if (model.TransparencyBirthUseIntensity) particle.Opacity *= state.Intensity;
 

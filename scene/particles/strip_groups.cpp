@@ -148,14 +148,14 @@ SSceneParticleTrail SSceneParticleTrails::NewParticle(u32 time, const SScenePart
 {
     const CSubModel& model = *m_Model;
     SSceneParticleTrail trail;
-    trail.Life = ParticleDrawLife(model, time, seed);
+    trail.Life = ParticleRandomLife(model, time, seed);
     const SMotionEmission birth = SampleBirth(state, seed);
     trail.Opacity = ParticleVary(seed, model.TransparencyBirth, model.TransparencyBirthVariation);
     if (model.TransparencyBirthUseIntensity) trail.Opacity *= state.Intensity;
     trail.AxisX = birth.Loc.GetAxisX();
     trail.AxisY = birth.Loc.GetAxisY();
     trail.Position = birth.Loc.Transl;
-    trail.Motion = { birth.Loc.Transl, birth.Vel, ParticleDrawWeight(model, seed) };
+    trail.Motion = { birth.Loc.Transl, birth.Vel, ParticleRandomWeight(model, seed) };
     trail.Motion.Friction = ParticleVary(seed, model.FluidFrictionBirth, model.FluidFrictionBirthVariation);
     trail.Color = state.Color;
     trail.Size = ParticleVary(seed, model.SizeBirth, model.SizeBirthVariation);

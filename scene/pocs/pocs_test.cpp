@@ -65,12 +65,12 @@ TEST(SceneListener, EstimatesItsVelocity)
 
     // While the game is paused, neither the listener nor the sounds move.
     CSceneSoundSource engine;
-    core->PauseGame(true);
+    core->SetGamePaused(true);
     for (u32 frame = 0; frame < 5; ++frame) moveTo(106, 0);
     EXPECT_EQ(moveTo(106, 0), 0);
     engine.SetVelocity({ 20, 0, 0 });
     EXPECT_EQ(engine.GetHmsSource().Vel, GmVec3());
-    core->PauseGame(false);
+    core->SetGamePaused(false);
     core->Frame();
     engine.SetVelocity({ 20, 0, 0 });
     EXPECT_EQ(engine.GetHmsSource().Vel.x, 20);

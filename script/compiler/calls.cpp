@@ -49,7 +49,7 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
 {
     const CFastString name((*node)[0]->Name);
     SValue object{ TypeOf(Type::Class), kThis };
-    const auto ofObject = Apart([&] {
+    const auto ofObject = CollectMessages([&] {
         if ((*node)[2] && !node->Integer) object = Protected((*node)[2], (*node)[1]);
     });
     const SMwMemberInfo* const method = node->Integer ? nullptr : FindMethod(node, object);
@@ -62,7 +62,7 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
     std::vector<std::vector<SScriptCompilationMessage>> messages(written.size());
     const auto firstEffect = std::ranges::find_if(written, &SNode::HasEffects);
     for (size_t i = written.size(); i-- > 0;)
-        messages[i] = Apart([&] {
+        messages[i] = CollectMessages([&] {
             const size_t type = i + hasResult;
             if (type < types.size() && types[type].IsOut) {
                 outs[i] = Target(written[i], false, false);

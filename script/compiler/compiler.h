@@ -114,7 +114,7 @@ private:
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
     // Runs `compile` and returns its messages instead of adding them to the log. The caller adds them in the order of
     // the text, even if it compiles a later part first.
-    template <class F> std::vector<SScriptCompilationMessage> Apart(F&& compile)
+    template <class F> std::vector<SScriptCompilationMessage> CollectMessages(F&& compile)
     {
         SScriptCompilationLog apart;
         SScriptCompilationLog* const log = std::exchange(m_Log, &apart);

@@ -258,8 +258,8 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
     for (size_t i = written.size(); i-- > 0;) {
         SItem& item = items[i];
         SValue value, key{ TypeOf(Type::Void) };
-        item.ValueMessages = Apart([&] { value = Expression(hasKeys ? (*written[i])[1] : written[i]); });
-        if (hasKeys) item.KeyMessages = Apart([&] { key = Expression((*written[i])[0]); });
+        item.ValueMessages = CollectMessages([&] { value = Expression(hasKeys ? (*written[i])[1] : written[i]); });
+        if (hasKeys) item.KeyMessages = CollectMessages([&] { key = Expression((*written[i])[0]); });
         item.Value = value.Type;
         item.Key = key.Type;
         Emit(EOp::Append, array.Slot, value.Slot, key.Slot);

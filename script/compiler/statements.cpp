@@ -275,7 +275,7 @@ void CScriptCompiler::Exec(const SNode* node)
     if (m_Script.Params.AccessMask != 0x80) return AddError(node, "Command not allowed");
     // The second text is evaluated first.
     SValue second{ TypeOf(EScriptType::Text) };
-    const auto messages = Apart([&] {
+    const auto messages = CollectMessages([&] {
         if ((*node)[1]) second = Expression((*node)[1]);
     });
     const SValue first = Expression((*node)[0]);
@@ -414,7 +414,7 @@ void CScriptCompiler::Meanwhile(const SNode* node)
 {
     const u32 head = Here();
     SValue condition;
-    const auto messages = Apart([&] { condition = Expression((*node)[0]); });
+    const auto messages = CollectMessages([&] { condition = Expression((*node)[0]); });
     const u32 exit = JumpUnless(std::move(condition)), decided = m_Place;
     m_Loops.emplace_back();
     Body((*node)[1]);
@@ -570,7 +570,7 @@ void CScriptCompiler::Wait(const SNode* node)
     // The time is evaluated first, and once.
     const SScriptType *const integer = TypeOf(EScriptType::Integer), *timeType = integer;
     const SValue alarm = Passing(integer);
-    const auto messages = Apart([&] {
+    const auto messages = CollectMessages([&] {
         if (!limit) return;
         const SValue time = Expression(limit);
         timeType = time.Type;

@@ -317,7 +317,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
     const u32 file = m_File;
     const SText text = Open(std::move(tree));
     m_File = text.File;
-    const auto messages = Apart([&] {
+    const auto messages = CollectMessages([&] {
         for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
         if (!m_Dependencies) Chunks(text);
     });

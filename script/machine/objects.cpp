@@ -5,7 +5,7 @@
 #include "core/members/member_kind.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "script/member_tags.h"
 
 #include <algorithm>
@@ -112,28 +112,28 @@ void CheckRange(const SMwMemberPath& path, const SMwMemberInfo& member, const SS
 
 const void* CScriptExecutionContext::Read(const SMwMemberPath& path, SMwParamValue& room)
 {
-    WorkOnPath(path);
+    ChargePath(path);
     if (!m_This || m_This->ParamGetByPath(path, &room) != kParamDone) FailForPath(path);
     return room.Ptr;
 }
 
 void CScriptExecutionContext::Write(const SMwMemberPath& path, const void* value)
 {
-    WorkOnPath(path);
+    ChargePath(path);
     if (!m_This || m_This->ParamSetByPath(path, value) != kParamDone) FailForPath(path);
 }
 
 // Counts the work of handing a value to the engine. Returns the object, if the value is one. The engine copies all
 // other values, even one text that stands in a list many times.
-CMwNod* CScriptExecutionContext::WorkToPass(EMwParam kind, const SScriptSlot& value)
+CMwNod* CScriptExecutionContext::ChargePassing(EMwParam kind, const SScriptSlot& value)
 {
     if (kind == EMwParam::Class) return Resolve(value);
-    if (kind == EMwParam::String || kind == EMwParam::StringInt) Work(TextOf(value).size());
+    if (kind == EMwParam::String || kind == EMwParam::StringInt) ChargeWork(TextOf(value).size());
     if (!IsList(kind) || !value.Held) return nullptr;
     const auto& array = static_cast<const SScriptArray&>(*value.Held);
-    Work(array.Count());
+    ChargeWork(array.Count());
     if (array.Type.Value->Kind == EScriptType::Text)
-        for (const SScriptSlot& text : array.Values) Work(TextOf(text).size());
+        for (const SScriptSlot& text : array.Values) ChargeWork(TextOf(text).size());
     return nullptr;
 }
 
@@ -143,7 +143,7 @@ CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
     if (!object.Held || !m_This) return nullptr;
     const SMwMemberPath& path = PathOf(object);
     if (path.Entries.empty()) return m_This.Nod();
-    WorkOnPath(path);
+    ChargePath(path);
     SMwParamValue room;
     const bool isThere = m_This->ParamGetByPath(path, &room) == kParamDone;
     return isThere ? static_cast<CMwNod*>(const_cast<void*>(room.Ptr)) : nullptr;
@@ -161,9 +161,9 @@ CScriptExecutionContext::SIdentity CScriptExecutionContext::Identify(const SScri
 void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, u32 tags, SScriptSlot& to)
 {
     const auto take = [&](const auto& text, auto&& widen) {
-        Work(text.size());
+        ChargeWork(text.size());
         CFastStringInt wide = widen(text);
-        if (tags & kTyped) FitIntoPages(wide, (tags & kTypedLines) == kTypedLines);
+        if (tags & kUserText) MakeSafeForPages(wide, (tags & kUserTextLines) == kUserTextLines);
         SetHeld(to, new SScriptText(std::move(wide)));
     };
     if (kind == EMwParam::Bool)
@@ -215,7 +215,7 @@ void CScriptExecutionContext::SetMember(const SScriptOperation& op)
 {
     const SMwMemberInfo& member = *m_Script.Members[op.B];
     const SScriptSlot& value = m_Frame[op.A];
-    CMwNod* const nod = WorkToPass(member.Type, value);
+    CMwNod* const nod = ChargePassing(member.Type, value);
     const SMwMemberPath& path = MemberPath(op.To, op.B);
     CheckRange(path, member, value);
     Write(path, SEngineValue().ForMember(member.Type, value, nod));
@@ -234,7 +234,7 @@ template <class F> u32 CScriptExecutionContext::FindElement(const SScriptSlot& l
     void* const array = const_cast<void*>(Read(PathOf(list), room));
     const SMwMemberInfo& member = ListOf(list);
     const u32 count = member.Array->Count(array);
-    Work(count);
+    ChargeWork(count);
     for (u32 i = 0; i < count; ++i) {
         void* const element = member.Array->At(array, i);
         if (isIt(member.Slot.Get ? member.Slot.Get(element) : element)) return i;
@@ -248,7 +248,7 @@ bool CScriptExecutionContext::IsNamed(const CMwNod* nod, const SScriptSlot& key,
     if (!nod || !nod->GetId().IsAssigned()) return false;
     if (keyType.Kind == EScriptType::Ident) return nod->GetId().Value == key.Word;
     if (keyType.Kind == EScriptType::Text) {
-        Work(TextOf(key).size());
+        ChargeWork(TextOf(key).size());
         return nod->GetId().GetText() == ToAscii(TextOf(key));
     }
     const CMwNod* const named = Resolve(key);
@@ -303,7 +303,7 @@ void CScriptExecutionContext::SetListItem(const SScriptOperation& op)
 {
     const EMwParam kind = ElementKind(ListOf(m_Frame[op.To]).Type);
     const SScriptSlot& value = m_Frame[op.A];
-    CMwNod* const nod = WorkToPass(kind, value);
+    CMwNod* const nod = ChargePassing(kind, value);
     const SMwMemberPath& path = ItemPath(op.To, op.B, TypeOf(op));
     Write(path, SEngineValue().ForMember(kind, value, nod));
 }
@@ -314,7 +314,7 @@ void CScriptExecutionContext::AddToList(const SScriptOperation& op)
 {
     const SScriptSlot &list = m_Frame[op.To], &value = m_Frame[op.A];
     const EMwParam kind = ElementKind(ListOf(list).Type);
-    CMwNod* const nod = WorkToPass(kind, value);
+    CMwNod* const nod = ChargePassing(kind, value);
     CountOf(list);
     if (m_This->ParamAddByPath(PathOf(list), SEngineValue().ForMember(kind, value, nod)) != kParamDone)
         FailForPath(PathOf(list));
@@ -325,7 +325,7 @@ void CScriptExecutionContext::FindInList(const SScriptOperation& op)
     const SScriptSlot &list = m_Frame[op.A], &value = m_Frame[op.B];
     const EMwParam kind = ElementKind(ListOf(list).Type);
     SEngineValue room;
-    const void* const wanted = room.ForMember(kind, value, WorkToPass(kind, value));
+    const void* const wanted = room.ForMember(kind, value, ChargePassing(kind, value));
     m_Frame[op.To].Word = FindElement(list, [&](const void* element) { return IsEqual(kind, element, wanted); });
 }
 
@@ -351,7 +351,7 @@ void CScriptExecutionContext::ClearList(const SScriptOperation& op)
     const SScriptSlot& list = m_Frame[op.A];
     for (u32 count = CountOf(list); count != 0 && m_This; --count) {
         const u32 last = count - 1;
-        Work(1);
+        ChargeWork(1);
         m_This->ParamSubByPath(PathOf(list), &last);
     }
 }
@@ -389,7 +389,7 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     if (nod == m_This.Nod()) return new SScriptPath({});
     SMwMemberPath path;
     for (path.Entries = called.Entries;; path.Entries.pop_back()) {
-        Work(path.Entries.size());
+        ChargeWork(path.Entries.size());
         SMwParamValue room;
         CMwNod* holder = nullptr; // null if the call has destroyed the holder
         if (path.Entries.empty())
@@ -410,7 +410,7 @@ void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* fr
                                           SScriptSlot& to, const SScriptType& scriptType)
 {
     const auto take = [&](const auto& list) {
-        Work(list.size());
+        ChargeWork(list.size());
         auto* const array = new SScriptArray(scriptType);
         SetHeld(to, array);
         for (const auto& item : list) {
@@ -443,17 +443,17 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
     for (size_t i = 0; i < types.size(); ++i) {
         const SScriptSlot& slot = m_Frame[(&op)[1 + i].A];
         const bool isResult = i == 0 && types[0].IsOut;
-        CMwNod* const nod = isResult ? nullptr : WorkToPass(types[i].Type, slot);
+        CMwNod* const nod = isResult ? nullptr : ChargePassing(types[i].Type, slot);
         SScriptSlot value = isResult ? DefaultScriptValue(TypeOf((&op)[1])) : slot;
         values.push_back({ types[i].Type, arguments[i].Set(types[i].Type, value, nod) });
         if (isResult && TypeOf((&op)[1]).IsHeld()) Release(value.Held);
     }
     SMwMemberPath path = MemberPath(op.A, op.B);
     path.Args = std::move(values);
-    WorkOnPath(path);
+    ChargePath(path);
     const int result = m_This ? m_This->ParamSetByPath(path, nullptr) : int(kParamNoPath);
     if (result != kParamDone && !(op.A == kThis ? m_This.Nod() : Resolve(m_Frame[op.A]))) {
-        if (method.GetTags() & kAlsoWhenGone) return;
+        if (method.GetTags() & kAllowedWhenGone) return;
         FailForPath(path);
     }
     if (result != kParamDone)
@@ -468,11 +468,12 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
 
 // Counts the work of copying a value that an object keeps. The copy has all inner arrays, even one array that stands in
 // another many times.
-void CScriptExecutionContext::WorkToCopy(const SScriptType& type, const SScriptSlot& value)
+void CScriptExecutionContext::ChargeCopy(const SScriptType& type, const SScriptSlot& value)
 {
     constexpr u32 kOfArray = 10; // the work of copying an array, beside that for its elements
     ForEachScriptValue(type, value, [this](const SScriptType& type, const SScriptSlot& value) {
-        if (type.Kind == EScriptType::Array) Work(kOfArray + static_cast<const SScriptArray&>(*value.Held).Count());
+        if (type.Kind == EScriptType::Array)
+            ChargeWork(kOfArray + static_cast<const SScriptArray&>(*value.Held).Count());
     });
 }
 
@@ -490,9 +491,9 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
     if (!storage)
         FailScript(CFastString("The objects of type ") + nod->GetClassInfo().Name +
                    " does not support declaration of attribute " + trait.Name + ".");
-    Work(storage->GetCount());
+    ChargeWork(storage->GetCount());
     const CScriptTraitStorage::SVariable* const known = storage->Find(trait.Name);
-    if (!known) WorkToCopy(*trait.Type, m_Frame[op.A]);
+    if (!known) ChargeCopy(*trait.Type, m_Frame[op.A]);
     if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
         FailScript("Persistent storage limit reached.");
     // Other machines may send variables of any type: see FindStorage.
@@ -509,7 +510,7 @@ CScriptTraitStorage* CScriptExecutionContext::FindStorage(const SScriptSlot& own
     CMwNod* const nod = Resolve(owner);
     SScriptTraitsSet* const traits = nod ? nod->GetScriptTraits() : nullptr;
     CScriptTraitStorage* const storage = traits ? traits->Get(trait.Kind) : nullptr;
-    if (storage) Work(storage->GetCount());
+    if (storage) ChargeWork(storage->GetCount());
     const CScriptTraitStorage::SVariable* const known = storage ? storage->Find(trait.Name) : nullptr;
     if (known && AreSameScriptTypes(*known->Type, *trait.Type)) return storage;
     if (!trait.IsReadOnly) FailScript("Variable " + trait.Alias + " has been undefined since its declaration");
@@ -521,7 +522,7 @@ void CScriptExecutionContext::GetTrait(const SScriptOperation& op)
     const SScriptTrait& trait = m_Script.Traits[op.B];
     const CScriptTraitStorage* const storage = FindStorage(m_Frame[op.A], trait);
     const CScriptTraitStorage::SVariable* const known = storage ? storage->Find(trait.Name) : nullptr;
-    if (known) WorkToCopy(*known->Type, known->Value);
+    if (known) ChargeCopy(*known->Type, known->Value);
     SScriptSlot value =
         known ? ImportScriptValue(*trait.Type, *known->Type, known->Value) : DefaultScriptValue(*trait.Type);
     const CScriptSlotGuard guard(value, *trait.Type);
@@ -535,7 +536,7 @@ void CScriptExecutionContext::SetTrait(const SScriptOperation& op)
 {
     const SScriptTrait& trait = m_Script.Traits[op.B];
     const SScriptSlot& value = m_Frame[op.A];
-    WorkToCopy(*trait.Type, value);
+    ChargeCopy(*trait.Type, value);
     CScriptTraitStorage* const storage = FindStorage(m_Frame[op.To], trait);
     if (storage && !storage->Set(trait.Name, *trait.Type, value)) FailScript("Persistent storage limit reached.");
 }

@@ -68,7 +68,7 @@ bool CScriptExecutionContext::NeedsLevels() const
 void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation* call)
 {
     const SScriptFunction& function = m_Script.Functions[index];
-    Work(function.HeldSlots.size());
+    ChargeWork(function.HeldSlots.size());
     const u32 frame = m_Calls.empty() ? 0 : m_Calls.back().Frame + m_Calls.back().Function->FrameSize;
     if (frame + function.FrameSize > m_Slots.size()) {
         const size_t size = std::max<size_t>(frame + function.FrameSize, 2 * m_Slots.size());
@@ -115,7 +115,7 @@ void CScriptExecutionContext::Reset()
     m_NextOperation = 0;
     m_StepsLeft = AllSteps();
     m_Work = 0;
-    m_TimeLeft = s_MostTime;
+    m_TimeLeft = s_MaxTime;
 }
 
 void CScriptExecutionContext::Stop()
@@ -162,7 +162,7 @@ static CScriptExecutionContext* s_Running = nullptr; // the innermost context th
 
 void CountScriptWork(u64 amount)
 {
-    if (s_Running) s_Running->Work(amount);
+    if (s_Running) s_Running->ChargeWork(amount);
 }
 
 // One run of a context, whose processor time is measured.
@@ -171,7 +171,7 @@ public:
     explicit CTimed(CScriptExecutionContext& context)
         : m_Context(context), m_Outer(std::exchange(s_Running, &context)), m_Start(GetThreadProcessorNs())
     {
-        context.m_TimeLeft = std::min(context.m_TimeLeft + s_TimeOfRun, s_MostTime);
+        context.m_TimeLeft = std::min(context.m_TimeLeft + s_TimePerRun, s_MaxTime);
         context.m_NextLook = GetRoughClockNs() + u64(context.m_TimeLeft);
         context.m_Timed = this;
     }
@@ -190,9 +190,9 @@ private:
     const u64 m_Start;
 };
 
-void CScriptExecutionContext::WorkOnPath(const SMwMemberPath& path)
+void CScriptExecutionContext::ChargePath(const SMwMemberPath& path)
 {
-    Work(path.Entries.size());
+    ChargeWork(path.Entries.size());
     CheckTime();
 }
 
@@ -202,7 +202,7 @@ void CScriptExecutionContext::CheckTime()
     if (now < m_NextLook) return; // GetTimeLeft counts processor time, which never passes faster than this clock
     const s64 left = m_Timed->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
-    m_NextLook = now + u64(std::max(left, s_TimeOfRun));
+    m_NextLook = now + u64(std::max(left, s_TimePerRun));
 }
 
 void CScriptExecutionContext::Execute(u32 nowMs)
@@ -221,7 +221,7 @@ void CScriptExecutionContext::Execute(u32 nowMs)
     if (m_State != EScriptExecState::Suspended) ReleaseAll();
 }
 
-void CScriptExecutionContext::Work(u64 amount)
+void CScriptExecutionContext::ChargeWork(u64 amount)
 {
     constexpr u64 kMaxWork = 100'000'000;
     m_Work += amount;

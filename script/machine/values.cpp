@@ -3,7 +3,7 @@
 
 #include "core/class_registry.h"
 #include "core/text/format.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "script/library.h"
 
 #include <algorithm>
@@ -38,7 +38,7 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
     const auto real = [&](float component) { AppendAscii(text, ScriptRealText(component)); };
     const auto name = [&](const CFastString& id) { // some ids come from files of other players
         CFastStringInt wide = FromUtf8(id);
-        FitIntoPages(wide);
+        MakeSafeForPages(wide);
         text += wide;
     };
     switch (type.Kind) {
@@ -107,10 +107,10 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
         AppendListText(*type.Member, value, text);
         break;
     }
-    Work(text.size() - before);
+    ChargeWork(text.size() - before);
 }
 
-void CScriptExecutionContext::Weigh(const SScriptOperation& op) { Work(op.A); }
+void CScriptExecutionContext::Weigh(const SScriptOperation& op) { ChargeWork(op.A); }
 
 void CScriptExecutionContext::CheckReals(const SScriptOperation& op) { CheckScriptReals(m_Frame[op.To], op.Detail); }
 
@@ -169,7 +169,7 @@ void CScriptExecutionContext::SetGlobal(const SScriptOperation& op)
 void CScriptExecutionContext::GetSetting(const SScriptOperation& op)
 {
     const CScriptSetting::SValue& value = m_Script.Settings[op.A]->Value;
-    Work(value.Text.size());
+    ChargeWork(value.Text.size());
     if (value.Type == EScriptType::Text)
         SetHeld(m_Frame[op.To], new SScriptText(value.Text));
     else
@@ -221,7 +221,7 @@ void CScriptExecutionContext::SetComponentAt(const SScriptOperation& op)
 bool CScriptExecutionContext::AreEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b)
 {
     if (type.Kind == EScriptType::Class || type.Kind == EScriptType::ParamArray) return Resolve(a) == Resolve(b);
-    if (type.Kind == EScriptType::Text) Work(std::min(TextOf(a).size(), TextOf(b).size()));
+    if (type.Kind == EScriptType::Text) ChargeWork(std::min(TextOf(a).size(), TextOf(b).size()));
     return AreScriptValuesEqual(type, a, b);
 }
 
@@ -232,13 +232,13 @@ void CScriptExecutionContext::Equal(const SScriptOperation& op)
 
 void CScriptExecutionContext::LessText(const SScriptOperation& op)
 {
-    Work(std::min(TextOf(m_Frame[op.A]).size(), TextOf(m_Frame[op.B]).size()));
+    ChargeWork(std::min(TextOf(m_Frame[op.A]).size(), TextOf(m_Frame[op.B]).size()));
     m_Frame[op.To].Word = TextOf(m_Frame[op.A]) < TextOf(m_Frame[op.B]);
 }
 
 void CScriptExecutionContext::LessEqualText(const SScriptOperation& op)
 {
-    Work(std::min(TextOf(m_Frame[op.A]).size(), TextOf(m_Frame[op.B]).size()));
+    ChargeWork(std::min(TextOf(m_Frame[op.A]).size(), TextOf(m_Frame[op.B]).size()));
     m_Frame[op.To].Word = TextOf(m_Frame[op.A]) <= TextOf(m_Frame[op.B]);
 }
 
@@ -255,11 +255,11 @@ void CScriptExecutionContext::Concat(const SScriptOperation& op)
     SScriptSlot& to = m_Frame[op.To];
     const CFastStringInt &left = TextOf(m_Frame[op.A]), &right = TextOf(m_Frame[op.B]);
     if (op.To == op.A && op.A != op.B && to.Held && to.Held->RefCount == 1) {
-        Work(right.size());
+        ChargeWork(right.size());
         static_cast<SScriptText*>(to.Held)->Append(right);
         return;
     }
-    Work(left.size() + right.size());
+    ChargeWork(left.size() + right.size());
     CFastStringInt text;
     text.reserve(left.size() + right.size());
     text += left;
@@ -276,7 +276,7 @@ SScriptArray& CScriptExecutionContext::OwnArrayAt(u32 slot)
 {
     SScriptArray& array = ArrayAt(slot);
     if (array.RefCount == 1) return array;
-    Work(array.Count());
+    ChargeWork(array.Count());
     SetHeld(m_Frame[slot], new SScriptArray(array));
     return ArrayAt(slot);
 }
@@ -339,16 +339,16 @@ void CScriptExecutionContext::TakeItem(const SScriptOperation& op)
 u32 CScriptExecutionContext::FindKeyIn(const SScriptArray& array, const SScriptSlot& key, const SScriptType& keyType)
 {
     const auto search = [&](const std::vector<SScriptSlot>& slots, auto&& isIt) {
-        Work(slots.size());
+        ChargeWork(slots.size());
         const auto found = std::ranges::find_if(slots, isIt);
         return found == slots.end() ? SScriptArray::kNotFound : u32(found - slots.begin());
     };
     if (!array.Type.IsList()) {
-        if (array.Type.Key->Kind == EScriptType::Text) Work(TextOf(key).size());
+        if (array.Type.Key->Kind == EScriptType::Text) ChargeWork(TextOf(key).size());
         if (array.Type.Key->Kind != EScriptType::Class) {
             u64 work = 0;
             const u32 index = array.FindKey(key, &work);
-            Work(work);
+            ChargeWork(work);
             return index;
         }
         return search(array.Keys,
@@ -384,7 +384,7 @@ void CScriptExecutionContext::FindOrAddKey(const SScriptOperation& op)
 bool CScriptExecutionContext::RemoveAt(u32 array, u32 index)
 {
     if (index == SScriptArray::kNotFound) return false;
-    Work(ArrayAt(array).Count());
+    ChargeWork(ArrayAt(array).Count());
     OwnArrayAt(array).RemoveAt(index);
     return true;
 }
@@ -409,7 +409,7 @@ void CScriptExecutionContext::Count(const SScriptOperation& op) { m_Frame[op.To]
 
 u32 CScriptExecutionContext::FindValueIn(const SScriptArray& array, const SScriptSlot& value)
 {
-    Work(array.Count());
+    ChargeWork(array.Count());
     const bool isObject = array.Type.Value->Kind == EScriptType::Class;
     const SIdentity wanted = isObject ? Identify(value) : SIdentity();
     const auto isIt = [&](const SScriptSlot& other) {
@@ -441,10 +441,10 @@ void CScriptExecutionContext::Sort(const SScriptOperation& op)
 {
     const SScriptArray& array = ArrayAt(op.A);
     const u64 rounds = u64(std::bit_width(array.Count())), costOfRound = 3; // each round of the sorting compares all
-    Work((2 + costOfRound * rounds) * array.Count());
+    ChargeWork((2 + costOfRound * rounds) * array.Count());
     const EScriptType kind = (op.Detail ? array.Type.Key : array.Type.Value)->Kind;
     if (kind == EScriptType::Text)
-        for (const SScriptSlot& text : op.Detail ? array.Keys : array.Values) Work(rounds * TextOf(text).size());
+        for (const SScriptSlot& text : op.Detail ? array.Keys : array.Values) ChargeWork(rounds * TextOf(text).size());
     SetHeld(m_Frame[op.To], new SScriptArray(array));
     ArrayAt(op.To).Sort(op.Detail);
 }

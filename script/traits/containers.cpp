@@ -55,7 +55,7 @@ static std::vector<u8> GetContent(CScriptTraitStorage& storage)
     return std::move(bytes.Bytes);
 }
 
-void CScriptTraitsPersistent::TakeChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former)
+void CScriptTraitsPersistent::MergeSavedChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former)
 {
     for (const std::unique_ptr<SContainer>& theirs : saved.m_Containers) {
         CScriptTraitStorage& own = GetContainer(theirs->Name);

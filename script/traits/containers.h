@@ -14,7 +14,7 @@ class CScriptTraitsPersistent : public CMwNod {
     u32 GetCount() const; // returns the number of variables in all containers
     // Takes over what another program has saved since `former`. Containers that have changed here, too, stay as they
     // are.
-    void TakeChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former);
+    void MergeSavedChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former);
 
     u32 Limit = 0; // the `Limit` of each container's storage
 

@@ -2,7 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "core/known_version.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 
 #include <algorithm>
 
@@ -98,7 +98,7 @@ const SScriptType* ArchiveType(CClassicArchive& archive, CScriptTypes& types, co
     if (kind != u32(Type::Array)) {
         const SScriptType* const own = types.Get(Type(kind <= u32(Type::Ident) ? kind : 0));
         if (!archive.IsWriting && kind != 0 && !IsPersistable(*own))
-            archive.ThrowCorrupted("A script value has a type that only a newer program can load", kOfNewerProgram);
+            archive.ThrowCorrupted("A script value has a type that only a newer program can load", kNewerVersionCode);
         return own;
     }
     const SScriptType* const key = ArchiveType(archive, types, type ? type->Key : nullptr, depth + 1);
@@ -124,7 +124,7 @@ void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot
         CFastStringInt text = TextOf(value);
         archive.DoStringInt(&text);
         if (archive.IsWriting) break;
-        if (isTyped) FitIntoPages(text);
+        if (isTyped) MakeSafeForPages(text);
         SetHeld(value, new SScriptText(std::move(text)));
         break;
     }

@@ -5,7 +5,7 @@
 #include "core/members/member_tags.h"
 #include "system/config/chunk_kinds.h"
 #include "system/machine/graphics_adapter.h"
-#include "system/machine/graphics_figures.h"
+#include "system/machine/graphics_benchmark.h"
 #include "system/machine/system_info.h"
 
 #include <algorithm>
@@ -312,7 +312,7 @@ void CSystemConfigDisplay::ChooseResolution()
     }
     const auto canFill = [&](const SMode& mode) {
         constexpr float kIntelLimit = 1468800;
-        return (!GraphicsAdapter.HasFigures || areaOf(mode) * 0.8f / 786432 < GraphicsAdapter.Figures[2]) &&
+        return (!GraphicsAdapter.HasBenchmark || areaOf(mode) * 0.8f / 786432 < GraphicsAdapter.Figures[2]) &&
                (GraphicsAdapter.VendorId != kIntel || areaOf(mode) < kIntelLimit);
     };
     const auto largest = std::find_if(modes.rbegin(), modes.rend(), canFill);
@@ -332,7 +332,7 @@ void CSystemConfigDisplay::AutoPreset()
     const float memory = GraphicsAdapter.HasDxt ? UsableMemory() : UsableMemory() / 3;
     TexturesQuality = memory > 200 ? 3 : memory > 100 ? 2 : memory > 50 ? 1 : 0;
     WaterGeomArvenna = false;
-    if (!GraphicsAdapter.HasFigures && !LoadGfxDevicePerfs()) {
+    if (!GraphicsAdapter.HasBenchmark && !LoadGfxDevicePerfs()) {
         ZClip = 0;
         Preset = GraphicsAdapter.ShaderLevel > 3 ? 2 : 1;
     } else {

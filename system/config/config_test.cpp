@@ -2,7 +2,7 @@
 
 #include "system/archive_nod.h"
 #include "system/machine/graphics_adapter.h"
-#include "system/machine/graphics_figures.h"
+#include "system/machine/graphics_benchmark.h"
 #include "system/machine/system_info.h"
 #include "system/text_form.h"
 #include "tests/fixtures.h"
@@ -13,7 +13,7 @@
 TEST(Config, StartsWithDefaultsAndKeepsChanges)
 {
     CInstallation files;
-    TextFormClasses = { CSystemConfig::ClassInfo.ClassId };
+    g_TextFormClasses = { CSystemConfig::ClassInfo.ClassId };
     {
         const CMwNodRef<CSystemConfig> config(new CSystemConfig);
         EXPECT_EQ(config->NetworkSpeed, 3u);
@@ -171,7 +171,7 @@ TEST(GraphicsFigures, KeepTheirOrder)
     GraphicsAdapter.VertexShaderVersion = 0x300;
     GraphicsAdapter.Description = "b";
     EXPECT_FALSE(LoadGfxDevicePerfs());
-    GraphicsAdapter.HasFigures = true;
+    GraphicsAdapter.HasBenchmark = true;
     for (float figure : { 1.5f, 2.5f }) {
         GraphicsAdapter.Figures[0] = figure;
         ASSERT_TRUE(WriteGfxDevicePerfsFile());

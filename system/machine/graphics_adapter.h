@@ -23,7 +23,7 @@ struct SGraphicsAdapter {
 
     // Measured speeds: vertex work, pixel work, bytes put out, then five filters.
     static constexpr u32 kFigureCount = 8;
-    bool HasFigures = false;
+    bool HasBenchmark = false;
     float Figures[kFigureCount] = {};
 };
 inline SGraphicsAdapter GraphicsAdapter;

@@ -15,7 +15,7 @@ static CSystemPackDesc* FindAmong(const CAuthorFiles::FContents& contents, const
     CSystemPackDesc* found = nullptr;
     for (const auto& content : contents)
         if (content->Url.empty() && EqualsNoCase(content->Name, name) &&
-            (!found || content->TakeChecksum() == checksum))
+            (!found || content->GetOrComputeChecksum() == checksum))
             found = content.Get();
     return found;
 }
@@ -59,13 +59,14 @@ CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha
         return file ? FindHere(folders, name, file, use) : nullptr;
     }
     CSystemPackDesc* const known = FindAmong(files->m_Contents, checksum, name);
-    if (files->m_AreTold) return use == BeforeChecksums ? known : nullptr;
+    if (files->m_AreFromHost) return use == BeforeChecksums ? known : nullptr;
     if (use == BeforeChecksums && files->m_IsByOwner)
-        return known && known->TakeChecksum() == checksum ? known : FindHere(folders, name, files->m_File.Get(), use);
+        return known && known->GetOrComputeChecksum() == checksum ? known
+                                                                  : FindHere(folders, name, files->m_File.Get(), use);
     if (use == BeforeChecksums) {
         // The file that lies here counts only if it has the checksum, because its author may have changed it since.
         CSystemPackDesc* const here = known ? FindHere(folders, name, files->m_File.Get(), AfterChecksums) : nullptr;
-        return here && here->TakeChecksum() == checksum ? here : known;
+        return here && here->GetOrComputeChecksum() == checksum ? here : known;
     }
     return known ? known : FindHere(folders, name, files->m_File.Get(), use);
 }

@@ -7,7 +7,7 @@
 class SSystemStdFolders;
 
 // The shared files that a file was made with. While this object lives, references in that file lead to them. See the
-// table at CSystemPackManager::GetMeantPackDesc.
+// table at CSystemPackManager::ResolvePackDescRef.
 class CAuthorFiles {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
@@ -18,7 +18,7 @@ public:
     {
     }
     // For players in the game of a host: the shared files that the host has named.
-    explicit CAuthorFiles(FContents contents) : m_AreTold(true), m_Contents(std::move(contents)) {}
+    explicit CAuthorFiles(FContents contents) : m_AreFromHost(true), m_Contents(std::move(contents)) {}
     CAuthorFiles(const CAuthorFiles&) = delete;
     ~CAuthorFiles() { s_Current = m_Former; }
 
@@ -27,7 +27,7 @@ public:
     static FContents GetContents(); // what the file that is being read was made with
 
 private:
-    const bool m_IsByOwner = false, m_AreTold = false;
+    const bool m_IsByOwner = false, m_AreFromHost = false;
     const CMwNodRef<CSystemFid> m_File;
     const FContents m_Contents;
     static inline const CAuthorFiles* s_Current = nullptr;

@@ -12,7 +12,7 @@ class CSystemData : public CMwNod {
 
     void SetUrl(const CFastString& url, std::string_view extension = {}); // a new address drops the old object
     bool NeedsDownload() const { return PackDesc && !PackDesc->IsReady(); }
-    bool IsOnItsWay() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
+    bool IsDownloadPending() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
     CSystemPackDesc* SetValid(bool isValid);
 
     // GetFid and GetData ask for the download while it is needed. See CSystemPackManager::RequestFid.

@@ -111,13 +111,15 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
     SNote note;
     // If the game saves by itself, the path in the former note stays, because the user may have saved the same bytes
     // there.
-    note.Place = CMadeWith::IsAsked() ? file.GetFullFileName(true) : Read(m_CacheFolder->GetFidByPath(path)).Place;
+    note.Place = CMapContentsRecorder::IsSaveByUser() ? file.GetFullFileName(true)
+                                                      : Read(m_CacheFolder->GetFidByPath(path)).Place;
     for (const auto& content : contents) {
         // FindOwn comes first, because it may return `content` itself, whose checksum it updates if the file was
         // replaced.
         CSystemPackDesc* const own = FindOwn(content->Name);
-        const SNoted& noted = note.Contents.emplace_back(
-            SNoted{ content->TakeChecksum(), content->Name, content->Url, own ? own->TakeChecksum() : SSha256() });
+        const SNoted& noted =
+            note.Contents.emplace_back(SNoted{ content->GetOrComputeChecksum(), content->Name, content->Url,
+                                               own ? own->GetOrComputeChecksum() : SSha256() });
         // The user may go on changing this file, so the cache gets a copy: the saved file must go on showing the same.
         if (noted.Own == noted.Checksum && content->GetFid() && !FindCacheFile(noted.Checksum, noted.Name))
             if (const std::unique_ptr<CClassicBuffer> bytes = content->GetFid()->OpenForReading())
@@ -135,7 +137,7 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSyst
     SNote note = Read(stored);
     for (const SNoted& noted : note.Contents) {
         CSystemPackDesc* const own = isByUser && noted.Own != SSha256() ? FindOwn(noted.Name) : nullptr;
-        const bool isAtWork = own && own->TakeChecksum() != noted.Own;
+        const bool isAtWork = own && own->GetOrComputeChecksum() != noted.Own;
         AddIfHere(contents, isAtWork ? own : FindBytes(noted.Checksum, noted.Name, noted.Url));
     }
     if (!note.Contents.empty() && !IsThere(note, *stored)) { // the place or the date of the file has changed
@@ -172,14 +174,14 @@ void CSystemPackManager::ForgetContentsWithoutFiles()
     }
 }
 
-void CMadeWith::Add(CSystemPackDesc& content)
+void CMapContentsRecorder::Add(CSystemPackDesc& content)
 {
     if (s_Current && std::ranges::find(s_Current->m_Contents, &content, &CMwNodRef<CSystemPackDesc>::Get) ==
                          s_Current->m_Contents.end())
         s_Current->m_Contents.emplace_back(&content);
 }
 
-void CMadeWith::Archive(const CClassicArchive& archive, FContents& contents)
+void CMapContentsRecorder::Archive(const CClassicArchive& archive, FContents& contents)
 {
     if (!archive.IsWriting)
         contents = CAuthorFiles::GetContents();
@@ -189,7 +191,7 @@ void CMadeWith::Archive(const CClassicArchive& archive, FContents& contents)
 
 // Makes no notes for settings and profiles, because they are written all the time. What they need from the cache is
 // fetched again.
-void CMadeWith::NoteFor(CSystemFid& file) const
+void CMapContentsRecorder::NoteFor(CSystemFid& file) const
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (packs && !m_Contents.empty() && GetSharing(file) != ESharing::Never)

@@ -10,13 +10,13 @@ class CClassicArchive;
 // these. So the note is stored when a file with the map is written, under the checksum of that file. Then the file
 // keeps its note when it is copied, when the map gets a new id, and when the user visits the map's host again. While
 // this object lives, a file is written.
-class CMadeWith {
+class CMapContentsRecorder {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
 
-    CMadeWith() = default;
-    CMadeWith(const CMadeWith&) = delete;
-    ~CMadeWith() { s_Current = m_Former; }
+    CMapContentsRecorder() = default;
+    CMapContentsRecorder(const CMapContentsRecorder&) = delete;
+    ~CMapContentsRecorder() { s_Current = m_Former; }
 
     // Reading gets the contents that the map's file was made with. Writing adds `contents` to the note.
     static void Archive(const CClassicArchive& archive, FContents& contents);
@@ -25,20 +25,20 @@ public:
 
     // While an object of this class lives, the game itself saves files, round after round, and not the user. The cache
     // need not keep what these files were made with, because it would soon be full for good.
-    class CUnasked {
+    class CAutomaticSave {
     public:
-        CUnasked() = default;
-        CUnasked(const CUnasked&) = delete;
-        ~CUnasked() { s_IsAsked = m_WasAsked; }
+        CAutomaticSave() = default;
+        CAutomaticSave(const CAutomaticSave&) = delete;
+        ~CAutomaticSave() { s_IsSaveByUser = m_WasSaveByUser; }
 
     private:
-        const bool m_WasAsked = std::exchange(s_IsAsked, false);
+        const bool m_WasSaveByUser = std::exchange(s_IsSaveByUser, false);
     };
-    static bool IsAsked() { return s_IsAsked; }
+    static bool IsSaveByUser() { return s_IsSaveByUser; }
 
 private:
-    static inline bool s_IsAsked = true;
+    static inline bool s_IsSaveByUser = true;
     FContents m_Contents;
-    static inline CMadeWith* s_Current = nullptr;
-    CMadeWith* const m_Former = std::exchange(s_Current, this);
+    static inline CMapContentsRecorder* s_Current = nullptr;
+    CMapContentsRecorder* const m_Former = std::exchange(s_Current, this);
 };

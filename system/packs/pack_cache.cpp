@@ -215,7 +215,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     desc.LocatorFid = locator;
     if (!url.empty() && url != desc.Url) {
         desc.SetUrl(url);
-        desc.IsUrlOfNeighbour = isOfNeighbour;
+        desc.MayUrlBePrivate = isOfNeighbour;
         desc.IsValid = !desc.NeedsValidation;
         desc.AutoUpdate = !IsInCacheFolder(desc);
     }
@@ -248,11 +248,11 @@ void CSystemPackManager::SaveCache()
         XmlAppendEncodedInt(text, path);
         text += "</file>\n\t\t<checksum>" + CSystemPackDesc::ChecksumToText(desc->Checksum) +
                 "</checksum>\n\t\t<size>" + std::to_string(u32(fid->GetSize())) + "</size>\n";
-        if (!desc->Url.empty() && !desc->IsUrlOfContent) {
+        if (!desc->Url.empty() && !desc->IsUrlForChecksum) {
             text += "\t\t<url>";
             XmlAppendEncoded(text, desc->Url);
             text += "</url>\n";
-            if (desc->IsUrlOfNeighbour && !IsInCacheFolder(*desc)) text += "\t\t<neighbour/>\n";
+            if (desc->MayUrlBePrivate && !IsInCacheFolder(*desc)) text += "\t\t<neighbour/>\n";
         }
         constexpr u64 kFirstDate = 0x01C3000100000000; // in 2003; nothing was used before
         if (u64 time = 0; PackedTimeToFileTime(desc->LastUse, &time) && time >= kFirstDate)

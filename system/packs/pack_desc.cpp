@@ -78,7 +78,7 @@ void CSystemPackDesc::SetChecksum(const SSha256& checksum)
     NoteChange();
 }
 
-const SSha256& CSystemPackDesc::TakeChecksum()
+const SSha256& CSystemPackDesc::GetOrComputeChecksum()
 {
     if (Checksum == kInContainer) RecomputeChecksum();
     return Checksum;
@@ -127,14 +127,14 @@ bool CSystemPackDesc::SetUrl(CFastString url)
 {
     if (!CanTakeUrl()) return false;
     NormalizeUrlString(url);
-    IsUrlOfNeighbour &= url == Url;
-    IsUrlOfContent = false;
+    MayUrlBePrivate &= url == Url;
+    IsUrlForChecksum = false;
     Url = std::move(url);
     return true;
 }
 
 // Locators also come in packs of strangers, so SetUrl decides whether the folder may have an address.
-bool CSystemPackDesc::TakeLocator(CSystemFid& locator, const CFastString& url)
+bool CSystemPackDesc::SetLocator(CSystemFid& locator, const CFastString& url)
 {
     if (url.empty()) return false;
     LocatorFid = &locator;

@@ -21,12 +21,12 @@ class CSystemPackDesc : public CMwNod {
     void SetChecksum(const SSha256& checksum);
     // Returns the checksum by which other players know the file. For a file in an archive, it is computed when it is
     // first asked for.
-    const SSha256& TakeChecksum();
+    const SSha256& GetOrComputeChecksum();
     bool WasReplaced() const; // whether the file was replaced since the checksum was taken
     void RecomputeChecksum();
     bool CanTakeUrl() const; // false for the game's own files, and for the user's unless they have a locator
     bool SetUrl(CFastString url);
-    bool TakeLocator(CSystemFid& locator, const CFastString& url); // does nothing if `url` is empty
+    bool SetLocator(CSystemFid& locator, const CFastString& url); // does nothing if `url` is empty
     bool WriteLocator(const CFastString& url); // writes the address into a locator, which lies beside the file
     void ClearLocator();
     void MarkUsed();
@@ -52,9 +52,9 @@ class CSystemPackDesc : public CMwNod {
     CFastStringInt Name; // the path below the standard folders; changed by SetName
     CFastString Url;
     // The address was typed by the user or comes from the user's own network, so it may lead into that network.
-    bool IsUrlOfNeighbour = false;
-    bool IsUrlOfContent = false; // the address came with the checksum, and is not saved in the index
-    SSha256 Checksum = {};       // all zeros if not known
+    bool MayUrlBePrivate = false;
+    bool IsUrlForChecksum = false; // the address came with the checksum, and is not saved in the index
+    SSha256 Checksum = {};         // all zeros if not known
     // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
     bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs

@@ -26,7 +26,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForLocator(CSystemFid& locator)
     CSystemPackDesc& desc = FindOrCreatePackDesc({}, name, nullptr, nullptr, true);
     desc.Folder = locator.Folder;
     desc.LocatorFid = &locator;
-    desc.TakeLocator(locator, ReadLocatorFile(locator));
+    desc.SetLocator(locator, ReadLocatorFile(locator));
     desc.AutoUpdate = true;
     return desc;
 }

@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CSystemPackManager) = {
 
 constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathLong;
 constexpr std::string_view kFileScheme = "file://";
-constexpr u32 kMostAlike = 100; // the most versions of a name to look at, because strangers make up any number
+constexpr u32 kMaxSameName = 100; // the most versions of a name to look at, because strangers make up any number
 
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)
 {
@@ -103,7 +103,7 @@ CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastS
     CSystemPackDesc* preferred = nullptr;
     std::vector<CSystemPackDesc*> sameUrl, withoutUrl;
     const auto [begin, end] = m_ByName.Find(name);
-    u32 looks = kMostAlike;
+    u32 looks = kMaxSameName;
     for (auto entry = begin; entry != end && looks-- != 0; ++entry) {
         CSystemPackDesc* const desc = entry->second;
         if (!anyFile && !desc->GetFid()) continue;
@@ -343,7 +343,7 @@ static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystem
     if (!file || !file->Exists()) return nullptr;
     CSystemPackDesc& content = packs.GetPackDescForFid(*file);
     const bool isAnyVersion = checksum == CSystemPackDesc::kInContainer && file->IsInContainer();
-    return isAnyVersion || content.TakeChecksum() == checksum ? &content : nullptr;
+    return isAnyVersion || content.GetOrComputeChecksum() == checksum ? &content : nullptr;
 }
 
 CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16string_view name,
@@ -358,13 +358,14 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 //   in the game of another host        what the host tells, and nothing else
 //   in the player's own files          what stood there when the file was saved, until the player changes the file
 //                                      that has this name now: the player goes on working at it
-//   in files of others                 what they were made with, as it was noted when they were written (CMadeWith);
+//   in files of others                 what they were made with, as it was noted when they were written
+//   (CMapContentsRecorder);
 //                                      then the bytes of the checksum, wherever they lie
 //   where nobody has these any more    the file of that name that lies here, beside the one that names it
 // Copies in memory, and undo, have the very contents of their original (CCopiedContents). Blocks and items, which maps
 // name without checksums, follow the same rows in CMapItems.
-CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,
-                                                      const CFastString& url)
+CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum, std::u16string_view name,
+                                                        const CFastString& url)
 {
     // Whether the file was found for a reference in a file that is being read here. The user of that file may see what
     // others do not get.
@@ -398,11 +399,11 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     CFastString url;
     if (archive.IsWriting && CCopiedContents::Write(archive, desc->Get())) return;
     if (archive.IsWriting && *desc) {
-        checksum = (*desc)->TakeChecksum();
+        checksum = (*desc)->GetOrComputeChecksum();
         name = (*desc)->Name;
         url = (*desc)->Url;
         // Notes that the written file needs this content, so that the cache keeps it.
-        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMadeWith::Add(**desc);
+        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMapContentsRecorder::Add(**desc);
     }
     archive.DoNat8(&version);
     if (!archive.IsWriting && version == CCopiedContents::kMark && CCopiedContents::Read(archive, desc)) return;
@@ -420,11 +421,11 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (createFromName)
         *desc = name.empty() && url.empty() ? nullptr : &packs->GetPackDescForNameAndUrl(name, url, nullptr, true);
     else
-        *desc = packs->GetMeantPackDesc(checksum, name, url);
+        *desc = packs->ResolvePackDescRef(checksum, name, url);
     if (!*desc) return;
     (*desc)->IsChecksumNamed |= (*desc)->Checksum == checksum;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
     // Of several addresses that came with the checksum the latest one is taken, because it may still work.
-    const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlOfContent && !url.empty());
-    if (isWanted && (*desc)->SetUrl(url)) (*desc)->IsUrlOfContent = checksum != SSha256() && !url.empty();
+    const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlForChecksum && !url.empty());
+    if (isWanted && (*desc)->SetUrl(url)) (*desc)->IsUrlForChecksum = checksum != SSha256() && !url.empty();
 }

@@ -41,7 +41,7 @@ class CSystemPackManager : public CMwNod {
     CSystemPackDesc* GetOrCreatePackDesc(const SSha256& checksum, std::u16string_view name); // null if both are empty
     // Returns the file that a reference means: that of its author, one with the same bytes, what its address has, or
     // what was made of it since. The file may still have to come. Returns null if the reference is empty.
-    CSystemPackDesc* GetMeantPackDesc(const SSha256& checksum, std::u16string_view name, const CFastString& url);
+    CSystemPackDesc* ResolvePackDescRef(const SSha256& checksum, std::u16string_view name, const CFastString& url);
     CSystemPackDesc& GetPackDescForFid(CSystemFid& fid); // `fid` may be a locator; notices that the file was replaced
     CSystemPackDesc& GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);
@@ -94,8 +94,8 @@ class CSystemPackManager : public CMwNod {
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // The shared files that a file was made with, see CMadeWith, as far as they are still here. With `isByUser` they
-    // are taken as the user has changed them since.
+    // The shared files that a file was made with, see CMapContentsRecorder, as far as they are still here. With
+    // `isByUser` they are taken as the user has changed them since.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
     FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);

@@ -176,13 +176,13 @@ TEST_F(PackManager, WhatIsHereIsFoundAmongAnyNumberOfNames)
     }
     Files.Disk.Write("user/Maps/Block.tga", "block");
     CSystemPackDesc& block = Describe(u":user:\\Maps\\Block.tga");
-    EXPECT_EQ(Manager->GetMeantPackDesc(checksum, block.Name, ""), &block);
+    EXPECT_EQ(Manager->ResolvePackDescRef(checksum, block.Name, ""), &block);
     EXPECT_EQ(Manager->GetOrCreatePackDesc({}, block.Name), &block);
     EXPECT_EQ(Manager->FindPackDescByChecksum(checksum), &block);
     for (int i = 0; i < kCount; ++i) {
         Files.Disk.Write("user/" + ToUtf8(u"Maps/" + makeName(i).substr(5)), "block");
         CSystemPackDesc& same = Describe((u":user:\\" + makeName(i)).c_str());
-        EXPECT_EQ(Manager->GetMeantPackDesc(checksum, same.Name, ""), &same);
+        EXPECT_EQ(Manager->ResolvePackDescRef(checksum, same.Name, ""), &same);
     }
 }
 
@@ -195,11 +195,11 @@ TEST_F(PackManager, LocatorsLeadIntoNobodysNetwork)
     Files.Disk.Write("user/Skins/a.tga.loc", url);
     const CSystemPackDesc& strange = Describe(u":user:\\Skins\\a.tga.loc");
     EXPECT_EQ(strange.Url, url);
-    EXPECT_FALSE(strange.IsUrlOfNeighbour);
+    EXPECT_FALSE(strange.MayUrlBePrivate);
 
     CSystemPackDesc& typed = Describe(u":user:\\Skins\\b.tga");
     EXPECT_TRUE(typed.WriteLocator(url) && typed.SetUrl(url));
-    typed.IsUrlOfNeighbour = true;
+    typed.MayUrlBePrivate = true;
     for (const char* const told : { url, "http://192.168.1.1/reboot" }) {
         Manager->SaveCache();
         if (told != url) AgeFile("user/Config/checksum.txt", std::chrono::hours(1));
@@ -209,7 +209,7 @@ TEST_F(PackManager, LocatorsLeadIntoNobodysNetwork)
         const CSystemPackDesc* const read = Manager->FindPackDescByChecksum(ComputeSha256("user/Skins/b.tga"));
         ASSERT_TRUE(read);
         EXPECT_EQ(read->Url, told);
-        EXPECT_EQ(read->IsUrlOfNeighbour, told == url);
+        EXPECT_EQ(read->MayUrlBePrivate, told == url);
     }
 }
 
@@ -243,7 +243,7 @@ TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
     ASSERT_TRUE(sign.WriteContent("sign"));
     Files.Disk.Write("user/Cup.Map.Kvz", "a map");
     const CSystemFid& map = *Files->GetFidByPath(u":user:\\Cup.Map.Kvz");
-    const CMadeWith::FContents contents = { &Manager->FindOrCreatePackDesc(checksum, u"Sign.tga", &sign) };
+    const CMapContentsRecorder::FContents contents = { &Manager->FindOrCreatePackDesc(checksum, u"Sign.tga", &sign) };
     Manager->KeepContentsOfFile(map, contents);
 
     const std::filesystem::directory_iterator notes(Files.Disk.Host / "user/Cache/FileContents");
@@ -271,7 +271,7 @@ TEST_F(PackManager, AFileKeepsWhatItWasMadeWith)
     Files.Disk.Write("user/Skins/Lamp.tga", "own");
     Files.Disk.Write("user/Maps/Cup.Map.Kvz", "a map");
     Manager->KeepContentsOfFile(*Files->GetFidByPath(u":user:\\Maps\\Cup.Map.Kvz"),
-                                { Manager->GetMeantPackDesc(ofHost, kLamp, "") });
+                                { Manager->ResolvePackDescRef(ofHost, kLamp, "") });
     const auto find = [&](const char16_t* map, bool isByUser) {
         const auto contents = Manager->FindContentsOfFile(*Files->GetFidByPath(map), isByUser);
         return contents.size() == 1 && contents[0]->Checksum == ofHost && contents[0]->Name == kLamp;
@@ -331,7 +331,7 @@ TEST_F(PackManager, ASignThatIsDrawnAnewStaysOnWhatHasIt)
     bytes.Close();
     Files.Disk.Write("user/Skins/Sign.tga", "drawn anew");
     AgeFile("user/Skins/Sign.tga", std::chrono::hours(-1));
-    EXPECT_FALSE(Manager->GetMeantPackDesc(old, u"Skins\\Sign.tga", "")->GetFid()) << "what others send is no file";
+    EXPECT_FALSE(Manager->ResolvePackDescRef(old, u"Skins\\Sign.tga", "")->GetFid()) << "what others send is no file";
     CSystemPackManager::ArchivePackDescRef(reader, &copy, false);
     EXPECT_EQ(copy, sign);
 }

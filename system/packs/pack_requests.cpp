@@ -41,13 +41,13 @@ CSystemPackManager::SResolved CSystemPackManager::ResolveFidFromNames(CSystemPac
 
     const auto [folder, plainFid] = desc->GetContainerFolder();
     if (folder) return answer(wanted.FindIn(*folder));
-    if (plainFid) return answer(wanted.TakesSingleFile(plainFid->GetContentClassId()) ? plainFid : nullptr);
+    if (plainFid) return answer(wanted.AcceptsSingleFile(plainFid->GetContentClassId()) ? plainFid : nullptr);
 
     // The name may already tell that the file on its way is of the wrong class.
     constexpr u32 kAnyClass = SSystemWantedFile::kAnyClass;
     const u32 coming = ClassIdFromFileName(desc->Name);
     const bool isPlainFile = coming != kAnyClass && !IsClassIdKindOf(coming, ClassIdOf<CPlugFileFidContainer>);
-    return { nullptr, !desc->Option1 || (isPlainFile && classId != kAnyClass && !wanted.TakesSingleFile(coming)) };
+    return { nullptr, !desc->Option1 || (isPlainFile && classId != kAnyClass && !wanted.AcceptsSingleFile(coming)) };
 }
 
 void CSystemPackManager::ReportMissing(CSystemPackDesc& desc)

@@ -24,7 +24,7 @@ static bool IsAmongSettings(const CFastStringInt& path)
 {
     const CFastStringInt settings = u"Tavok.ini";
     return EqualsNoCase(PathGetFileName(path), settings) || IsInFolder(path, GetCurrentDirectoryFolder() + settings) ||
-           HasNameIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
+           HasHardLinkIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
 }
 
 // Files from the web can bring symbolic links with them. So a file that is itself a link to elsewhere is never shared.
@@ -116,7 +116,7 @@ CFastString ExplainLinkTo(CSystemFid& file)
     return ". To share it, put the folder or file itself in the place of the link \"" + HostPath(link) + '"';
 }
 
-void LogKeptFile(CSystemFid& file, const CFastString& namedBy)
+void LogUnsharedFile(CSystemFid& file, const CFastString& namedBy)
 {
     static std::unordered_set<CFastString> s_Told;
     const CFastString line = "Not shared with other players, although " + namedBy + " uses it: \"" +

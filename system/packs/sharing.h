@@ -24,4 +24,4 @@ bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
 CFastString ExplainLinkTo(CSystemFid& file); // a text for the log; empty unless only a link keeps the file from others
 // Logs that other players do not get a file, although `namedBy` uses it. Each case is logged only once, because hosts
 // look again at each change of the map.
-void LogKeptFile(CSystemFid& file, const CFastString& namedBy);
+void LogUnsharedFile(CSystemFid& file, const CFastString& namedBy);

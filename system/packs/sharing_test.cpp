@@ -74,19 +74,19 @@ TEST_F(Sharing, LinksLeadToNothingElse)
     Files.Disk.Write("elsewhere/Sign.dds", "sign");
     Link("Skins/Web/Key.dds", "user/Config/Key.dds");
     Link("Skins/Web/Far.dds", "elsewhere/Sign.dds");
-    create_hard_link(Files.Disk.Host / "user/Config/Key.dds", Files.Disk.Host / "user/Skins/Web/Twin.dds");
+    create_hard_link(Files.Disk.Host / "user/Config/Key.dds", Files.Disk.Host / "user/Skins/Web/CaseDuplicate.dds");
     Link("Skins/Settings", "user/Config");
     Link("Skins/Project", "elsewhere");
     Link("Media", "elsewhere");
     EXPECT_EQ(GetSharing(Find("Skins/Web/Key.dds")), Never);
     EXPECT_EQ(GetSharing(Find("Skins/Web/Far.dds")), Never);
-    EXPECT_EQ(GetSharing(Find("Skins/Web/Twin.dds")), Never);
+    EXPECT_EQ(GetSharing(Find("Skins/Web/CaseDuplicate.dds")), Never);
     EXPECT_EQ(GetSharing(Find("Skins/Settings/Key.dds")), Never);
     EXPECT_EQ(GetSharing(Find("Skins/Project/Sign.dds")), IfChosen);
     EXPECT_EQ(GetSharing(Find("Media/Sign.dds")), ByName);
     const CAuthorFiles map(nullptr, false);
     for (const char16_t* const name : { u"Skins\\Web\\Far.dds", u"Skins\\Project\\Sign.dds" })
-        EXPECT_EQ(Manager->GetMeantPackDesc(ComputeSha256("as it was"), name, "")->GetFid(), &Find(ToUtf8(name)))
+        EXPECT_EQ(Manager->ResolvePackDescRef(ComputeSha256("as it was"), name, "")->GetFid(), &Find(ToUtf8(name)))
             << "its owner sees what he has";
 }
 
@@ -110,12 +110,12 @@ TEST_F(Sharing, NamesOfOthersReachSignsAlone)
                     for (const char* const url : { "", "http://x/a" }) {
                         if (isFound && *url) continue;
                         const CAuthorFiles files(nullptr, isByOwner);
-                        const CSystemPackDesc* const meant = Manager->GetMeantPackDesc(checksum, path, url);
+                        const CSystemPackDesc* const meant = Manager->ResolvePackDescRef(checksum, path, url);
                         ASSERT_TRUE(meant);
                         EXPECT_EQ(meant->GetFid() == &file, isFound) << name << isKnown << isByOwner << url;
                     }
         }
-        EXPECT_EQ(Manager->GetMeantPackDesc(ComputeSha256(name), path, "")->GetFid(), &file) << "he has it himself";
+        EXPECT_EQ(Manager->ResolvePackDescRef(ComputeSha256(name), path, "")->GetFid(), &file) << "he has it himself";
     }
 }
 

@@ -1,8 +1,8 @@
 #include "game/application/account/buddies.h"
 
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/online/ctn_server_info.h"
 #include "game/online/remote_buffer_pool.h"
 #include "game/players/buddy.h"
@@ -23,7 +23,7 @@ static void FollowInProfile(FAccount& account, const CFastString& login, EBuddyA
     buddy.Invited = action == EBuddyAction::Invite;
 }
 
-CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent)
+CMwRoutineOf<SBuddyResult> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent)
 {
     constexpr s32 kNoBuddies = 137;
     CGameMasterServer* const server = app.Game.MasterServer.Get();
@@ -43,8 +43,8 @@ CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyActio
                                                         : action == EBuddyAction::Invite ? server->InviteBuddy(login)
                                                                                          : server->RemoveBuddy(login);
     constexpr const char16_t* kWaits[] = { u"Adding buddy\n", u"Inviting buddy\n", u"Removing buddy\n" };
-    const CMwNodLink<CGamePlayerProfile> profile = GetOwnProfile();
-    SGameMasterEnd end;
+    const CMwNodLink<CGamePlayerProfile> profile = GetSignedInProfile();
+    SGameMasterResult end;
     if (isSilent)
         end = co_await AskMasterServer(request);
     else
@@ -59,10 +59,10 @@ CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyActio
 
 CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers)
 {
-    constexpr size_t kMostLines = 10;
+    constexpr size_t kMaxLines = 10;
     CFastStringInt lines;
-    for (size_t i = 0; i < std::min(receivers.size(), kMostLines); ++i) lines += u"\n" + WidenLatin1(receivers[i]);
-    if (receivers.size() > kMostLines) lines += u"\n...";
+    for (size_t i = 0; i < std::min(receivers.size(), kMaxLines); ++i) lines += u"\n" + WidenLatin1(receivers[i]);
+    if (receivers.size() > kMaxLines) lines += u"\n...";
     return AskConsent(app.BasicDialogs,
                       { FormatArgs(Translated(u"This page wants to invite %1 players in your name:%2\nDo you agree?"),
                                    { Widen(std::to_string(receivers.size())), lines }) });
@@ -70,7 +70,7 @@ CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receiv
 
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action)
 {
-    const SBuddyEnd end = co_await BuddyDo(app, login, action, false);
+    const SBuddyResult end = co_await BuddyDo(app, login, action, false);
     if (end.IsDone) co_await ShowMessage(app.BasicDialogs, Translated(u"Buddy list successfully updated."));
     co_return end.IsDone;
 }
@@ -78,7 +78,7 @@ CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAct
 CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const FAccount* const account = GetOwnAccount();
+    const FAccount* const account = GetSignedInAccount();
     const SGameNamedValue* const most =
         server && server->HasFeature("Buddies") ? server->FindNamedUrl("BuddiesMaxCount") : nullptr;
     if (!account || !most || account->GetBuddies().size() <= most->Value) co_return;
@@ -106,7 +106,7 @@ static CMwRoutine BuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo>
 {
     bool& isBuddy = player->IsBuddy_HackForServerInfoUsedAsPlayer;
     const EBuddyAction action = isBuddy ? EBuddyAction::Remove : EBuddyAction::Add;
-    const SBuddyEnd end = co_await BuddyDo(app, player->Login, action, false);
+    const SBuddyResult end = co_await BuddyDo(app, player->Login, action, false);
     if (end.IsDone) isBuddy = !isBuddy;
 }
 

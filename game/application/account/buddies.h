@@ -7,8 +7,8 @@
 // confirmed.
 
 using EBuddyAction = SGameDrovalinkHost::EBuddyAction; // for Invite, `login` is an e-mail address
-using SBuddyEnd = SGameDrovalinkHost::SBuddyResult;
-CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent);
+using SBuddyResult = SGameDrovalinkHost::SBuddyResult;
+CMwRoutineOf<SBuddyResult> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent);
 // Asks the player whether a page may invite `receivers`, because they get a letter in the player's name. One question
 // is asked for all of them.
 CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers);

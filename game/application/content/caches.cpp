@@ -48,7 +48,7 @@ bool UpdateUserFidCache(const CGameCtnApp& app)
 void ScanLightMapCache()
 {
     CSystemFids* const folder = CSystemEngine::s_Instance->GetDataFolder()->GetFolderByPath(u"LightmapsCache");
-    CHmsLightMapContainer::s_OfTitles = folder;
+    CHmsLightMapContainer::s_TitleFolder = folder;
     if (folder && CSystemPackManager::s_Instance) CSystemPackManager::s_Instance->ScanFolder(*folder, true);
 }
 
@@ -90,7 +90,7 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     if (!packs) co_return;
     const CMwNodRef<CSystemConfig> config = app->Config;
     const u64 limit = packs->GetCacheMaxBytes(); // 0: there is no cache
-    if (config && config->FileTransferOption && limit != 0 && !app->Game.IsServer) {
+    if (config && config->FileTransferOption && limit != 0 && !app->Game.IsDedicatedServer) {
         const u64 freeBytes = packs->GetFreeBytesOfCache();
         std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes);
         // Measures the spare files only now, because that takes a while.

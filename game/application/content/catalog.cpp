@@ -167,7 +167,7 @@ void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next)
                 article->Purge();
                 article->RefreshBitmap();
             }
-    CGameCtnBlockInfo::ReleaseRings();
+    CGameCtnBlockInfo::ReleaseUnusedCycles();
 }
 
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection)

@@ -265,7 +265,7 @@ TEST_F(CatalogFiles, ItemsOfAMapStandInForThoseOfTheUser)
     map->Identifier.Id = CMwId("Cave");
     ASSERT_TRUE(find("Lamp"));
     EXPECT_FALSE(find("Tree"));
-    map->MadeWith.assign(packs.begin(), packs.end());
+    map->CustomContents.assign(packs.begin(), packs.end());
     {
         const CMapItems items(*App, *map);
         ASSERT_TRUE(find("Lamp") && find("Tree"));

@@ -73,7 +73,7 @@ TEST_F(Content, CountriesComeFromTheirList)
     const auto hasAvatar = [&](const std::string& checksum) {
         load(Nation("path='World' crypt_key_id='1' avatar_name='A.png' avatar_crypted_checksum='c' avatar_checksum='" +
                     checksum + "'"));
-        return PlayerServices.FindZoneAvatar(u"World|Asia") != nullptr;
+        return g_PlayerServices.FindZoneAvatar(u"World|Asia") != nullptr;
     };
     EXPECT_TRUE(hasAvatar("0X" + kChecksum));
     EXPECT_FALSE(hasAvatar(kChecksum.substr(1)));
@@ -143,12 +143,12 @@ TEST_F(Content, PlayersWearTheSkinOfTheirCountry)
                   "</nationslist>");
     App->Countries->Load();
     const SGameCtnIdentifier car = { CMwId("Car"), CMwId("Vehicles"), CMwId("bob") };
-    const SGameSkinRef* const found = PlayerServices.FindZoneSkin(car, u"World|Europe|France");
+    const SGameSkinRef* const found = g_PlayerServices.FindZoneSkin(car, u"World|Europe|France");
     ASSERT_TRUE(found);
     EXPECT_EQ(found->Name, u"EU.zip");
     EXPECT_EQ(found->SignedChecksum, "signed");
     EXPECT_EQ(found->SignatureKeyIndex, 7);
-    EXPECT_EQ(PlayerServices.FindBuiltInSkin(car, u"eu.ZIP"), found);
+    EXPECT_EQ(g_PlayerServices.FindBuiltInSkin(car, u"eu.ZIP"), found);
 
     // The record of a player who has chosen no skin.
     CGamePlayerInfo sent, received;
@@ -163,7 +163,7 @@ TEST_F(Content, PlayersWearTheSkinOfTheirCountry)
     received.NetArchive(reader, kPlayerAll);
     ASSERT_EQ(received.Skins.size(), 1u);
     EXPECT_EQ(received.Skins[0].Skin.Name, u"EU.zip");
-    EXPECT_FALSE(PlayerServices.FindZoneSkin({ CMwId("Boat"), CMwId("Vehicles"), {} }, u"World|Europe"));
+    EXPECT_FALSE(g_PlayerServices.FindZoneSkin({ CMwId("Boat"), CMwId("Vehicles"), {} }, u"World|Europe"));
 }
 
 TEST_F(Content, CreditsSpeakTheLanguageOfTheUser)
@@ -233,9 +233,9 @@ TEST_F(Content, PlayersMayHaveALargerCache)
     EXPECT_EQ(check(NeverAskAgain), 1000u);
     EXPECT_EQ(check(Yes), 1000u);
     EXPECT_EQ(app->Questions, 2u);
-    app->Config->FileTransferOption = app->Game.IsServer = true;
+    app->Config->FileTransferOption = app->Game.IsDedicatedServer = true;
     EXPECT_EQ(check(Yes), 1000u) << "nobody sits before it";
-    app->Game.IsServer = false;
+    app->Game.IsDedicatedServer = false;
     EXPECT_EQ(check(Yes), 50u << 20);
     EXPECT_EQ(app->Config->FileTransferMaxCacheSize, 50u << 20);
 }

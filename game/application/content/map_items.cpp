@@ -53,8 +53,8 @@ bool CMapItems::IsPart(const CSystemPackDesc& file)
 
 CMapItems::CMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map) : m_Catalog(app.GlobalCatalog.Get())
 {
-    const auto* const told = app.OnlineGame ? app.OnlineGame->GetToldContents() : nullptr;
-    m_Contents = told ? *told : map.MadeWith;
+    const auto* const told = app.OnlineGame ? app.OnlineGame->GetAnnouncedContents() : nullptr;
+    m_Contents = told ? *told : map.CustomContents;
     if (std::ranges::none_of(m_Contents, [](const auto& file) { return IsPart(*file); })) return;
     for (const auto& content : m_Contents) Place(content, false);
     for (const SFile& file : m_Files) Offer(file);

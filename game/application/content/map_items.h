@@ -12,8 +12,8 @@ class CSystemFid;
 class CSystemPackDesc;
 
 // The blocks and items that come with a map of another player, because the map's file has only their names. The map's
-// server tells which files these are. If the user plays alone, the map itself does: CGameCtnChallenge::MadeWith. As
-// long as this object lives, these blocks and items replace those that the user has under the same names. All their
+// server tells which files these are. If the user plays alone, the map itself does: CGameCtnChallenge::CustomContents.
+// As long as this object lives, these blocks and items replace those that the user has under the same names. All their
 // files lie in kFolderOfMapItems, under the paths that they had where they were made, so that an item finds its mesh
 // there.
 class CMapItems {

@@ -55,20 +55,20 @@ CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known)
     CSystemPackDesc& desc = known ? *known : CSystemPackManager::s_Instance->GetPackDescForFid(file);
     if (desc.LocatorFid || file.IsInContainer() || !file.Folder) return &desc;
     CSystemFid* const locator = file.Folder->GetFidByPath(file.FileName + u".loc", false);
-    if (!locator || !desc.TakeLocator(*locator, ReadLocatorFile(*locator))) return &desc;
+    if (!locator || !desc.SetLocator(*locator, ReadLocatorFile(*locator))) return &desc;
     desc.AutoUpdate = true;
     if (!desc.GetFid()) desc.Folder = locator->Folder;
     return &desc;
 }
 
-void KeepAddress(CSystemPackDesc& desc, const CFastString& url)
+void SaveLocator(CSystemPackDesc& desc, const CFastString& url)
 {
     if (!desc.WriteLocator(url)) return;
     desc.AutoUpdate = true;
     desc.SetUrl(url);
 }
 
-CSystemPackDesc& GetThatOfAddress(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url)
+CSystemPackDesc& ResolvePackDescForUrl(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url)
 {
     const bool isOfPlayer =
         named.GetFid() && named.Url.empty() && !named.IsKnownByPlace() && !named.IsPreferred && !url.empty();

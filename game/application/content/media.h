@@ -30,10 +30,10 @@ bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* erro
 // this address. Returns null if `file` is itself the locator of a file that is here, because that file is used instead.
 CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known = nullptr);
 // Writes the web address of a content into a ".loc" file beside the content's own file, which may still be missing.
-void KeepAddress(CSystemPackDesc& desc, const CFastString& url);
+void SaveLocator(CSystemPackDesc& desc, const CFastString& url);
 // Returns the content that a name and a web address mean: `named`, unless this is a file of the player's own. Then it
 // is another content of the same name, whose file comes from `url`.
-CSystemPackDesc& GetThatOfAddress(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
+CSystemPackDesc& ResolvePackDescForUrl(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 
 // Returns true for the extensions of pictures, films and ZIP archives.

@@ -112,7 +112,7 @@ TEST_F(UserMedia, AvatarsOfPlayersHaveAnAddress)
     for (const bool isWanted : { false, true }) {
         profile->GetGameSettings().EnableAvatars = isWanted;
         EXPECT_EQ(find("file://Avatars/ada/default") == &picture, isWanted);
-        EXPECT_EQ(PlayerServices.ShowsAvatars(), isWanted);
+        EXPECT_EQ(g_PlayerServices.ShowsAvatars(), isWanted);
     }
 }
 

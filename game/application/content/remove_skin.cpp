@@ -3,11 +3,11 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/map/catalog/article.h"
 #include "game/menus/dialog_answers.h"
 
-CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)
+CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isSilent)
 {
     const CFastStringInt name = article->GetSkinName(index);
     const CMwNodRef<CSystemPackDesc> skin =
@@ -20,10 +20,10 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
         reason = Translated(u"The default skin cannot be deleted.");
     else if (listed && IsWriteProtected(*listed))
         reason = FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { name });
-    if (!reason.empty() && !isQuiet) co_await ShowMessage(app.BasicDialogs, reason);
+    if (!reason.empty() && !isSilent) co_await ShowMessage(app.BasicDialogs, reason);
     if (!reason.empty() || !listed) co_return;
     const CFastStringInt question = FormatArgs(Translated(u"Do you really want to delete\n\"$<%1$>\"?"), { name });
-    if (!isQuiet && !co_await AskConsent(app.BasicDialogs, { question })) co_return;
+    if (!isSilent && !co_await AskConsent(app.BasicDialogs, { question })) co_return;
     article->RemoveSkin(*skin);
     for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // gives menus that show the skin time to release it
     app.UpdatePacksAvailabilityAndUse(true);
@@ -37,7 +37,7 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     skin->ClearLocator();
 }
 
-void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)
+void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isSilent)
 {
-    if (app.RemoveSkinTask.IsIdle()) app.RemoveSkinTask.Start(RemoveSkin(app, std::move(article), index, isQuiet));
+    if (app.RemoveSkinTask.IsIdle()) app.RemoveSkinTask.Start(RemoveSkin(app, std::move(article), index, isSilent));
 }

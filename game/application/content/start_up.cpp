@@ -7,9 +7,9 @@
 #include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
+#include "game/application/translated.h"
 #include "game/drovalink/host.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/lists/campaign.h"
@@ -80,7 +80,7 @@ static void ScanCampaigns(CGameCtnApp& app)
 static void OfferFoundCampaigns(CGameCtnApp& app)
 {
     ScanCampaigns(app);
-    OfferCampaigns(app, nullptr);
+    UpdateOfficialCampaigns(app, nullptr);
 }
 
 static void ScanReplays(CGameCtnApp&) { ReplayRecordInfos().RefreshReplayInfos(); }

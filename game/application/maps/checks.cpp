@@ -3,9 +3,9 @@
 #include "core/text/format.h"
 #include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/module.h"
+#include "game/application/translated.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -96,7 +96,7 @@ CFastStringInt CGameCtnApp::CheckChallengePlayable(const CGameCtnChallenge& map)
     return text;
 }
 
-void ForgetValidation(CGameCtnChallenge& map)
+void ClearValidation(CGameCtnChallenge& map)
 {
     map.TargetTime = CGameCtnChallengeParameters::kNone;
     map.SetAuthorResult(CGameCtnChallengeParameters::kNone, 0);
@@ -115,7 +115,7 @@ void OnChallengeModified(CGameCtnApp& app)
     app.UndoStack->LeaveCourse();
     map->IsModified = map->IsCourseModified = true;
     map->Copies.clear();
-    if (kind == None || !wasValidated || kind == Free || kind == Simple) ForgetValidation(*map);
+    if (kind == None || !wasValidated || kind == Free || kind == Simple) ClearValidation(*map);
     app.UndoStack->ReturnToCourse();
     if (kind == None) return;
     editor->OnValidationChanged();

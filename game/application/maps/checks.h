@@ -14,7 +14,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
 CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle);
 CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model); // returns a line for a list of missing models
 
-void ForgetValidation(CGameCtnChallenge& map); // also removes the map's medals
+void ClearValidation(CGameCtnChallenge& map); // also removes the map's medals
 
 // Call it after each change of the current map. Unless the editor keeps it, the map loses its validation, because the
 // run that validated it may not be possible any more.

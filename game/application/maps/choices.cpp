@@ -19,7 +19,7 @@ static bool MatchesPassword(std::u16string_view text, const SMd5& value)
 
 CMwRoutineOf<bool> AskChallengePassword(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map)
 {
-    if (!map || app.Game.IsServer) co_return false;
+    if (!map || app.Game.IsDedicatedServer) co_return false;
     const std::optional<CFastStringInt> password = co_await app.DialogAskPassword();
     if (!password) co_return false;
     if (MatchesPassword(*password, map->HashedPassword)) co_return true;
@@ -29,7 +29,7 @@ CMwRoutineOf<bool> AskChallengePassword(CGameCtnApp& app, CMwNodRef<CGameCtnChal
 
 CMwRoutineOf<CMwNodRef<CGameCtnChapter>> ChooseCollectionForNewChallenge(CGameCtnApp& app)
 {
-    if (app.Game.IsServer) co_return nullptr;
+    if (app.Game.IsDedicatedServer) co_return nullptr;
     const CMwNodRef<CGameCtnChapter> chapter = co_await app.DialogChooseCollection();
     if (!chapter) co_return nullptr;
     if (app.Menus) app.Menus->SelectedChallengeInfo = {};
@@ -42,7 +42,7 @@ CMwRoutineOf<bool> ChooseEditorForChallenge(CGameCtnApp& app)
     using enum CGameCtnApp::EMapEditor;
     const CGameCtnChallengeInfo* const map = app.Menus ? app.Menus->SelectedChallengeInfo.Get() : nullptr;
     const bool asks = map && map->CreatedWithEditorSimple;
-    const auto editor = !asks ? Advanced : app.Game.IsServer ? None : co_await app.DialogChooseMapEditor();
+    const auto editor = !asks ? Advanced : app.Game.IsDedicatedServer ? None : co_await app.DialogChooseMapEditor();
     if (editor != None) app.IsEditorSimple = editor == Simple;
     DeleteInternalDefaultGhosts();
     co_return editor != None;
@@ -50,7 +50,7 @@ CMwRoutineOf<bool> ChooseEditorForChallenge(CGameCtnApp& app)
 
 CMwRoutineOf<bool> ChooseChallengeMood(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map)
 {
-    if (!map || app.Game.IsServer) co_return false;
+    if (!map || app.Game.IsDedicatedServer) co_return false;
     const CMwNodRef<CGameCtnChapter> chapter = app.GlobalCatalog->FindChapterByCollection(map->Identifier.Collection);
     const auto [isCancelled, article] = co_await app.DialogChooseArticle(
         { .Chapter = chapter,

@@ -14,7 +14,7 @@ SMapIdentity::SMapIdentity(const CGameCtnChallenge& map)
 {
 }
 
-void SMapIdentity::GiveTo(CGameCtnChallenge& map) const
+void SMapIdentity::ApplyTo(CGameCtnChallenge& map) const
 {
     map.Identifier = Identifier;
     map.TitleId = TitleId;
@@ -35,7 +35,7 @@ void CCourseResults::Keep(const CGameCtnChallenge& map, const SCourseRules& rule
     m_Reached.emplace_back(map, rules);
 }
 
-void CCourseResults::GiveBack(CGameCtnChallenge& map) const
+void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
 {
     const auto reached = std::ranges::find(m_Reached, SCourseRules(map), &SReached::Rules);
     if (reached == m_Reached.end()) return;
@@ -46,7 +46,7 @@ void CCourseResults::GiveBack(CGameCtnChallenge& map) const
     parameters.RaceValidateGhost = reached->Run;
     map.TargetTime = reached->TargetTime;
     if (reached->IsModified || reached->File.Get() != map.Fid) return; // the map in another file has its own identity
-    reached->Identity.GiveTo(map);
+    reached->Identity.ApplyTo(map);
     map.Copies = reached->Copies;
     map.IsCourseModified = false;
 }

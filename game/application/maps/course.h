@@ -21,7 +21,7 @@ struct SCourseRules {
 // SetNewIdentity.
 struct SMapIdentity {
     explicit SMapIdentity(const CGameCtnChallenge& map);
-    void GiveTo(CGameCtnChallenge& map) const;
+    void ApplyTo(CGameCtnChallenge& map) const;
 
     SGameCtnIdentifier Identifier;
     CMwId TitleId;
@@ -34,7 +34,7 @@ class CCourseResults {
 public:
     void Keep(const CGameCtnChallenge& map, const SCourseRules& rules);
     // Restores the results that a map with the same course had under its present rules.
-    void GiveBack(CGameCtnChallenge& map) const;
+    void RestoreTo(CGameCtnChallenge& map) const;
 
 private:
     struct SReached {

@@ -4,7 +4,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/load_screen.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"

@@ -4,7 +4,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/lists/challenge_info.h"
@@ -89,13 +89,13 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LoadChallenge(CGameCtnApp& app, CMwNo
         dialogs->HideDialogs();
         co_return loaded.Map;
     }
-    if (app.Game.IsServer) Log("[Map] " + ToUtf8(loaded.Error));
+    if (app.Game.IsDedicatedServer) Log("[Map] " + ToUtf8(loaded.Error));
     if (!loaded.Map) {
         co_await ShowMessage(dialogs, loaded.Error);
         co_return nullptr;
     }
     const bool isTaken =
-        !app.Game.IsServer &&
+        !app.Game.IsDedicatedServer &&
         co_await AskYesNo(dialogs,
                           { .Message = loaded.Error, .Yes = u"$i$922Load anyway (dev build)", .No = u"Cancel" });
     co_return isTaken ? loaded.Map : nullptr;
@@ -122,7 +122,7 @@ void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map)
     map.SetAuthorInfo(GetAuthorIdentity(app));
     map.HashedPassword = {}; // the player may not know the password
     if (!map.ChallengeParameters) map.ChallengeParameters = app.NewChallengeParameters();
-    ForgetValidation(map);
+    ClearValidation(map);
 }
 
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app)

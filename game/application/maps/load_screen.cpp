@@ -104,10 +104,10 @@ void CGameCtnLoadProgress::SetBackgroundImage(CMwNod& image)
     m_Background = CreateScene2dImageMobil(*Overlay, image);
 }
 
-// Shows tips. Each frame of tips is shown to a player `kMostTimes` times; then pages take its place.
+// Shows tips. Each frame of tips is shown to a player `kMaxTimes` times; then pages take its place.
 void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& suffix)
 {
-    constexpr u32 kMostTimes = 5;
+    constexpr u32 kMaxTimes = 5;
     CControlBase* const frames = GetTipsFrame();
     if (frames && frames->IsContainer()) HideAllChildren(static_cast<CControlContainer*>(frames));
     if (tips >= ETips::None) return;
@@ -118,7 +118,7 @@ void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& suffix)
     CControlBase* const frame = name.empty() ? nullptr : FindControlByName(frames, name);
     CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
     auto* const settings = profile ? &profile->GetInterfaceSettings() : nullptr;
-    if (!frame || !settings || settings->GetTipCount(CMwId(name)) >= kMostTimes) return ShowDrovalinkPage();
+    if (!frame || !settings || settings->GetTipCount(CMwId(name)) >= kMaxTimes) return ShowDrovalinkPage();
     ++settings->GetTipCount(CMwId(name));
     SetControlVisible(frame, true);
 }

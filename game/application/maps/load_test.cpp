@@ -46,9 +46,9 @@ TEST_F(LoadChallengeTest, TellsWhyAFileIsNoMap)
         EXPECT_EQ(ToUtf8(LoadChallengeQuietly(*App, file).Error), ToUtf8(message));
         if (!asks) continue;
         EXPECT_TRUE(Run(LoadChallenge(*App, file), { "ButtonYes" }));
-        App->Game.IsServer = true;
+        App->Game.IsDedicatedServer = true;
         EXPECT_FALSE(Run(LoadChallenge(*App, file)));
-        App->Game.IsServer = false;
+        App->Game.IsDedicatedServer = false;
     }
     EXPECT_FALSE(Run(LoadChallenge(*App, nullptr), { "ButtonOk" }));
 }

@@ -101,7 +101,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
     ReleaseFormerModels(app, *map);
-    const bool hasScreen = tips && app.Viewport && !app.Game.IsServer;
+    const bool hasScreen = tips && app.Viewport && !app.Game.IsDedicatedServer;
     if (hasScreen) co_await AnnounceStart(app);
     CMapStart start(app);
     if (hasScreen) {

@@ -112,7 +112,7 @@ TEST_F(MapStart, AMapComesAndGoesWithoutATrace)
     for (const auto& [name, screen, isServer] : games) {
         SCOPED_TRACE(name);
         App->Viewport = screen;
-        App->Game.IsServer = CPlugEngine::s_NoGraphics = isServer;
+        App->Game.IsDedicatedServer = CPlugEngine::s_NoGraphics = isServer;
         std::vector<size_t> traces;
         for (int i = 0; i < 34; ++i) {
             Start();
@@ -125,7 +125,7 @@ TEST_F(MapStart, AMapComesAndGoesWithoutATrace)
             ASSERT_EQ(GetTraces(), traces) << i;
         }
     }
-    App->Game.IsServer = CPlugEngine::s_NoGraphics = false;
+    App->Game.IsDedicatedServer = CPlugEngine::s_NoGraphics = false;
 }
 
 TEST_F(MapStart, OneThatIsGivenUpLeavesNothing)

@@ -45,9 +45,9 @@ static void ForEachShownContent(const CGameCtnChallenge& map, const SGameCtnMapO
 CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited)
     : Map(&map), m_App(app), m_Items(std::make_unique<CMapItems>(app, map))
 {
-    map.MadeWith = m_Items->GetContents();
+    map.CustomContents = m_Items->GetContents();
     if (isEdited || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isEdited);
-    TieVariables();
+    BindVariables();
     app.Game.Map = &map;
     ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { HasChanged(content); });
 }
@@ -62,10 +62,10 @@ CRunningMap::~CRunningMap()
     Map->ClearBlocks(false);
 }
 
-void CRunningMap::TakeContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
+void CRunningMap::AddContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
 {
     if (!m_Items->Add(contents)) return;
-    Map->MadeWith = m_Items->GetContents();
+    Map->CustomContents = m_Items->GetContents();
     if (Map->Collection) Map->Collection->BuildArticleLists();
 }
 
@@ -123,7 +123,7 @@ CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* 
                                                       : profile->ScriptPersistentTraits_NoTitle;
 }
 
-void CRunningMap::TieVariables()
+void CRunningMap::BindVariables()
 {
     ReleaseVariables(); // the variables of the former player stay with that player
     m_PlayerVariables = GetPlayerVariables(CurrentGame().Profile.Get());

@@ -31,12 +31,12 @@ public:
 
     // Adds the blocks and items of other players that a macroblock was made with, where the user has none of the same
     // name.
-    void TakeContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
+    void AddContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
 
     // Rebuilds the blocks whose signs or mod have arrived or been exchanged while the map is shown.
     void ShowNewContent();
 
-    void TieVariables(); // gives the map the script variables of the current player
+    void BindVariables(); // gives the map the script variables of the current player
 
     const CMwNodRef<CGameCtnChallenge> Map;
 

@@ -7,9 +7,9 @@
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
-#include "game/application/maps/translated.h"
 #include "game/application/module.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/application/translated.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialog_answers.h"
@@ -39,7 +39,7 @@ public:
     {
         if (m_IsForgotten) return;
         m_Map.MapName = m_Name;
-        m_Identity.GiveTo(m_Map);
+        m_Identity.ApplyTo(m_Map);
         m_Map.CreatedWithEditorSimple = m_IsOfSimpleEditor;
     }
     void Forget() { m_IsForgotten = true; }
@@ -121,7 +121,7 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     const CMwNodRef<CSystemFid> file = isNamed ? UserFolders().FindFid(kMapsFolder, path, true) : nullptr;
     if (save.IsSilent) {
         if (file && file->Exists() && IsWriteProtected(*file)) co_return false;
-    } else if (file && !co_await MayOverwrite(dialogs, file, fileName, file == map->Fid))
+    } else if (file && !co_await ConfirmOverwrite(dialogs, file, fileName, file == map->Fid))
         co_return false;
     if (file && WriteMap(app, *map, *file, save)) co_return true;
     const CFastStringInt reason = GetReasonOfFailure(*map, file.Get());

@@ -142,7 +142,8 @@ void CGameCtnApp::CreateChallengeScene()
     constexpr u32 kArvennaVertices = 25000;
     const bool isArvenna = map->Identifier.Collection == GetCollectionId(EGameCollection(6));
     map->VertexCount = isArvenna ? kArvennaVertices : map->Decoration->DecoSize->VertexCount;
-    CHmsLightMap* const lightMap = Game.IsServer ? nullptr : map->Decoration->DecoMood->HmsLightMap.GetOrLoad();
+    CHmsLightMap* const lightMap =
+        Game.IsDedicatedServer ? nullptr : map->Decoration->DecoMood->HmsLightMap.GetOrLoad();
     SetAdvertisingContext(*this, map);
     RegisterAdvertisingOfScene(*this, *scene);
     SetUpPhysics(*scene, *map);
@@ -161,7 +162,7 @@ void CGameCtnApp::CreateChallengeScene()
     stage.LoadChallengeDecals();
     stage.OffZoneMesh = BuildChallengeOffZone(*GameScene, *map, Resources.Get());
     SetUpMovingDecals(*scene, *map, stage);
-    if (!Game.IsServer) // loads the vehicle's looks before somebody drives it
+    if (!Game.IsDedicatedServer) // loads the vehicle's looks before somebody drives it
         if (const auto vehicle = Mobils->GetVehicleObjectInfo(map->GetEffectiveVehicle()))
             PreloadVisModels(Mobils->Looks, *vehicle);
     ApplyStereoscopySettings();

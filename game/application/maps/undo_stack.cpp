@@ -65,7 +65,7 @@ bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
     if (m_App.GetChallenge() != m_Map.Get()) Reset();
     if (!m_Map) return false;
     KeepCourse();
-    const auto course = m_Place == EPlace::Here ? GetPresent()->Course : std::make_shared<CCourseResults>();
+    const auto course = m_Place == EPlace::Here ? GetCurrentState()->Course : std::make_shared<CCourseResults>();
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
     CSystemArchiveNod writer(state, CClassicArchive::Writes);
@@ -123,14 +123,14 @@ CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
     return map;
 }
 
-SGameCtnChallengeUndoStack::SState* SGameCtnChallengeUndoStack::GetPresent()
+SGameCtnChallengeUndoStack::SState* SGameCtnChallengeUndoStack::GetCurrentState()
 {
     return m_Position > m_DroppedCount ? &m_States[m_Position - m_DroppedCount - 1] : nullptr;
 }
 
 void SGameCtnChallengeUndoStack::KeepCourse()
 {
-    if (m_Map && m_Place == EPlace::Here) GetPresent()->Course->Keep(*m_Map, m_Rules);
+    if (m_Map && m_Place == EPlace::Here) GetCurrentState()->Course->Keep(*m_Map, m_Rules);
 }
 
 void SGameCtnChallengeUndoStack::LeaveCourse()
@@ -152,7 +152,7 @@ void SGameCtnChallengeUndoStack::ChangeRules()
 
 void SGameCtnChallengeUndoStack::ReturnToCourse()
 {
-    if (m_Map && m_Place == EPlace::Returning) GetPresent()->Course->GiveBack(*m_Map);
+    if (m_Map && m_Place == EPlace::Returning) GetCurrentState()->Course->RestoreTo(*m_Map);
 }
 
 void SGameCtnChallengeUndoStack::OnRestored()

@@ -5,7 +5,7 @@
 #include <deque>
 
 class CGameCtnApp;
-struct SLooseChange; // game/map_editor/tools/loose_parts.h
+struct SMapExtrasChange; // game/map_editor/tools/map_extras.h
 
 // The states of the edited map, with all that undo restores. The map's editor pushes a state when it begins and after
 // each change. For undo and redo, it changes its map into the restored state.
@@ -21,8 +21,8 @@ public:
     void ResetCounts();
     void Clear();
 
-    using FChanges = std::vector<std::shared_ptr<const SLooseChange>>; // the changes of one step, in their order
-    bool PushState(FChanges changes = {});                             // replaces all states that could be redone
+    using FChanges = std::vector<std::shared_ptr<const SMapExtrasChange>>; // the changes of one step, in their order
+    bool PushState(FChanges changes = {});                                 // replaces all states that could be redone
     const FChanges& GetChanges(bool back) const;          // returns the changes of the next step in this direction
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, if there is no such state
     void OnRestored();                                    // call it when the map is like the restored state
@@ -52,7 +52,7 @@ private:
         FChanges Changes;                                 // the changes that led to the state
         std::shared_ptr<CCourseResults> Course;           // the results; shared while only the looks of the map differ
     };
-    SState* GetPresent();
+    SState* GetCurrentState();
     void KeepCourse();
 
     std::deque<SState> m_States;

@@ -1,8 +1,8 @@
 #include "game/application/profiles/choose_profile.h"
 
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
+#include "game/application/translated.h"
 #include "game/menus/dialog_answers.h"
 #include "game/player_name.h"
 #include "game/profile/profile.h"
@@ -19,7 +19,7 @@ static CMwNodRef<CGamePlayerProfile> CreateAndSave(CGameCtnApp& app, const SAnsw
 
 CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGameCtnApp::SProfileQuestion question)
 {
-    if (app.Game.IsServer) co_return {};
+    if (app.Game.IsDedicatedServer) co_return {};
     if (app.PlayerProfiles.empty()) question.NickName = GetHostLoginName();
     for (;;) {
         const SAnswer answer = co_await app.DialogChooseProfile(question);
@@ -51,7 +51,7 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
 CMwRoutineOf<CMwNodRef<CGamePlayerProfile>> CreateProfileDialog(CGameCtnApp& app)
 {
     SAnswer answer = { .Kind = SAnswer::Create, .NickName = GetWishedNickName(app) };
-    if (answer.NickName.empty() && app.Game.IsServer) co_return {};
+    if (answer.NickName.empty() && app.Game.IsDedicatedServer) co_return {};
     if (answer.NickName.empty())
         answer = co_await app.DialogCreateProfile(GetHostLoginName());
     else if (CGamePlayerProfile* const known = FindProfileOfNickName(app, answer.NickName))

@@ -28,7 +28,7 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
     // Players with a gold medal also see the author's time. If the author has a profile here, the author's own record
     // replaces it.
     if (const SGamePlayerMapScore* const own = FindLocalScore(app.Game.Profile.Get(), map)) map.SetPlayerRecord(own);
-    if (const SGamePlayerMapScore* const official = FindLocalScore(GetOwnProfile(), map))
+    if (const SGamePlayerMapScore* const official = FindLocalScore(GetSignedInProfile(), map))
         map.SetFromScoreRecord(*official);
     const CFastString author = map.MapIdent.Author.GetText(true);
     for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles) {
@@ -89,7 +89,7 @@ CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUs
     return official || !ofUserToo ? official : findIn(app.DynamicCampaigns);
 }
 
-void OfferCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle)
+void UpdateOfficialCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle)
 {
     auto& official = app.OfficialCampaigns;
     const auto offer = [&](const CMwNodRef<CGameCtnCampaign>& campaign) {

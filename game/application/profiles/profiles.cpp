@@ -83,7 +83,7 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     profile->ProfileName = name; // a copied file may contain another name
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
-    account.TakeLoginsOfOlderPrograms(name);
+    account.AddLoginsOfOlderPrograms(name);
     const CGameLeagueManager* const zones = app.Game.Zones.Get();
     if (zones && account.League)
         if (CGameLeague* const known = zones->FindLeague(account.League->Path, account.League->Name))
@@ -129,7 +129,7 @@ static bool SaveScriptTraits(CGamePlayerProfile& profile)
         const auto saved = Read<CScriptTraitsPersistent>(file->OpenForReading(), file->Folder);
         const auto former = Read<CScriptTraitsPersistent>(
             std::make_unique<CClassicBufferMemory>(profile.ScriptTraitsInFile), file->Folder);
-        if (saved && former) traits.TakeChanges(*saved, *former);
+        if (saved && former) traits.MergeSavedChanges(*saved, *former);
     }
     if (!SavePrivately(profile.ProfileName, kScriptEnding, traits)) return false;
     profile.ScriptTraitsInFile = GetContent(traits);
@@ -143,7 +143,8 @@ static void TakeChangesOfOthers(CGamePlayerProfile& profile)
     const CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false);
     const SFileStatus status = file ? GetFileStatus(file->GetFullFileName()) : SFileStatus();
     if (status.Kind != SFileStatus::File || status.LastWriteTime == profile.FileDate) return;
-    if (const auto saved = Read<CGamePlayerProfile>(file->OpenForReading(), file->Folder)) profile.TakeChanges(*saved);
+    if (const auto saved = Read<CGamePlayerProfile>(file->OpenForReading(), file->Folder))
+        profile.MergeSavedChanges(*saved);
 }
 
 static bool WriteProfile(CGamePlayerProfile& profile)
@@ -151,7 +152,7 @@ static bool WriteProfile(CGamePlayerProfile& profile)
     if (profile.NoSave) return true;
     TakeChangesOfOthers(profile);
     if (!SavePrivately(profile.ProfileName, kEnding, profile)) return false;
-    profile.NoteInFile();
+    profile.RememberSavedState();
     profile.FileDate = GetFileStatus(FindFile(profile.ProfileName, kEnding, false)->GetFullFileName()).LastWriteTime;
     return SaveScriptTraits(profile);
 }
@@ -168,7 +169,7 @@ bool SaveChangedProfiles(const CGameCtnApp& app)
     const FProfile current = app.Game.Profile.Get();
     bool areSaved = true;
     for (const FProfile& profile : app.PlayerProfiles)
-        if (profile != current && (profile->NeedsSave || profile.Get() == GetOwnProfile()))
+        if (profile != current && (profile->NeedsSave || profile.Get() == GetSignedInProfile()))
             areSaved &= SavePlayerProfile(*profile);
     return (!current || SavePlayerProfile(*current)) && areSaved;
 }
@@ -312,7 +313,7 @@ static void ApplySettings(CGameCtnApp& app, CGamePlayerProfile& profile)
 static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, CGamePlayerProfile& profile)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const bool isSignedIn = server && server->IsConnected && &profile == GetOwnProfile();
+    const bool isSignedIn = server && server->IsConnected && &profile == GetSignedInProfile();
     const CFastString login = isSignedIn ? server->GetLogin() : profile.EnsureAccountSettings().GetLogin();
     if (player.GetLogin() != login) {
         player.SetLogin(login);
@@ -329,19 +330,19 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile)
     const FProfile former = app.Game.Profile.Get(), next = profile;
     if (former && former != next) app.SaveCurrentProfile();
     app.Game.Profile = profile;
-    TieToCurrentProfile(app);
+    ApplyCurrentProfile(app);
 }
 
-void TieToCurrentProfile(CGameCtnApp& app)
+void ApplyCurrentProfile(CGameCtnApp& app)
 {
     const FProfile profile = app.Game.Profile.Get();
     if (!profile) return;
     profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->Load();
     BindToCurrentTitle(app, *profile);
     ApplySettings(app, *profile);
-    if (CRunningMap* const map = app.GetRunningMap()) map->TieVariables();
+    if (CRunningMap* const map = app.GetRunningMap()) map->BindVariables();
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) ShowAsLocalPlayer(app, *player, *profile);
-    app.Scores->TieToPlayer();
+    app.Scores->BindToPlayer();
     RefreshChallengeInfos(app);
 }
 
@@ -368,13 +369,13 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     profile->NoSave = true;
     // A name that the player has not chosen is not sent to the account.
     profile->AccountSettings->Logins->Unsent.NickName = !wished.empty();
-    if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false); // tools know the server by this login
+    if (app.Game.IsDedicatedServer) profile->AccountSettings->MakeLogin(false); // tools know the server by this login
     SelectProfile(app, *profile);
 }
 
 void DisconnectAccount(CGamePlayerProfile& profile)
 {
-    SetLettersAside(profile);
+    StashMessages(profile);
     CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
     account.OnlineLogin.clear();
     account.SetPassword({});

@@ -26,7 +26,7 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // Applies the current profile everywhere, also in a running game: input bindings, settings, script variables, scores,
 // campaigns, ranks, and how other players see this one. Call it when another profile becomes the current one, or when
 // the profile has changed: by a sign-in, a title, or what the player has done at another computer.
-void TieToCurrentProfile(CGameCtnApp& app);
+void ApplyCurrentProfile(CGameCtnApp& app);
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also at the next start
 void CreateDefaultCurrentProfile(CGameCtnApp& app);                // the new profile is not saved at first
 CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // from the command line; empty: none

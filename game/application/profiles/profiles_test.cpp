@@ -152,7 +152,7 @@ TEST_F(Profiles, OfServersHaveOneLoginAtEachStart)
 {
     std::set<CFastString> logins;
     for (const bool isServer : { true, true, false }) {
-        App->Game.IsServer = isServer;
+        App->Game.IsDedicatedServer = isServer;
         CreateDefaultCurrentProfile(*App);
         logins.insert(App->Game.Profile->AccountSettings->GetLogin());
         RemoveUnsavedProfiles(*App);

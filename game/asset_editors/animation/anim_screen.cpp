@@ -6,7 +6,7 @@
 #include "control/style/style_sheet.h"
 #include "core/text/foreign_text.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/animation/editor_anim.h"
 #include "game/cameras/game_camera.h"
 #include "game/cards/card.h"

@@ -3,7 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/animation/editor_anim.h"
 #include "game/asset_editors/animation/editor_anim_clip.h"
 #include "game/asset_editors/animation/spots/edited_item.h"
@@ -37,7 +37,7 @@ CMwRoutineOf<EEditorStatus> CGameEditorAnim::RunEditor()
     }
 }
 
-CMwRoutineOf<bool> SAnimTasks::IsSure(FEditor editor, const char16_t* question)
+CMwRoutineOf<bool> SAnimTasks::AskIfSure(FEditor editor, const char16_t* question)
 {
     return AskConsent(editor->App->BasicDialogs, { .Message = Translated(question) });
 }
@@ -46,7 +46,7 @@ CMwRoutineOf<bool> SAnimTasks::IsSure(FEditor editor, const char16_t* question)
 
 FEnd SAnimTasks::ReturnToMenu(FEditor editor)
 {
-    co_return co_await IsSure(editor, u"Return to menu?") ? EEditorStatus::Quit : EEditorStatus::Running;
+    co_return co_await AskIfSure(editor, u"Return to menu?") ? EEditorStatus::Quit : EEditorStatus::Running;
 }
 
 // Returns what the user is asked before the return to the map. The question warns if a clip has no keys for the root
@@ -76,7 +76,7 @@ static const char16_t* GetReturnQuestion(CGameEditorAnim& editor)
 
 FEnd SAnimTasks::ReturnToMap(FEditor editor)
 {
-    const bool isSure = co_await IsSure(editor, GetReturnQuestion(*editor));
+    const bool isSure = co_await AskIfSure(editor, GetReturnQuestion(*editor));
     co_return isSure ? CGameEditorAnim::kBackToMap : EEditorStatus::Running;
 }
 
@@ -92,10 +92,10 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SAnimTasks::ChooseFile(FEditor editor, s32 k
     co_return UserFolders().FindFid(kind, PathCanonical(dialogs->GetPath(), true) + dialogs->GetChosenName());
 }
 
-CMwRoutineOf<bool> SAnimTasks::MayOpenOthers(FEditor editor)
+CMwRoutineOf<bool> SAnimTasks::ConfirmDiscardAnimations(FEditor editor)
 {
     if (editor->ComputeDigest() == editor->m_StoredDigest) co_return true;
-    co_return co_await IsSure(
+    co_return co_await AskIfSure(
         editor, u"You have modified these animations.\nDo you really want to open others without saving?");
 }
 
@@ -139,7 +139,7 @@ CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, 
 FEnd SAnimTasks::OpenModel(FEditor editor)
 {
     const auto file = co_await ChooseFile(editor, kSkinsFolder, ClassIdOf<CPlugFileZip>, u"Open a model...", u"");
-    if (file && (editor->m_HasOwnFile || co_await MayOpenOthers(editor))) editor->WearSkin(file.Get());
+    if (file && (editor->m_HasOwnFile || co_await ConfirmDiscardAnimations(editor))) editor->WearSkin(file.Get());
     co_return EEditorStatus::Running;
 }
 
@@ -158,7 +158,7 @@ FEnd SAnimTasks::OpenAnimations(FEditor editor)
         editor->Notice(u"Could not load file.", Red);
     else if (!HaveSameJoints(*animations, editor->m_Character.Animations.Get()))
         editor->Notice(u"The motion does not fit the skeleton of the character.", Red);
-    else if (co_await MayOpenOthers(editor))
+    else if (co_await ConfirmDiscardAnimations(editor))
         editor->OpenAnimations(animations, PathStripExtensions(file->FileName, ".Anim.Kvz"));
     co_return EEditorStatus::Running;
 }
@@ -175,7 +175,7 @@ FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
     const CMwNodRef<CSystemFid> file =
         UserFolders().FindFid(kMediaFolder, PathCanonical(dialogs->GetPath(), true) + name, true);
     if (!file || !editor->AnimFile) co_return EEditorStatus::Running;
-    if (!IsWriteProtected(*file) && !co_await MayOverwrite(dialogs, file, name)) co_return EEditorStatus::Running;
+    if (!IsWriteProtected(*file) && !co_await ConfirmOverwrite(dialogs, file, name)) co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
     if (!co_await Save(editor, file, editor->AnimFile.Get()) || editor->m_Item) co_return EEditorStatus::Running;
     editor->m_ItemName = PathStripExtensions(name, ".Anim.Kvz");
@@ -208,7 +208,7 @@ FEnd SAnimTasks::OpenItem(FEditor editor)
 {
     const auto file =
         co_await ChooseFile(editor, kBlocksFolder, ClassIdOf<CGameCtnObjectInfo>, u"Import object...", u"Object");
-    if (!file || !co_await MayOpenOthers(editor)) co_return EEditorStatus::Running;
+    if (!file || !co_await ConfirmDiscardAnimations(editor)) co_return EEditorStatus::Running;
     if (const auto item = LoadOwn<CGameCtnObjectInfo>(*file)) editor->ImportItem(item, *file);
     co_return EEditorStatus::Running;
 }
@@ -219,7 +219,7 @@ FEnd SAnimTasks::SaveItem(FEditor editor)
     const CMwNodRef<CSystemFid> file = editor->m_ItemFile;
     if (!item || !editor->AnimFile) co_return EEditorStatus::Running;
     if (GetTimeOfFile(*file) != editor->m_ItemTime &&
-        !co_await MayOverwriteNewer(editor->App->BasicDialogs, file->FileName))
+        !co_await ConfirmOverwriteNewer(editor->App->BasicDialogs, file->FileName))
         co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
     SetAnimations(*item, *editor->AnimFile);

@@ -23,8 +23,8 @@ struct SAnimTasks {
     static FEnd SaveItem(FEditor editor);
 
 private:
-    static CMwRoutineOf<bool> IsSure(FEditor editor, const char16_t* question);
-    static CMwRoutineOf<bool> MayOpenOthers(FEditor editor); // asks whether unsaved changes may be lost
+    static CMwRoutineOf<bool> AskIfSure(FEditor editor, const char16_t* question);
+    static CMwRoutineOf<bool> ConfirmDiscardAnimations(FEditor editor); // asks whether unsaved changes may be lost
     static CMwRoutineOf<CMwNodRef<CSystemFid>> ChooseFile(FEditor editor, s32 kind, u32 classId, const char16_t* title,
                                                           const char16_t* name);
     static CMwRoutineOf<bool> Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod);

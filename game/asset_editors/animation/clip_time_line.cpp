@@ -74,7 +74,7 @@ static s32 FindKeyAt(std::span<const float> times, float time)
 {
     const SFastKeyTimes keys =
         times.empty() ? SFastKeyTimes() : SFastKeyTimes(&times[0], sizeof times[0], u32(times.size()));
-    return FindKeyNearTime(keys, time, kSameAnimKey);
+    return FindKeyNearTime(keys, time, kAnimKeyTolerance);
 }
 
 bool CGameEditorAnimClip::IsAtRest() const { return State.PlayRate == 0 && !State.Options.RemoveRootMotion; }

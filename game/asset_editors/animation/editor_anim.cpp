@@ -4,7 +4,7 @@
 #include "core/gm/gm_real.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/animation/anim_screen.h"
 #include "game/asset_editors/animation/editor_anim_clip.h"
 #include "game/asset_editors/animation/spots/edited_item.h"

@@ -77,16 +77,16 @@ static void RenameClip(CPlugAnimFile& file, u32 clip, CMwId name)
 void CGameEditorAnimClip::SetClipName(CMwId name)
 {
     if (!GetClip() || name == GetClipName()) return;
-    MwIsValueRefused = m_File->FindClip(name) != kNoAnimIndex; // spots could not tell two clips of one name apart
-    if (MwIsValueRefused) return;
+    g_MwIsValueRefused = m_File->FindClip(name) != kNoAnimIndex; // spots could not tell two clips of one name apart
+    if (g_MwIsValueRefused) return;
     TakeUndoState();
     RenameClip(*m_File, m_Clip, name);
 }
 
 void CGameEditorAnimClip::SetClipDuration(float duration)
 {
-    MwIsValueRefused = !(duration > 0) || !std::isfinite(duration);
-    if (MwIsValueRefused || !GetClip() || duration == GetClipDuration()) return;
+    g_MwIsValueRefused = !(duration > 0) || !std::isfinite(duration);
+    if (g_MwIsValueRefused || !GetClip() || duration == GetClipDuration()) return;
     TakeUndoState();
     GetClip()->Duration = duration;
     GetClip()->IsBaked = false;

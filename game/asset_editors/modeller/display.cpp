@@ -174,9 +174,9 @@ template <class T> T* CModellerDisplay::AddVisual(CPlugShader* shader)
 
 CPlugVisualIndexedLines& CModellerDisplay::GetLines()
 {
-    constexpr size_t kMostIndices = 10000; // beyond this, a visual takes no more lines
+    constexpr size_t kMaxIndices = 10000; // beyond this, a visual takes no more lines
     const auto isFull = [](const CPlugVisualIndexedLines* lines) {
-        return lines->GetIndexArray().size() > kMostIndices;
+        return lines->GetIndexArray().size() > kMaxIndices;
     };
     const auto found = std::ranges::partition_point(m_Lines, isFull);
     if (found != m_Lines.end()) return **found;

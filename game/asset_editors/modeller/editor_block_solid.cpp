@@ -2,7 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/modeller/editor_block_solid_interface.h"
 #include "game/asset_editors/modeller/editor_model.h"
 #include "game/cameras/editor_camera.h"

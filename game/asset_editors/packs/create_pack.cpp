@@ -4,7 +4,7 @@
 #include "game/application/content/skins.h"
 #include "game/application/files.h"
 #include "game/application/maps/load.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/map/lists/campaign.h"
@@ -79,20 +79,20 @@ CMwRoutineOf<T> RunUntilCancelled(const CCreationDialog* dialog, CMwRoutineOf<T>
 }
 
 // Returns an error without a text if the player cancels.
-CMwRoutineOf<SGameMasterEnd> Ask(const CCreationDialog* dialog, CGameMasterServer::FRequest request)
+CMwRoutineOf<SGameMasterResult> Ask(const CCreationDialog* dialog, CGameMasterServer::FRequest request)
 {
     return RunUntilCancelled(dialog, AskMasterServer(request), { .Error = -1 });
 }
 
 struct SRegistered {
-    SGameMasterEnd End = { .Error = -1 };
+    SGameMasterResult End = { .Error = -1 };
     CFastStringInt Message = {};
 };
 CMwRoutineOf<SRegistered> Register(CCreationDialog* dialog, const SPackRegistration* pack)
 {
     dialog->Say(u"Please wait, registering pack...", 0.9f);
     const auto request = RegisterPackage(*pack);
-    SGameMasterEnd end = co_await Ask(dialog, request.Get());
+    SGameMasterResult end = co_await Ask(dialog, request.Get());
     const auto followUp = GetPackageRegistration(request->Answer);
     if (end) end = co_await Ask(dialog, followUp.Get());
     if (end && pack->CampaignMedals)
@@ -112,10 +112,10 @@ bool IsForImpostor(const CSystemFid& file, const CSystemFids* folder)
 CFastString MakeImpostor(const CPackFiles& files, CPlugFilePack::SHeader header, const CSystemFids* folder)
 {
     constexpr u32 kMaxSize = 0x400000;
-    const CPassingFile file(u"Impostor.Title.Pack.Kvz");
+    const CTemporaryFile file(u"Impostor.Title.Pack.Kvz");
     const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
     pack->Header = std::move(header);
-    pack->Header.Flags |= CPlugFilePack::kImpostor;
+    pack->Header.Flags |= CPlugFilePack::kTitleStub;
     if (!files.Write(*pack, *file.File, [=](const CSystemFid& each) { return IsForImpostor(each, folder); })) return {};
     const std::unique_ptr<CClassicBuffer> written = file.File->OpenForReading();
     if (!written || written->GetSize() > kMaxSize) return {};
@@ -227,13 +227,14 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     co_await NextFrame();
     CPackFiles files;
     const bool areRead = CollectFiles(place, &files) && !files.IsEmpty();
-    if (areRead && !published.Id.empty() && !co_await RunUntilCancelled(&*dialog, MayReplace(published, files), false))
+    if (areRead && !published.Id.empty() &&
+        !co_await RunUntilCancelled(&*dialog, ConfirmReplacePack(published, files), false))
         co_return;
-    if (!ReadVersion(published, *place.File) && !co_await MayOverwrite(m_Dialogs, place.File, place.File->FileName))
+    if (!ReadVersion(published, *place.File) && !co_await ConfirmOverwrite(m_Dialogs, place.File, place.File->FileName))
         co_return;
     co_await NextFrame(); // shows the wait message again after a question
     if (dialog->IsCancelled()) co_return;
-    const CPassingFile written(u"Pack.Kvz");
+    const CTemporaryFile written(u"Pack.Kvz");
     std::optional<SPackRegistration> pack;
     if (areRead) pack = WritePack(published.Id, place, files, *written.File);
     SRegistered registered;

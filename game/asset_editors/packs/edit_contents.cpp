@@ -1,6 +1,6 @@
 // What goes into the pack.
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/asset_editors/packs/pack_dependencies.h"
 #include "game/menus/dialog_answers.h"
@@ -69,7 +69,7 @@ CMwRoutine CGameEditorPacks::AddFile()
 
 CMwRoutine CGameEditorPacks::ListContents()
 {
-    LookAtDiskFirst();
+    PreferFilesOnDisk();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const auto toSet = [](const std::vector<CFastStringInt>& paths) { return std::set(paths.begin(), paths.end()); };
     std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused()); // GatherTitleContents forgets these

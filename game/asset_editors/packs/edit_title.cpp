@@ -1,6 +1,6 @@
 // The descriptor of the title that the player makes, and the files that it names.
 #include "game/application/maps/load.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/scene/menu_scene.h"
@@ -62,7 +62,7 @@ void CGameEditorPacks::SetTitleById(CMwId id)
 
 // Takes over what the author has changed in the file by hand, because some of it can be set nowhere else. Values of
 // `desc` that differ from `former` were changed in the editor, and stay.
-static void TakeChanges(SDrovaTitleDesc* desc, const SDrovaTitleDesc& former, const SDrovaTitleDesc& file)
+static void MergeChanges(SDrovaTitleDesc* desc, const SDrovaTitleDesc& former, const SDrovaTitleDesc& file)
 {
     using T = SDrovaTitleDesc;
     const auto take = [&](auto... members) {
@@ -83,7 +83,7 @@ bool CGameEditorPacks::UpdateTitleDescription()
     STitlePackItems items;
     CFastString error;
     const bool isRead = ReadTitleDescXml(*m_TitleFile, &inFile, &error, &items);
-    if (isRead) TakeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
+    if (isRead) MergeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
     for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
         if (CFastStringInt path; !(isRead && m_Stored.Files.Holds(*entry.File)) &&
                                  entry.File->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &path) &&

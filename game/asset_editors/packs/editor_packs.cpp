@@ -2,7 +2,7 @@
 
 #include "control/lists/list_item.h"
 #include "control/lookup.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cards/grid_card.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menus_part.h"
@@ -176,7 +176,7 @@ CMwRoutineOf<bool> CGameEditorPacks::AskForExistingPacks()
     std::optional<CShownDialog> wait(std::in_place, *m_Dialogs,
                                      m_Dialogs->DoWaitMessage({ .Message = Translated(u"Please wait...") }));
     const auto packs = GetCreditedPackages();
-    const SGameMasterEnd end = co_await AskMasterServer(packs);
+    const SGameMasterResult end = co_await AskMasterServer(packs);
     wait.reset();
     if (!end) {
         co_await ShowMessage(m_Dialogs, end.Text);
@@ -220,7 +220,7 @@ void CGameEditorPacks::StartNewPack()
 
 // Returns whether the player may leave the pack: if the descriptor of a title was written, if nothing has changed, or
 // if the player gives the changes up.
-CMwRoutineOf<bool> CGameEditorPacks::MayLeavePack()
+CMwRoutineOf<bool> CGameEditorPacks::ConfirmLeavePack()
 {
     if (GetIsTitlePack()) {
         while (!UpdateTitleDescription())
@@ -257,15 +257,15 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
         case EAction::None:
             break;
         case EAction::Leave:
-            if (co_await MayLeavePack()) co_return nullptr;
+            if (co_await ConfirmLeavePack()) co_return nullptr;
             break;
         case EAction::CreateNew:
-            if (co_await MayLeavePack()) StartNewPack();
+            if (co_await ConfirmLeavePack()) StartNewPack();
             break;
         case EAction::EditExisting: {
             const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
             const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
-            if (index < m_Existing.size() && co_await MayLeavePack()) EditExistingPack(m_Existing[index]);
+            if (index < m_Existing.size() && co_await ConfirmLeavePack()) EditExistingPack(m_Existing[index]);
             break;
         }
         case EAction::AddFile:

@@ -36,7 +36,7 @@ private:
     void ResetPackInfo();
     CMwRoutineOf<bool> AskForExistingPacks(); // returns false after telling the player why there is no answer
     void ShowExistingPacks();
-    CMwRoutineOf<bool> MayLeavePack(); // returns whether the player may leave the current pack
+    CMwRoutineOf<bool> ConfirmLeavePack(); // returns whether the player may leave the current pack
 
     // The title: edit_title.cpp
     bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }
@@ -75,8 +75,8 @@ private:
     SExistingPack FindPublished() const;
     CGamePacks::FPack ReadVersion(const SExistingPack& published, CSystemFid& file) const;
     CMwNodRef<CSystemFid> FindPackFile(const SExistingPack& published) const;
-    void LookAtDiskFirst();
-    CMwRoutineOf<bool> MayReplace(const SExistingPack& published, const class CPackFiles& files);
+    void PreferFilesOnDisk();
+    CMwRoutineOf<bool> ConfirmReplacePack(const SExistingPack& published, const class CPackFiles& files);
 
     // Making the pack: defined in create_pack.cpp.
     struct SPlace;

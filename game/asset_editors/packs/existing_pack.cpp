@@ -1,7 +1,7 @@
 // A pack that was published before: its author edits it, and replaces it by the next version.
 #include "core/text/format.h"
 #include "game/application/maps/load.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/menus/dialog_answers.h"
@@ -37,7 +37,7 @@ CGamePacks::FPack CGameEditorPacks::ReadVersion(const SExistingPack& published, 
                                              });
     const CGamePacks::FPack pack = isNamed ? CGamePacks::Read(file) : nullptr;
     const bool isVersion = pack && pack->Header.TitleId == published.TitleId &&
-                           (pack->Header.Flags & CPlugFilePack::kImpostor) == 0 &&
+                           (pack->Header.Flags & CPlugFilePack::kTitleStub) == 0 &&
                            IsOwnLogin(*m_App, pack->Header.AuthorLogin);
     return isVersion ? pack : nullptr;
 }
@@ -68,7 +68,7 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& publis
 
 // Makes files on the disk take the place of those that packs have at the same paths, because the player may have
 // written them since the packs were installed.
-void CGameEditorPacks::LookAtDiskFirst()
+void CGameEditorPacks::PreferFilesOnDisk()
 {
     for (const auto& pack : m_App->Packs.Get()) {
         if (IsTitlePack(*pack)) continue; // the files of title packs lie in a folder of their own
@@ -105,7 +105,7 @@ static CFastStringInt ListNames(std::span<const CFastStringInt> paths)
 
 // Asks the author before a published pack is replaced, unless the author has chosen this pack to edit it and no file of
 // it would be lost. It may have been made of other files, perhaps on another computer.
-CMwRoutineOf<bool> CGameEditorPacks::MayReplace(const SExistingPack& published, const CPackFiles& files)
+CMwRoutineOf<bool> CGameEditorPacks::ConfirmReplacePack(const SExistingPack& published, const CPackFiles& files)
 {
     const bool isLastHere = published.TitleId.empty() || !FetchLast || co_await FetchLast(CMwId(published.TitleId));
     const CGameMasterServer* const server = m_App->Game.MasterServer.Get();

@@ -33,22 +33,22 @@ std::map<CFastStringInt, CSystemFid*> ListFilesOf(CPlugFilePack& pack)
     return files;
 }
 
-CPassingFile::CPassingFile(std::u16string_view name)
+CTemporaryFile::CTemporaryFile(std::u16string_view name)
     : File(CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(
           CFastStringInt(UserFolders().GetPath(kTemporaryFolder)) + GetFreeName(name)))
 {
 }
 
-void CPackFiles::AddAsItIs(CSystemFid& file, const CFastStringInt& name, u64 date)
+void CPackFiles::AddFile(CSystemFid& file, const CFastStringInt& name, u64 date)
 {
     if (m_Places.emplace(FoldCase(name), m_Files.size()).second) m_Files.push_back({ &file, name, date });
 }
 
 bool CPackFiles::AddContent(std::span<const u8> content, const CFastStringInt& name)
 {
-    CSystemFid& file = *m_Made.emplace_back(std::make_unique<CPassingFile>(u"content"))->File;
+    CSystemFid& file = *m_Made.emplace_back(std::make_unique<CTemporaryFile>(u"content"))->File;
     if (!file.WriteContent(content)) return false;
-    AddAsItIs(file, name);
+    AddFile(file, name);
     return true;
 }
 
@@ -63,7 +63,7 @@ bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth, u64 date)
         CFastStringInt name;
         if (Is(*file, ClassIdOf<CGamePlayerProfile>) || !file->GetRelativePath(*folder, &name)) continue;
         if (depth == 0 || !Is(*file, ClassIdOf<CPlugFileFidContainer>))
-            AddAsItIs(*file, name, date);
+            AddFile(*file, name, date);
         else if (!AddFilesOf(*file, depth - 1, date))
             return false;
     }
@@ -76,14 +76,14 @@ bool CPackFiles::Add(CSystemFid& file, const CFastStringInt& name, bool opensArc
     const u64 date = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     if (opensArchives && Is(file, ClassIdOf<CPlugFileFidContainer>)) return AddFilesOf(file, 1, date);
     if (!Is(file, ClassIdOf<CPlugFileZip>)) {
-        AddAsItIs(file, name, date);
+        AddFile(file, name, date);
         return true;
     }
     CPackFiles files;
     const CMwNodRef<CPlugFileZip> zip = new CPlugFileZip;
-    CSystemFid& target = *m_Made.emplace_back(std::make_unique<CPassingFile>(u"archive.zip"))->File;
+    CSystemFid& target = *m_Made.emplace_back(std::make_unique<CTemporaryFile>(u"archive.zip"))->File;
     if (!files.AddFilesOf(file, 0) || !files.Write(*zip, target)) return false;
-    AddAsItIs(target, name, date);
+    AddFile(target, name, date);
     return true;
 }
 

@@ -10,11 +10,11 @@
 std::map<CFastStringInt, CSystemFid*> ListFilesOf(CPlugFilePack& pack);
 
 // A temporary file in the user's folder, which is deleted with this object.
-class CPassingFile {
+class CTemporaryFile {
 public:
-    explicit CPassingFile(std::u16string_view name);
-    CPassingFile(const CPassingFile&) = delete;
-    ~CPassingFile() { File->DeleteOnDisk(true); }
+    explicit CTemporaryFile(std::u16string_view name);
+    CTemporaryFile(const CTemporaryFile&) = delete;
+    ~CTemporaryFile() { File->DeleteOnDisk(true); }
 
     const CMwNodRef<CSystemFid> File;
 };
@@ -39,7 +39,7 @@ public:
 
 private:
     static constexpr u64 kNow = ~u64(0);
-    void AddAsItIs(CSystemFid& file, const CFastStringInt& name, u64 date = kNow);
+    void AddFile(CSystemFid& file, const CFastStringInt& name, u64 date = kNow);
     bool AddFilesOf(CSystemFid& archive, u32 depth, u64 date = kNow);
 
     struct SFile {
@@ -50,5 +50,5 @@ private:
     std::vector<SFile> m_Files;
     std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by name
     std::vector<CMwNodRef<CPlugFileFidContainer>> m_Archives; // kept until `Write` has read their files
-    std::vector<std::unique_ptr<CPassingFile>> m_Made;
+    std::vector<std::unique_ptr<CTemporaryFile>> m_Made;
 };

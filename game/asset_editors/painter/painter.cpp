@@ -4,7 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/painter/session.h"
 #include "game/cameras/orbital_camera.h"
 #include "game/current_game.h"
@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CGameCtnPainter) = {
     .ClassId = 0x030B8000,
     .Factory = MwNew<CGameCtnPainter>,
     .Members = {
-        VALUE(EPaintMode, PainterMode, GET(GetPainterMode), SET(SetModeByHand)),
+        VALUE(EPaintMode, PainterMode, GET(GetPainterMode), SET(SetModeMember)),
         VALUE(CSceneMobil*, PlayerMobil, .Access = kRead, GET(GetPlayerMobil)),
         VALUE(CGameControlCameraOrbital3d*, ControlCameraOrbital3d, .Access = kRead, GET(GetCamera)),
         FIELD_AS(PaintColor, m_Tool.Color),

@@ -56,7 +56,7 @@ private:
 
     // Tools: tools.cpp
     void SetPainterMode(EPaintMode mode);
-    void SetModeByHand(EPaintMode mode);
+    void SetModeMember(EPaintMode mode);
     EPaintMode GetPainterMode() const { return m_Tool.Mode; }
     template <EPaintMode Mode> bool IsMode() const { return m_Tool.Mode == Mode; }
     template <EPaintMode Mode> void SelectMode(const bool&) { SetPainterMode(Mode); }

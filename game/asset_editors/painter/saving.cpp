@@ -1,7 +1,7 @@
 #include "game/application/content/skins.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/painter/session.h"
 #include "game/map/catalog/article.h"
 #include "game/menus/ctn_menus.h"
@@ -53,7 +53,7 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
     const auto inFile =
         target == m_Skin->GetFid() ? ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName) : std::nullopt;
     const bool isNewer = inFile && inFile->Bytes != m_Session->Skin.Bytes;
-    if (isNewer && !co_await MayOverwriteNewer(dialogs, target->FileName)) co_return;
+    if (isNewer && !co_await ConfirmOverwriteNewer(dialogs, target->FileName)) co_return;
     bool isSaved;
     {
         const CShownDialog wait(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));

@@ -6,7 +6,7 @@
 #include "control/values/slider.h"
 #include "core/text/format.h"
 #include "function/enum.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cards/grid_card.h"
 #include "plug/shading/device_level.h"
 #include "plug/shading/shader_apply.h"

@@ -140,5 +140,5 @@ void OnSkinReplaced(CSystemFid& file)
         for (auto& vehicle : profile->VehiclesSettings->Vehicles)
             if (vehicle.Skin.Checksum == former) vehicle.Skin.Checksum = skin->Checksum;
     }
-    ShowOwnProfile();
+    PublishLocalPlayer();
 }

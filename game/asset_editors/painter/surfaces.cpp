@@ -23,7 +23,7 @@ bool CPaintSurfaces::Acquire()
 {
     if (!m_Device.CreateSurface(*Target.Bitmap) || !m_Device.CreateSurface(*Output.Bitmap)) return false;
     const SPlugImgLayout& size = Target.Bitmap->Image->Layout();
-    while (m_Ring.size() < kMostUndos) {
+    while (m_Ring.size() < kMaxUndos) {
         const SPaintPicture slot(size.Width, size.Height, 4, Target.Bitmap.Get());
         slot.Bitmap->SetCanBeDeletedFromSystemMemory(true);
         if (!m_Device.CreateSurface(*slot.Bitmap)) break;

@@ -18,7 +18,7 @@ struct SPaintPicture {
 // model shows the output, which is the target with the tool over it. Former targets are kept for undo.
 class CPaintSurfaces {
 public:
-    static constexpr u32 kMostUndos = 3;
+    static constexpr u32 kMaxUndos = 3;
 
     CPaintSurfaces(CHmsPaintDevice& device, CPlugBitmap& texture);
     // Returns false if the device has no room. If it has little, fewer steps can be undone.

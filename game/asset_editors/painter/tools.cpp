@@ -10,7 +10,7 @@
 
 // Modes.
 
-void CGameCtnPainter::SetModeByHand(EPaintMode mode)
+void CGameCtnPainter::SetModeMember(EPaintMode mode)
 {
     if (mode <= EPaintMode::Layer) SetPainterMode(mode);
 }

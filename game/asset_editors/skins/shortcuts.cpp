@@ -2,7 +2,7 @@
 #include "control/lists/list_item.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/painter/libraries.h"
 #include "game/asset_editors/painter/skin_file.h"
 #include "game/asset_editors/skins/skin_archive.h"

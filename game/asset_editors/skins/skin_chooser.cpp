@@ -4,7 +4,7 @@
 #include "control/lookup.h"
 #include "game/application/content/skins.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/skins/skin_archive.h"
 #include "game/cards/grid_card.h"
 #include "game/map/catalog/catalog.h"

@@ -127,7 +127,7 @@ void CSkinPreview::Update(u32 timeMs, const CFastStringInt& help)
     Pose(timeMs, period);
     PostEvents(timeMs);
     scene.UpdateSim();
-    if (Settings.RefPose) TakeReferencePose();
+    if (Settings.RefPose) ResetToReferencePose();
     Draw(m_InScene->TakeDrawSet());
     const SSceneHelperDrawSet& set = m_OverPicture->TakeDrawSet();
     GmVec3 place = { 0.9f, -0.47f, 0 }; // the screen's left is +x
@@ -169,7 +169,7 @@ void CSkinPreview::PostEvents(u32 timeMs)
             { .Type = type, .Time = timeMs, .Id = shown->State.Id });
 }
 
-void CSkinPreview::TakeReferencePose() const
+void CSkinPreview::ResetToReferencePose() const
 {
     const CSceneToyCharacter* const character = GetCharacter();
     const SCharVisInstance* const shown = character ? character->GetCharVis() : nullptr;

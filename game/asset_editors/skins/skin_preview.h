@@ -38,7 +38,7 @@ private:
     CPlugSolid2Model* GetModel() const;
     void Pose(u32 timeMs, float period);
     void PostEvents(u32 timeMs);
-    void TakeReferencePose() const;
+    void ResetToReferencePose() const;
     void Draw(const SSceneHelperDrawSet& set) const;
     void DrawHelpers(const SSceneHelperDrawSet& set) const;
 

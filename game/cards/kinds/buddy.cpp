@@ -51,7 +51,7 @@ CMwNod* CGameControlCardBuddy::GetAvatarOrLeague() const
 {
     const CGameBuddy* const buddy = GetDisplayed();
     if (!buddy) return nullptr;
-    if (buddy->Avatar && PlayerServices.ShowsAvatars()) return buddy->Avatar->GetImage(CGameAvatar::Normal);
+    if (buddy->Avatar && g_PlayerServices.ShowsAvatars()) return buddy->Avatar->GetImage(CGameAvatar::Normal);
     CPlugFileImg* const logo = buddy->League ? buddy->League->GetLogoImage() : nullptr;
     return logo ? static_cast<CMwNod*>(logo) : CurrentGame().DefaultAvatar.Get();
 }

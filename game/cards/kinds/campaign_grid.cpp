@@ -159,11 +159,11 @@ void CGameControlGridCtnCampaign::Rebuild()
     if (!campaign) return;
     SetControlText(CampaignNameLabel.Get(), campaign->Name);
     for (const auto& grid : std::exchange(m_Groups, {})) RemoveControl(*grid);
-    constexpr u64 kMostCells = 0x10000; // a limit, because a file may name one group again and again
+    constexpr u64 kMaxCells = 0x10000; // a limit, because a file may name one group again and again
     u64 cellCount = 0;
     for (u32 i = 0; i < campaign->ChallengeGroups.size(); ++i) {
         cellCount += campaign->ChallengeGroups[i]->Maps.size() + 1;
-        if (cellCount > kMostCells) break;
+        if (cellCount > kMaxCells) break;
         const auto grid = m_Groups.emplace_back(CreateControl<CGameControlGridCtnChallengeGroup>());
         grid->IsNotArchived = true;
         grid->SetCardTemplate(ChallengeCardTemplate.Get());

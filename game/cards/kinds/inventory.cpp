@@ -174,11 +174,11 @@ static CFastStringInt GetKindLabel(const SGameCardEventRow& event)
 
 static CFastStringInt GetColorMarks(const SGameCardEventRow& event)
 {
-    constexpr u32 kMost = 100; // nobody could see more marks
+    constexpr u32 kMax = 100; // nobody could see more marks
     CFastStringInt marks;
     for (const auto& [color, count] : { std::pair(u"$f00", event.RedCount), std::pair(u"$0d0", event.GreenCount),
                                         std::pair(u"$00f", event.BlueCount) })
-        if (count > 0) marks += color + CFastStringInt(std::min(count, kMost), u'*');
+        if (count > 0) marks += color + CFastStringInt(std::min(count, kMax), u'*');
     return marks;
 }
 

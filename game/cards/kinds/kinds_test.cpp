@@ -485,11 +485,11 @@ TEST_F(CardKinds, Profile)
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     account.OnlineLogin = "ann";
     account.AvatarName = u"Cat";
-    const auto findAvatar = std::exchange(PlayerServices.FindAvatar, [&](auto&&) { return avatar; });
+    const auto findAvatar = std::exchange(g_PlayerServices.FindAvatar, [&](auto&&) { return avatar; });
     const auto card = AddCard<CGameControlCardProfile>({ "EntryLogin", "EntryNickname", "ButtonAvatar" });
     auto& button = *FindNamed<CControlButton>(card.Get(), "ButtonAvatar");
     card->SetDisplayedNod(profile.Get());
-    PlayerServices.FindAvatar = findAvatar;
+    g_PlayerServices.FindAvatar = findAvatar;
     Frame();
     EXPECT_EQ(account.AvatarName, u"Cat") << "though its avatar has no file";
     EXPECT_TRUE(button.GetIcons());

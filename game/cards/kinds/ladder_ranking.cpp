@@ -73,6 +73,6 @@ CFastStringInt CGameControlCardLadderRanking::GetName() const
 
 float CGameControlCardLadderRanking::GetStarsRatio() const
 {
-    constexpr float kMostStars = 6;
-    return float(GetOf<&CGameLadderRanking::Stars>()) / kMostStars;
+    constexpr float kMaxStars = 6;
+    return float(GetOf<&CGameLadderRanking::Stars>()) / kMaxStars;
 }

@@ -4,7 +4,7 @@
 #include "core/buffer.h"
 #include "game/cards/kinds/league.h"
 #include "game/map/lists/challenge_info.h"
-#include "game/scores/known.h"
+#include "game/scores/known_scores.h"
 
 class CGamePlayerProfileChunk_AccountSettings;
 

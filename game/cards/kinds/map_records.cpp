@@ -144,7 +144,7 @@ const CGamePlayerProfileChunk_AccountSettings* CGameControlCardCtnChallengeInfo:
 void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
 {
     const CGameCtnChallengeInfo* const map = GetMap();
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     const CFastString login = account ? account->OnlineLogin : "";
     const auto show = [](CControlBase* card, CMwNodRef<CControlListItem>& shown, CControlListItem* row) {
         if (card) static_cast<CGameControlCard*>(card)->SetDisplayedNod(row);

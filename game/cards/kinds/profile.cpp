@@ -40,7 +40,8 @@ void CGameControlCardProfile::BindActions(CMwNod* nod)
 {
     CGameControlCard::BindActions(nod);
     auto* const button = GetChild<CControlButton>("ButtonAvatar");
-    const CMwNodRef<CGameAvatar> avatar = GetAccount() ? PlayerServices.FindAvatar(GetAccount()->AvatarName) : nullptr;
+    const CMwNodRef<CGameAvatar> avatar =
+        GetAccount() ? g_PlayerServices.FindAvatar(GetAccount()->AvatarName) : nullptr;
     if (!button || !avatar) return;
     button->SetIcons(avatar->MakeImageFunc().Get());
     button->Draw();
@@ -63,5 +64,5 @@ void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
     account->SetNickName(name);
     account->Logins->Unsent.NickName = true; // sent to the online account when the player signs in
     if (account->HasOnlineAccount()) SetPackedTimeLocalNow(account->LastProfileUpdate);
-    PlayerServices.OnNickNameChanged(*GetDisplayed());
+    g_PlayerServices.OnNickNameChanged(*GetDisplayed());
 }

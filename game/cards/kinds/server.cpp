@@ -149,10 +149,10 @@ template <auto Count> float CGameControlCardCtnNetServerInfo::GetRatio() const
 
 template <auto Limit> CFastStringInt CGameControlCardCtnNetServerInfo::GetLimit() const
 {
-    constexpr float kMost = 4294967040; // the largest float that fits into a u32
+    constexpr float kMax = 4294967040; // the largest float that fits into a u32
     if (!GetDisplayed()) return {};
     const float limit = GetDisplayed()->*Limit;
-    return Widen(std::to_string(limit > 0 ? u32(std::round(std::min(limit, kMost))) : 0));
+    return Widen(std::to_string(limit > 0 ? u32(std::round(std::min(limit, kMax))) : 0));
 }
 
 u32 CGameControlCardCtnNetServerInfo::GetState() const

@@ -273,7 +273,7 @@ TEST(MediaPages, EndWithTheirBlocks)
 {
     std::vector<CFastStringInt> asked;
     std::weak_ptr<void> page;
-    MediaBlockServices.ShowPage = [&](const CFastStringInt& url, CScene2d&) {
+    g_MediaBlockServices.ShowPage = [&](const CFastStringInt& url, CScene2d&) {
         asked.push_back(url);
         const auto shown = std::make_shared<int>();
         page = shown;
@@ -293,7 +293,7 @@ TEST(MediaPages, EndWithTheirBlocks)
         EXPECT_TRUE(page.expired());
     }
     EXPECT_EQ(asked, (std::vector<CFastStringInt>{ u"HTTPS://a.b/c", u"club.example/intro.xml", u"club" }));
-    MediaBlockServices = {};
+    g_MediaBlockServices = {};
 }
 
 TEST(MediaVehicles, ShineWhileTheirBlocksLast)

@@ -31,5 +31,5 @@ static bool MayShow(const CFastStringInt& url)
 void CGameCtnMediaBlockDrovalink::OnSwitchOn()
 {
     CScene2d* const scene = GetContext() ? GetContext()->Scene2d.Get() : nullptr;
-    if (scene && MayShow(Url) && MediaBlockServices.ShowPage) m_Page = MediaBlockServices.ShowPage(Url, *scene);
+    if (scene && MayShow(Url) && g_MediaBlockServices.ShowPage) m_Page = g_MediaBlockServices.ShowPage(Url, *scene);
 }

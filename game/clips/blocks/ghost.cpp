@@ -50,14 +50,14 @@ void CGameCtnMediaBlockGhost::OnAttach()
     m_Shown = &CSceneGhosts::Of(*m_Game).Add(*ghost, usage);
     if (ghost->GetSamples().ClassId != ClassIdOf<CSceneToyCharacter>) return;
     m_Character = std::make_shared<CGhostCharacter>(*ghost);
-    m_Player = CSceneGhosts::Of(*m_Game).TakePlayer();
+    m_Player = CSceneGhosts::Of(*m_Game).ReservePlayerId();
 }
 
 void CGameCtnMediaBlockGhost::OnDetach()
 {
     if (m_Shown && m_Game) {
         CSceneGhosts::Of(*m_Game).Remove(*m_Shown);
-        CSceneGhosts::Of(*m_Game).ReturnPlayer(m_Player);
+        CSceneGhosts::Of(*m_Game).ReleasePlayerId(m_Player);
     }
     m_Shown = nullptr;
     m_Character = nullptr;

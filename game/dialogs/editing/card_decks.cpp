@@ -2,7 +2,7 @@
 
 #include "control/lookup.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cards/kinds/inventory.h"
 #include "game/map/catalog/card_events.h"
 #include "game/map/catalog/collection.h"

@@ -6,7 +6,7 @@
 #include "game/application/content/media.h"
 #include "game/application/content/remove_skin.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/painter/skin_file.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/open_dialog.h"
@@ -128,7 +128,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> CSkinDialog::FindFile()
         co_await ShowMessage(dialogs, Translated(fault));
         co_return nullptr;
     }
-    if (file != m_Edited->GetFid() && !co_await MayOverwrite(dialogs, file, file->FileName)) co_return nullptr;
+    if (file != m_Edited->GetFid() && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return nullptr;
     co_return file;
 }
 
@@ -150,12 +150,12 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     CSystemFids* const root = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!root || !packs || !Menus.App) co_return;
-    const CMwNodRef<CSystemPackDesc> skin = &GetThatOfAddress(
+    const CMwNodRef<CSystemPackDesc> skin = &ResolvePackDescForUrl(
         *Menus.App, packs->GetPackDescForUrlAndFolder(url, folder, &root->GetOrCreateFolderByPath(folder)), url);
     DialogChooseSkin_SelectIndex = m_Article->AddSkin(*skin);
     if (skin->GetFid()) co_return;
-    KeepAddress(*skin, url);
-    skin->IsUrlOfNeighbour = true; // the player has typed the address, so it may lead into the player's own network
+    SaveLocator(*skin, url);
+    skin->MayUrlBePrivate = true; // the player has typed the address, so it may lead into the player's own network
     if (const auto downloads = GetDownloads(*Menus.App))
         downloads->CreatePackDescDataDownload(*skin, {}); // the skin is shown once it has come
 }
@@ -195,7 +195,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
     // The code that showed this dialog before may still have to read its answer.
     if (menus->IsDialogFrameShown("FrameDialogChooseSkin")) co_await NextFrame();
     const CMwNodRef<CGameCtnApp> app = menus->App.Get();
-    const CClosedBrowser browser(app.Get());
+    const CBrowserBlocker browser(app.Get());
     auto& self = menus->Part<CSkinDialog>();
     self.m_Article = article;
     self.m_Edited = question.Edited;

@@ -5,7 +5,7 @@
 #include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/files/game_fid.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
@@ -94,7 +94,7 @@ bool ScrambleFile(const CFastStringInt& from, const CFastStringInt& to)
         left -= size;
     }
     isDone = scrambled.Close() && isDone;
-    if (!isDone) target.GiveUp();
+    if (!isDone) target.DiscardWrites();
     return target.Close() && isDone;
 }
 
@@ -167,7 +167,7 @@ static CFastStringInt MakeAvatar(CGameCtnApp& app, const SChosenFile& file, CFas
     CSystemFile target;
     const bool isWritten = CreateDirectoryRecursive(path) != ECreated::Failed &&
                            target.Open(path, CSystemFile::Replaces) && avatar->WriteToBuffer(target);
-    if (!isWritten) target.GiveUp();
+    if (!isWritten) target.DiscardWrites();
     if (!target.Close() || !isWritten) return Translated(u"Could not save the image!");
     file.Target->UnlinkNod();
     CFastStringInt error;

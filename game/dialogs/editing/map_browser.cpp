@@ -3,8 +3,8 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/application/translated.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/card_leagues.h"
@@ -121,7 +121,7 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
     // If no selected map is gone, the server keeps its maps, because a tool may have chosen them.
-    if (m_Selection.size() != formerCount) OfferToServer();
+    if (m_Selection.size() != formerCount) SetServerMaps();
     ShowMapCard(GetFrame());
     MenuChooseChallenge_FillLists();
 }
@@ -302,7 +302,7 @@ void CMapBrowser::MenuChooseChallenge_OnSelect()
     if (!map) return;
     if (map->IsFolder()) return EnterFolder(*map);
     if (!Select(*map)) return;
-    OfferToServer();
+    SetServerMaps();
     const CGameCtnChallengeInfo* const current = Menus.SelectedChallengeInfo.Get();
     if (MenuChooseChallenge_Flatten && current) HierarchyPath = current->Path;
     ShowSelection();
@@ -338,7 +338,7 @@ void CMapBrowser::Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map
         Menus.SelectedChallengeInfo = m_Selection.empty() ? nullptr : m_Selection.back();
 }
 
-void CMapBrowser::OfferToServer()
+void CMapBrowser::SetServerMaps()
 {
     auto* const network = static_cast<CGameCtnNetwork*>(Menus.Network.Nod());
     if (!m_Choice.CheckPlayable || !network || network->IsInNetworkGame) return;
@@ -366,7 +366,7 @@ void CMapBrowser::SelectAll(bool isSelected)
         if (CGameCtnChallengeInfo* const map = GetShownMap(*grid, i); map && !std::exchange(map->Selected, true))
             m_Selection.emplace_back(map);
     if (m_Selection.empty()) Menus.SelectedChallengeInfo = {};
-    OfferToServer();
+    SetServerMaps();
     ShowSelection();
 }
 

@@ -18,7 +18,7 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    void OfferToServer(); // gives a server the maps that are selected for it: a tool may start it at any time
+    void SetServerMaps(); // gives a server the maps that are selected for it: a tool may start it at any time
     CMaps ExtraMaps;      // listed as well if `UseExtraList` is set
 
     // The page that is shown while the selected map is loaded.

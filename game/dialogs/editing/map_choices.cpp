@@ -10,13 +10,13 @@
 #include <algorithm>
 
 // clang-format off
-MW_PART_TABLE(CMapChoices, MenusPart<CMapChoices>) = { 0x254, {
+MW_PART_TABLE(CNewMapDialogs, MenusPart<CNewMapDialogs>) = { 0x254, {
     ANSWER(DialogChooseEnvironment_OnCancel, CDialogLayer::kCancel),
     ACTION(DialogChooseMapTypeForEditorSimple_OnMapTypeChosen),
 } };
 // clang-format on
 
-CMapChoices::CChapters CMapChoices::BuildEnvironmentChapters()
+CNewMapDialogs::CChapters CNewMapDialogs::BuildEnvironmentChapters()
 {
     CChapters chapters;
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
@@ -40,14 +40,14 @@ static CGameControlGridCard* FindChapterGrid(const CGameCtnMenus& menus)
     return FindNamed<CGameControlGridCard>(menus.FindDialog("FrameDialogChooseCollection"), "GridCollection");
 }
 
-CMwRoutineOf<CMwNodRef<CGameCtnChapter>> CMapChoices::DialogChooseEnvironment(CMwNodRef<CGameCtnMenus> menus)
+CMwRoutineOf<CMwNodRef<CGameCtnChapter>> CNewMapDialogs::DialogChooseEnvironment(CMwNodRef<CGameCtnMenus> menus)
 {
     const CChapters chapters = BuildEnvironmentChapters();
     if (chapters.size() == 1) co_return chapters[0];
     CGameMenuFrame* const frame = menus->FindDialog("FrameDialogChooseCollection");
     BindMenuControls(*menus, frame, { { "ButtonCancel", "DialogChooseEnvironment_OnCancel" } });
     if (CGameControlGridCard* const grid = FindChapterGrid(*menus)) {
-        grid->SetSelectCallback({ menus->Part<CMapChoices>(), &CMapChoices::OnChapterChosen });
+        grid->SetSelectCallback({ menus->Part<CNewMapDialogs>(), &CNewMapDialogs::OnChapterChosen });
         grid->Setup(CGameControlGrid::kLocalItems, MakeCardManager(GetChapterCard).Get(), chapters);
     }
     const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
@@ -56,7 +56,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnChapter>> CMapChoices::DialogChooseEnvironment(CM
     co_return answer < kFirstChoice ? nullptr : chapters[answer - kFirstChoice];
 }
 
-void CMapChoices::OnChapterChosen()
+void CNewMapDialogs::OnChapterChosen()
 {
     const u32 index = FindChapterGrid(Menus)->GetFocusedItemIndex();
     if (index != kNoPlace) Menus.Answer(kFirstChoice + index);
@@ -65,12 +65,12 @@ void CMapChoices::OnChapterChosen()
 CMwRoutineOf<CMwNodRef<CGameCtnChapter>> CGameCtnApp::DialogChooseCollection()
 {
     if (!Menus) co_return nullptr;
-    co_return co_await CMapChoices::DialogChooseEnvironment(Menus);
+    co_return co_await CNewMapDialogs::DialogChooseEnvironment(Menus);
 }
 
 // The simple editor.
 
-CMwRoutineOf<std::optional<u32>> CMapChoices::DialogChooseMapTypeForEditorSimple(CMwNodRef<CGameCtnMenus> menus)
+CMwRoutineOf<std::optional<u32>> CNewMapDialogs::DialogChooseMapTypeForEditorSimple(CMwNodRef<CGameCtnMenus> menus)
 {
     static constexpr const char* kAction = "DialogChooseMapTypeForEditorSimple_OnMapTypeChosen";
     CGameMenuFrame* const frame = menus->FindDialog("FrameDialogChooseMapTypeForEditorSimple");
@@ -80,7 +80,7 @@ CMwRoutineOf<std::optional<u32>> CMapChoices::DialogChooseMapTypeForEditorSimple
     co_return answer < kFirstChoice ? std::nullopt : std::optional(answer - kFirstChoice);
 }
 
-void CMapChoices::DialogChooseMapTypeForEditorSimple_OnMapTypeChosen()
+void CNewMapDialogs::DialogChooseMapTypeForEditorSimple_OnMapTypeChosen()
 {
     const auto* const buttons =
         FindNamed<CControlContainer>(Menus.FindDialog("FrameDialogChooseMapTypeForEditorSimple"), "Grid");

@@ -4,8 +4,8 @@
 #include "game/menus/menus_part.h"
 
 // Dialogs that ask what a new map begins with: its environment and, in the simple editor, its type.
-class CMapChoices : public CGameMenusPart {
-    MW_PART(CMapChoices, CGameCtnMenus)
+class CNewMapDialogs : public CGameMenusPart {
+    MW_PART(CNewMapDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     using CChapters = std::vector<CMwNodRef<CGameCtnChapter>>;

@@ -1,7 +1,7 @@
 #include "game/dialogs/editing/map_editor_dialogs.h"
 
 #include "game/application/content/media.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/dialogs/editing/card_decks.h"
 #include "game/dialogs/editing/choose_decal.h"
 #include "game/dialogs/editing/choose_skin.h"
@@ -47,7 +47,7 @@ void CMapEditorDialogs::ShowHelp()
                      { { "ButtonOk", "DialogEditorHelp_OnOk" }, { "ButtonHelpers", "DialogEditorHelp_OnHelpers" } });
     UpdateHelpersButton();
     m_Task.Start([](CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer) -> CMwRoutine {
-        const CClosedBrowser browser(menus->App.Get());
+        const CBrowserBlocker browser(menus->App.Get());
         co_await WaitForAnswer(menus, answer);
     }(&Menus, Menus.ShowDialog(frame)));
 }
@@ -85,7 +85,7 @@ void CMapEditorDialogs::ChooseSkin(CGameCtnBlock& block)
         const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
         if (block->Skin) skin->Text = block->Skin->Text, skin->ParentPackDesc = block->Skin->ParentPackDesc;
         if (choice.Skin < article->SkinPackDescs.size()) skin->PackDesc = article->SkinPackDescs[choice.Skin].Get();
-        DressBlock(*editor, *block, skin);
+        SetBlockSkin(*editor, *block, skin);
     }(this, &Menus, question, &block));
 }
 
@@ -102,7 +102,7 @@ void CMapEditorDialogs::ChooseCards(CGameCtnBlock& block)
             CGameCtnEditorCommon* const editor = GetEditor();
             if (!block || !editor) return;
             block->SetIdentifierList(index, std::move(chosen));
-            editor->KeepChange(CGameCtnEditorCommon::EChange::Looks);
+            editor->CommitChange(CGameCtnEditorCommon::EChange::Looks);
         }));
 }
 
@@ -129,6 +129,6 @@ void CMapEditorDialogs::EditProperty(CGameCtnBlock& block)
     m_Task.Start(
         [](CMapEditorDialogs* self, CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer) -> CMwRoutine {
             const bool isChanged = co_await WaitForAnswer(menus, answer) == CDialogLayer::kOk;
-            if (CGameCtnEditorCommon* const editor = self->GetEditor(); editor && isChanged) editor->KeepChange();
+            if (CGameCtnEditorCommon* const editor = self->GetEditor(); editor && isChanged) editor->CommitChange();
         }(this, &Menus, answer));
 }

@@ -85,7 +85,7 @@ void CMenuBackground::Start()
 void CMenuBackground::StartMap()
 {
     CGameCtnApp* const app = Menus.App.Get();
-    if (!app || app->Game.IsServer || app->GetChallenge()) return;
+    if (!app || app->Game.IsDedicatedServer || app->GetChallenge()) return;
     app->SetChallenge(m_Map.Get());
     app->CreateChallengeScene();
     if (!app->GameScene) return app->UnloadChallenge();

@@ -1,7 +1,7 @@
 #include "game/dialogs/editing/pack_choices.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/menus/list_rows.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
@@ -77,7 +77,7 @@ void CPackChoices::DialogPackDescSelect_OnToggle(u32 index)
     if (list && list->IsCardSelected(index) != DataInfos[index]->IsSelected) list->ToggleCardSelection(index);
 }
 
-// Sessions call this function through `s_DialogPackDescSelect`, because they do not know the menus.
+// Sessions call this function through `g_DialogPackDescSelect`, because they do not know the menus.
 static CMwRoutineOf<FPackDescs> SelectPacksToUpdate(FPackDescs packs)
 {
     const auto* const app = NodAs<CGameCtnApp>(CGameApp::s_Current);
@@ -85,4 +85,4 @@ static CMwRoutineOf<FPackDescs> SelectPacksToUpdate(FPackDescs packs)
     if (!menus) co_return {};
     co_return co_await CPackChoices::DialogPackDescSelect(menus, std::move(packs), true);
 }
-[[maybe_unused]] static const auto& s_PackSelection = s_DialogPackDescSelect = SelectPacksToUpdate;
+[[maybe_unused]] static const auto& s_PackSelection = g_DialogPackDescSelect = SelectPacksToUpdate;

@@ -5,8 +5,8 @@
 #include "core/text/foreign_text.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
 #include "game/application/task.h"
+#include "game/application/translated.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
@@ -363,7 +363,7 @@ CMwRoutine CScriptEditorDialog::WithNewest(CScriptEditorDialog* self, CMwNodRef<
         if (!files[i].IsChanged()) {
             files[i].Take(*newer);
         } else if (!self->IsReadOnly(files[i])) {
-            if (!co_await MayOverwriteNewer(dialogs, files[i].Fid->FileName)) co_return;
+            if (!co_await ConfirmOverwriteNewer(dialogs, files[i].Fid->FileName)) co_return;
             files[i].Script->Text = *newer; // so that the player is not asked about this text again
         }
     }
@@ -542,7 +542,7 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
                        u"conflicts."));
     const CMwNodRef<CSystemFid> file = ofUser ? ofUser->GetOrCreateFidByPath(path) : nullptr;
     const bool isItself = file && file == edited.Fid && !IsWriteProtected(*file) && !ReadNewerText(edited);
-    if (!file || (!isItself && !co_await MayOverwrite(dialogs, file, file->FileName))) co_return;
+    if (!file || (!isItself && !co_await ConfirmOverwrite(dialogs, file, file->FileName))) co_return;
     auto& files = self->m_Files;
     const auto current = std::ranges::find(files, edited.Name, &SEditedFile::Name);
     if (current == files.end()) co_return;

@@ -48,7 +48,7 @@ TEST(DialogRoutines, EndWithWhoeverWaits)
         { "FrameDialogComputeShadowsQuality", [&] { return run(game.Game->DialogChooseShadowQuality()); } },
         { "FrameDialogChooseCollection", [&] { return run(game.Game->DialogChooseCollection()); } },
         { "FrameDialogChooseMapTypeForEditorSimple",
-          [&] { return run(CMapChoices::DialogChooseMapTypeForEditorSimple(menus)); } },
+          [&] { return run(CNewMapDialogs::DialogChooseMapTypeForEditorSimple(menus)); } },
         { "FrameDialogChooseSkin", [&] { return run(CSkinDialog::DialogChooseSkin(menus, skins)); } },
         { "FrameDialogGrid", [&] { return run(CPackDialog::DialogChoosePackDesc(menus, { .Packs = { &pack } })); } },
         { "DialogPackDescSelect", [&] { return run(CPackChoices::DialogPackDescSelect(menus, { &pack }, true)); } },

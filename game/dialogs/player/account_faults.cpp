@@ -1,7 +1,7 @@
 #include "game/dialogs/player/account_faults.h"
 
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "net/master/account_rules.h"
 
 static CFastStringInt TellBounds(std::u16string_view text, u32 least, u32 most)

@@ -24,11 +24,14 @@ MW_PART_TABLE(CAccountFields, MenusPart<CAccountFields>) = { 0x330, {
 } };
 // clang-format on
 
-bool CAccountFields::IsPasswordRemembered() const { return GetOwnAccount() && GetOwnAccount()->RememberOnlinePassword; }
+bool CAccountFields::IsPasswordRemembered() const
+{
+    return GetSignedInAccount() && GetSignedInAccount()->RememberOnlinePassword;
+}
 
 void CAccountFields::OnRememberPassword()
 {
-    auto* const settings = GetOwnAccount();
+    auto* const settings = GetSignedInAccount();
     if (!settings) return;
     settings->RememberOnlinePassword = !settings->RememberOnlinePassword;
     if (Menus.Dialogs) RefreshControl(FindControlByName(Menus.Dialogs->GetCurrentFrame(), "CheckRememberPassword"));

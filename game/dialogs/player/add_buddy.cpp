@@ -2,8 +2,8 @@
 
 #include "core/text/format.h"
 #include "game/application/account/buddies.h"
-#include "game/application/maps/translated.h"
 #include "game/application/page_host.h"
+#include "game/application/translated.h"
 #include "game/cards/card.h"
 #include "game/dialogs/player/account_fields.h"
 #include "game/dialogs/player/group_dialogs.h"

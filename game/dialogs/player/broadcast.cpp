@@ -1,7 +1,7 @@
 #include "game/dialogs/player/broadcast.h"
 
 #include "core/text/encode.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "hms/view/viewport.h"
 #include "platform/text.h"
 #include "system/engine.h"

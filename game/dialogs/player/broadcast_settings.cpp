@@ -4,8 +4,8 @@
 #include "core/commands/cmd.h"
 #include "core/commands/frame_moments.h"
 #include "game/application/drova_sphere.h"
-#include "game/application/maps/translated.h"
 #include "game/application/title_core.h"
+#include "game/application/translated.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/profile/chunks/account_settings.h"
@@ -50,7 +50,7 @@ void CBroadcastSettings::DialogBroadcast_Load(CControlBase* dialog)
 {
     constexpr const char* kChannels[] = { "Twitch" };
     constexpr const char* kUsages[] = { "|EncoderCpuUsage|Low", "|EncoderCpuUsage|Medium", "|EncoderCpuUsage|High" };
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     CControlBase* const frame = FindControlByName(dialog, "FrameBroadcast");
     if (!frame || !account) return;
     SetControlVisible(frame, m_Service && m_Service->GetState() == CGameBroadcast::EState::Streaming);
@@ -89,7 +89,7 @@ void CBroadcastSettings::DialogBroadcast_Load(CControlBase* dialog)
 
 void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
 {
-    auto* const account = GetOwnAccount();
+    auto* const account = GetSignedInAccount();
     if (!account || !FindControlByName(dialog, "FrameBroadcast")) return;
     const SPictureSize& size = GetSize(DialogBroadcast_Resolution);
     account->Broadcast = { .Login = DialogBroadcast_Login,

@@ -1,11 +1,11 @@
 #include "game/dialogs/player/check_login.h"
 
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 
-static CFastStringInt DescribeFailure(const SGameMasterEnd& end)
+static CFastStringInt DescribeFailure(const SGameMasterResult& end)
 {
     return FormatArgs(Translated(u"An error occurred:\n%1"),
                       { end.Error == kNetNotConnected ? Translated(u"Unknown Error") : end.Text });
@@ -21,7 +21,7 @@ CMwRoutineOf<bool> DoCheckLogin(CMwNodRef<CGameCtnMenus> menus, CFastString logi
     CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     const auto request = server ? server->CheckLogin(login) : nullptr;
     const CFastStringInt message = FormatArgs(Translated(u"Checking the login %1\nPlease wait ..."), { Widen(login) });
-    const SGameMasterEnd end = co_await AskUntilCancelled(menus->BasicDialogs, message, request.Get());
+    const SGameMasterResult end = co_await AskUntilCancelled(menus->BasicDialogs, message, request.Get());
     if (end.Error == kNetCancelled) co_return false;
     if (!end) {
         co_await ShowMessage(menus->BasicDialogs, DescribeFailure(end));

@@ -1,8 +1,8 @@
 #include "game/dialogs/player/check_request.h"
 
 #include "core/commands/clock.h"
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/dialogs/confirmations.h"
 #include "game/menus/menu_answers.h"
 #include "game/online/official_record.h"
@@ -41,7 +41,7 @@ static CMwRoutineOf<bool> ConfirmOfficialRun(CGameCtnApp& app)
 CMwRoutineOf<bool> CheckRequestAllowed(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
                                        bool isOfficialRun)
 {
-    SGameMasterEnd end;
+    SGameMasterResult end;
     {
         const CShownDialog waiting(*app.BasicDialogs, app.BasicDialogs->DoMessage(Translated(u"Please wait..."), {}));
         end = co_await AskMasterServer(request, true);
@@ -51,7 +51,8 @@ CMwRoutineOf<bool> CheckRequestAllowed(CGameCtnApp& app, CMwNodRef<CGameMasterSe
     if (!end || !server) co_return false;
     const CGameMasterServer::SCheckAnswer check = server->CheckAnswer;
     const bool isFree = check.IsAllowed && check.Cost == 0 && check.Message.empty();
-    if (!app.Menus || app.Game.IsServer) co_return isFree; // no player is there to agree to a cost or a message
+    if (!app.Menus || app.Game.IsDedicatedServer)
+        co_return isFree; // no player is there to agree to a cost or a message
     if (isFree) co_return !isOfficialRun || co_await ConfirmOfficialRun(app);
     const CFastString& name = request->SubRequests[0].Name;
     const u32 answer = co_await WaitForAnswer(

@@ -2,7 +2,7 @@
 
 #include "control/lists/list_item.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/editing/imports.h"
 #include "game/menus/dialog_answers.h"

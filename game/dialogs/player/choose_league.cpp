@@ -1,7 +1,7 @@
 #include "game/dialogs/player/choose_league.h"
 
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/menus/menu_answers.h"
@@ -104,7 +104,8 @@ CMwRoutineOf<bool> UpdateZones(CMwNodRef<CGameCtnMenus> menus)
 {
     CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     if (server && !server->LeaguesManager->IsCacheExpired()) co_return true;
-    const SGameMasterEnd end = co_await AskBehindMessage(menus->BasicDialogs, server ? server->GetLeagues() : nullptr);
+    const SGameMasterResult end =
+        co_await AskBehindMessage(menus->BasicDialogs, server ? server->GetLeagues() : nullptr);
     const bool areThere = end && server && !server->LeaguesManager->GetLeagues().empty();
     if (!areThere)
         co_await ShowMessage(menus->BasicDialogs, end || end.Error == kNetNotConnected

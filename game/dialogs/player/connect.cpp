@@ -2,7 +2,7 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/dialogs/player/account_faults.h"
 #include "game/dialogs/player/account_fields.h"
 #include "game/menus/dialogs.h"
@@ -72,7 +72,8 @@ CGameMenuFrame* CConnectDialogs::SetUpConnect(bool isLoginFixed, bool canCancel)
                        { "ButtonCancel", "DialogConnect_OnCancel", { .IsDisabled = !canCancel } },
                        { "EntryLogin", "TempLogin", { .IsDisabled = isLoginFixed } },
                        { "EntryPassword", "TempPassword" } });
-    BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetOwnAccount(), "RememberOnlinePassword");
+    BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetSignedInAccount(),
+                      "RememberOnlinePassword");
     LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
     LimitEntry(frame, "EntryPassword", AccountFieldLimits.PasswordMaxLength);
     return frame;
@@ -126,7 +127,7 @@ CMwRoutineOf<SLogin> CGameCtnApp::DialogConnect(SLogin known, bool isLoginFixed,
     if (connectsAtOnce && fault.empty()) co_return known;
     known.Answer = SLogin::Cancel;
     const CMwNodRef<CGameCtnMenus> menus = Menus;
-    if (!menus || Game.IsServer) {
+    if (!menus || Game.IsDedicatedServer) {
         if (!fault.empty()) Log(ToUtf8(fault));
         co_return known;
     }

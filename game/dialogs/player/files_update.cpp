@@ -21,7 +21,7 @@ MW_PART_TABLE(CFilesUpdateDialog, MenusPart<CFilesUpdateDialog>) = { 0x3C8, {
 
 CFilesUpdateDialog::~CFilesUpdateDialog()
 {
-    if (s_UpdatePage == this) s_UpdatePage = nullptr;
+    if (g_UpdatePage == this) g_UpdatePage = nullptr;
 }
 
 CGameMenuFrame* CFilesUpdateDialog::GetFrame() const { return Menus.FindDialog("FrameFilesUpdate"); }

@@ -94,7 +94,7 @@ void InvalidateGroupData(CGameCtnApp& app, bool hasMembersChanged)
         for (const auto& campaign : app.Scores->CollectCampaigns())
             if (CGameCampaignScores* const scores = campaign->CampaignScores.Get())
                 for (SGameZoneScores& zone : scores->List.Zones) zone.Fetch = {};
-    if (auto* const own = GetOwnScores()) own->ClearZoneEntries();
+    if (auto* const own = GetSignedInScores()) own->ClearZoneEntries();
     app.Menus->Part<CCardLeagues>().ResetLeagueCycle();
 }
 
@@ -184,7 +184,7 @@ void CGroupDialogs::DialogSelectGroup_OnSelect()
 CGameMenuFrame* CGroupDialogs::SetUpManage(CGameLeague& group)
 {
     const bool hasDefaults = IsOfferedOnline("GroupsDefaultGroup");
-    const bool isDefault = GetOwnAccount()->DefaultGroupLogin == group.Login;
+    const bool isDefault = GetSignedInAccount()->DefaultGroupLogin == group.Login;
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogManageGroup");
     SetControlVisible(FindControlByName(frame, "LabelDefaultGroup"), hasDefaults && isDefault);
     BindMenuControls(
@@ -277,7 +277,7 @@ CMwRoutine DialogInviteToGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 {
     if (!app.Menus || !group) co_return;
-    while (GetOwnAccount()) {
+    while (GetSignedInAccount()) {
         const u32 answer = co_await Ask(app, app.Menus->Part<CGroupDialogs>().SetUpManage(*group));
         if (answer == CGroupDialogs::kInvite)
             co_await DialogInviteToGroup(app, group);

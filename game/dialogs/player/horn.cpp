@@ -1,7 +1,7 @@
 #include "game/dialogs/player/horn.h"
 
 #include "audio/port.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/menus/dialog_answers.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"

@@ -2,7 +2,7 @@
 
 #include "control/lookup.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/online/master_server.h"
 

@@ -3,7 +3,7 @@
 #include "control/lists/list_card.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cards/card.h"
 #include "game/current_game.h"
 #include "game/dialogs/card_grid_dialog.h"
@@ -17,7 +17,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
 #include "game/profile/profile.h"
-#include "game/scores/known.h"
+#include "game/scores/known_scores.h"
 #include "game/scores/league.h"
 #include "game/scores/scores.h"
 #include "system/fids.h"
@@ -101,7 +101,7 @@ static CFastStringInt FindPlace(const CGameCtnChallengeInfo& map, const CGameLea
 static SRankedPlayer FindOwn(const CGameCtnChallengeInfo& map, const CGameLeague* zone, bool isLocal)
 {
     CGamePlayerProfile* const player = CurrentGame().Profile.Get();
-    if (!player || (!isLocal && !IsOwnTurn())) return {};
+    if (!player || (!isLocal && !IsSignedInPlayersTurn())) return {};
     const CGamePlayerProfileChunk_AccountSettings& account = player->EnsureAccountSettings();
     if (isLocal) return { player->ProfileName, account.NickName, map.BestTime };
     const bool isListed = zone && map.GeneralOfficialScores;
@@ -154,7 +154,7 @@ void CMapRankings::SetupRankingsGrid(CControlBase* frame, SQuestion question)
     m_Frame = frame;
     if (auto* const card = FindNamed<CGameControlCard>(frame, "CardPlayerRecord"))
         card->SetDisplayedNod(m_Question.Map.Get());
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     Menus.Part<CZoneGrid>().ZoneGrid_Fill(frame, { .ZonePath = account ? account->OnlinePath : CFastStringInt() },
                                           { *this, &CMapRankings::OnZoneChosen });
     for (const char* control : { "GridZones", "PagerGridZones" })
@@ -170,8 +170,8 @@ CGameCtnMenus::CAnswer CMapRankings::DialogChallengeRankings(SQuestion question)
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogChallengeRankings_OnOk" } });
     const bool hasTitle = m_Question.IsOfficial && !m_Question.Title.empty();
     SetControlText(FindControlByName(frame, "LabelTitle"), hasTitle ? m_Question.Title : Translated(u"Map Rankings"));
-    SetControlTypedText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
-                        m_Question.IsOfficial ? CFastStringInt() : MakeSkillpointsTitle(map));
+    SetControlUserText(FindControlByName(frame, "LabelTrackSkillpointsTitle"),
+                       m_Question.IsOfficial ? CFastStringInt() : MakeSkillpointsTitle(map));
     const auto answer = Menus.ContinueDialog(frame);
     FocusControlOrCardContent(FindControlByName(frame, "ButtonOk"));
     return answer;

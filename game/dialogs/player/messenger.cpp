@@ -1,7 +1,7 @@
 // Messages between players. The messenger stays open over any page that is shown, and runs as a task of its own.
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
 #include "game/application/task.h"
+#include "game/application/translated.h"
 #include "game/cards/kinds/message.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/player/check_login.h"
@@ -52,7 +52,7 @@ private:
     }
     FMessages* GetList() const; // the messages that are shown; null while the player writes one
     FMessage GetSelected() const;
-    bool HasNews() const { return GetOwnAccount() && !GetOwnAccount()->InboxMessages.empty(); }
+    bool HasNews() const { return GetSignedInAccount() && !GetSignedInAccount()->InboxMessages.empty(); }
 
     void Write(const FMessage& answered);
     void ShowList(EMode mode);
@@ -139,7 +139,7 @@ CGameMenuFrame* CMessenger::SetUp()
 
 FMessages* CMessenger::GetList() const
 {
-    auto* const account = GetOwnAccount();
+    auto* const account = GetSignedInAccount();
     if (!account || m_Mode < EMode::Inbox) return nullptr;
     return m_Mode == EMode::Inbox ? &account->ReadMessages : &account->OutboxMessages;
 }
@@ -166,7 +166,7 @@ void CMessenger::OnCardCreated(CControlBase* card)
 
 void CMessenger::DialogMessenger_UpdateButtons()
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     const bool isWriting = m_Mode == EMode::Writing, isInbox = m_Mode == EMode::Inbox,
                isOutbox = m_Mode == EMode::Outbox;
     const std::pair<const char*, bool> buttons[] = {
@@ -186,12 +186,12 @@ void CMessenger::DialogMessenger_UpdateButtons()
 // Moves the new messages to the read ones. The newest message comes first.
 void MoveNewMessages(CGamePlayerProfileChunk_AccountSettings& account)
 {
-    constexpr size_t kMost = 1000;
+    constexpr size_t kMax = 1000;
     const FMessages arrived = std::exchange(account.InboxMessages, {});
     for (const FMessage& message : arrived) message->Flag = true;
     FMessages& read = account.ReadMessages;
     read.insert(read.begin(), arrived.rbegin(), arrived.rend());
-    if (read.size() > kMost) read.resize(kMost);
+    if (read.size() > kMax) read.resize(kMax);
 }
 
 void CMessenger::DialogMessenger_Update()
@@ -204,7 +204,7 @@ void CMessenger::DialogMessenger_Update()
     constexpr const char16_t* kTitles[] = { u"Write a new message", u"Inbox", u"Outbox" };
     if (m_Mode == EMode::None) return;
     const u32 index = u32(m_Mode) - u32(EMode::Writing);
-    if (m_Mode == EMode::Inbox && GetOwnAccount()) MoveNewMessages(*GetOwnAccount());
+    if (m_Mode == EMode::Inbox && GetSignedInAccount()) MoveNewMessages(*GetSignedInAccount());
     DialogMessenger_UpdateButtons();
     SetControlText(FindControlByName(Menus.FindSystemDialog("FrameDialogMessenger"), "LabelSubTitle"),
                    Translated(kTitles[index]));
@@ -250,7 +250,7 @@ void CMessenger::Write(const FMessage& answered)
     }
     if (!m_Draft) {
         m_Draft = new CGameNetOnlineMessage;
-        if (const auto* const account = GetOwnAccount()) m_Draft->SenderLogin = account->OnlineLogin;
+        if (const auto* const account = GetSignedInAccount()) m_Draft->SenderLogin = account->OnlineLogin;
     }
     if (answered) {
         m_Draft->ReceiverLogin = answered->SenderLogin;
@@ -277,9 +277,10 @@ CMwNodRef<CGameMasterServerRequest> NewRequest(const char* name, const FMessages
 CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
 {
     if (!co_await CheckRequestAllowed(app, NewRequest("CheckSendMessagesAllowed", messages))) co_return false;
-    const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, NewRequest("SendMessages", messages));
+    const SGameMasterResult end = co_await AskBehindMessage(app.BasicDialogs, NewRequest("SendMessages", messages));
     const auto isSent = [&](const FMessage& message) { return std::ranges::find(messages, message) != messages.end(); };
-    if (auto* const account = GetOwnAccount(); account && end && std::erase_if(account->OutboxMessages, isSent) != 0)
+    if (auto* const account = GetSignedInAccount();
+        account && end && std::erase_if(account->OutboxMessages, isSent) != 0)
         app.SaveCurrentProfile(); // otherwise the messages would still be in the outbox at the next start
     co_await ShowMessage(app.BasicDialogs, !end ? end.Text
                                            : messages.size() == 1
@@ -291,13 +292,13 @@ CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
 CMwRoutine CMessenger::Save()
 {
     const FMessage draft = m_Draft;
-    if (!draft || !GetOwnAccount()) co_return;
+    if (!draft || !GetSignedInAccount()) co_return;
     if (draft->ReceiverLogin.empty()) {
         co_await ShowMessage(Menus.BasicDialogs, Translated(u"You forgot to give the receiver login."));
         co_return;
     }
-    if (!co_await IsReceiverKnown() || !GetOwnAccount()) co_return;
-    GetOwnAccount()->OutboxMessages.push_back(draft);
+    if (!co_await IsReceiverKnown() || !GetSignedInAccount()) co_return;
+    GetSignedInAccount()->OutboxMessages.push_back(draft);
     StartDraft();
 }
 
@@ -413,7 +414,7 @@ bool CGameCtnApp::IsMessengerAvailable() const
 
 u32 CGameCtnApp::GetMessagesCount() const
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     return account ? u32(account->InboxMessages.size()) : 0;
 }
 

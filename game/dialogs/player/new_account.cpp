@@ -2,7 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cards/card.h"
 #include "game/current_game.h"
 #include "game/dialogs/player/account_faults.h"
@@ -82,10 +82,10 @@ bool CNewAccountDialogs::TellFaults(const CFastStringInt& faults)
 void CNewAccountDialogs::Restart()
 {
     Typed.OnlineAccount_Login = Typed.OnlineAccount_EMail = Typed.OnlineAccount_EMailConfirm = {};
-    Typed.OnlineAccount_AcceptNews = OnlineSettings.ReceiveNews;
+    Typed.OnlineAccount_AcceptNews = g_OnlineSettings.ReceiveNews;
     DialogOnlineAccount_SubscriptionLeague = {};
     if (const CGamePlayerProfile* const profile = CurrentGame().Profile.Get()) {
-        const CFastString& known = GetOwnAccount()->OnlineLogin;
+        const CFastString& known = GetSignedInAccount()->OnlineLogin;
         Typed.OnlineAccount_Login = known.empty() ? profile->ProfileName : known;
     }
 }
@@ -102,7 +102,8 @@ CGameMenuFrame* CNewAccountDialogs::SetUpAccount()
                        { "EntryPass", "OnlineAccount_Pass" },
                        { "EntryPassConfirm", "OnlineAccount_PassConfirm" },
                        { "ButtonRememberPassword", "DialogOnlineAccount_RememberOnlinePassword" } });
-    BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetOwnAccount(), "RememberOnlinePassword");
+    BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetSignedInAccount(),
+                      "RememberOnlinePassword");
     LimitAccountEntries(frame);
     return frame;
 }
@@ -115,7 +116,7 @@ void CNewAccountDialogs::DialogOnlineAccount_OnOk()
         faults += Translated(u"- Password and confirm password do not match.\n");
     if (TellFaults(faults)) return;
     login = NormalizeLogin(login, true);
-    const auto* const settings = GetOwnAccount();
+    const auto* const settings = GetSignedInAccount();
     if (CGameMasterServer* const server = CurrentGame().MasterServer.Get())
         server->SetCredentials(login, password, {}, settings ? settings->GetAccountKey() : CFastString());
     Menus.AnswerAndClose(CDialogLayer::kOk);
@@ -177,7 +178,7 @@ void CNewAccountDialogs::DialogOnlineAccountPersonnal_OnOk()
         server->SubscribePath = Typed.OnlineAccount_Path;
         server->AcceptsNews = Typed.OnlineAccount_AcceptNews;
     }
-    if (auto* const settings = GetOwnAccount()) settings->ReceiveNews = Typed.OnlineAccount_AcceptNews;
+    if (auto* const settings = GetSignedInAccount()) settings->ReceiveNews = Typed.OnlineAccount_AcceptNews;
     Menus.AnswerAndClose(CDialogLayer::kOk);
 }
 

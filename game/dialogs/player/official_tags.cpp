@@ -51,8 +51,8 @@ void COfficialTags::OfficialTags_ShowTag(const u32& index)
     MenuProfile_TagsAdmin_CurTag = index;
     const CGamePlayerTagData& tag = *m_Player->GetTags()[index];
     const auto find = [this](const char* name) { return FindControlByName(m_Frame.Get(), name); };
-    SetControlTypedText(find("LabelTagComment"), tag.Comment);
-    SetControlTypedText(find("LabelTagDeliverer"), tag.Deliverer);
+    SetControlUserText(find("LabelTagComment"), tag.Comment);
+    SetControlUserText(find("LabelTagDeliverer"), tag.Deliverer);
     for (const auto& [name, image] :
          { std::pair("LabelTag", tag.GetImage()), std::pair("LabelTagDelivererIcon", tag.DelivererImage.Get()) })
         if (auto* const label = FindNamed<CControlLabel>(m_Frame.Get(), name)) {
@@ -63,7 +63,7 @@ void COfficialTags::OfficialTags_ShowTag(const u32& index)
     if (tag.Type < std::size(kTypes)) SetQuadIconId(find("QuadTagType"), CMwId(kTypes[tag.Type]));
     const std::vector<u32>& shown = m_Player->TagSelection.Shown;
     const bool isShown = std::ranges::find(shown, index) != shown.end();
-    SetControlReadOnly(find("ButtonAddToTagDisplayList"), m_IsReadOnly || isShown || shown.size() >= kMostShown);
+    SetControlReadOnly(find("ButtonAddToTagDisplayList"), m_IsReadOnly || isShown || shown.size() >= kMaxShown);
     RefreshControl(find("ButtonTagAvailableForConsultation"));
 }
 
@@ -71,7 +71,7 @@ void COfficialTags::KeepSelection()
 {
     OfficialTags_ShowTag(u32(MenuProfile_TagsAdmin_CurTag));
     Menus.Part<CProfilePage>().RefreshOwnPlayerCard();
-    if (auto* const account = GetOwnAccount()) account->TagSelection = m_Player->TagSelection;
+    if (auto* const account = GetSignedInAccount()) account->TagSelection = m_Player->TagSelection;
 }
 
 void COfficialTags::OfficialTags_AddToDisplayList()
@@ -79,7 +79,7 @@ void COfficialTags::OfficialTags_AddToDisplayList()
     if (m_IsReadOnly || MenuProfile_TagsAdmin_CurTag >= GetTagCount()) return;
     std::vector<u32>& shown = m_Player->TagSelection.Shown;
     const bool isShown = std::ranges::find(shown, MenuProfile_TagsAdmin_CurTag) != shown.end();
-    if (isShown || shown.size() >= kMostShown) return;
+    if (isShown || shown.size() >= kMaxShown) return;
     shown.push_back(MenuProfile_TagsAdmin_CurTag);
     KeepSelection();
 }

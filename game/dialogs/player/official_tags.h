@@ -21,7 +21,7 @@ private:
     void SetAvailable(const bool& isAvailable);
     void KeepSelection(); // stores the choice in the profile
 
-    static constexpr u32 kMostShown = 3;
+    static constexpr u32 kMaxShown = 3;
     CMwNodLink<CControlBase> m_Frame;
     CMwNodLink<CGamePlayerInfo> m_Player;
     bool m_IsReadOnly = true;

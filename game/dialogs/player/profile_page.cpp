@@ -54,7 +54,7 @@ void CProfilePage::MenuProfile()
 
 void CProfilePage::MenuProfile_PrepareEdit()
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     if (!account) return;
     m_Former = { .EMail = GetServer() ? GetServer()->SubscribeEMail : CFastString(),
                  .ClubLink = account->ClubLinkUrl,
@@ -70,7 +70,7 @@ void CProfilePage::MenuProfile_PrepareEdit()
 
 SGameAccountPage CProfilePage::FindChanges() const
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     if (!account) return {};
     SGameAccountPage page{ .NickName = m_Typed.OnlineAccount_NickName,
                            .EMail = m_Typed.OnlineAccount_EMail,
@@ -158,7 +158,7 @@ void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
           { "CardStats", "MenuStatistics" } });
     for (const auto& [entry, member] :
          { std::pair("EntryDescription", "Description"), std::pair("EntryClubLink", "ClubLinkUrl") })
-        BindControlMemberAndState(FindControlByName(frame, entry), GetOwnAccount(), member, onlineOnly);
+        BindControlMemberAndState(FindControlByName(frame, entry), GetSignedInAccount(), member, onlineOnly);
     LimitEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
 }
 
@@ -243,7 +243,7 @@ void CProfilePage::MenuProfile_OnDisconnectAccount()
 
 void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()
 {
-    CGamePlayerProfile* const profile = GetOwnProfile();
+    CGamePlayerProfile* const profile = GetSignedInProfile();
     if (!profile || !Menus.App) return;
     DisconnectAccount(*profile);
     m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {}; // otherwise the page would still show them

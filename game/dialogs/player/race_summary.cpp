@@ -7,10 +7,10 @@
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/maps/map_facts.h"
-#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
 #include "game/application/skip_request.h"
+#include "game/application/translated.h"
 #include "game/cards/card.h"
 #include "game/dialogs/card_leagues.h"
 #include "game/dialogs/zone_rankings.h"
@@ -27,7 +27,7 @@
 #include "game/online/master_server.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/identity.h"
-#include "game/scores/known.h"
+#include "game/scores/known_scores.h"
 #include "game/scores/scores.h"
 
 #include <algorithm>
@@ -66,9 +66,9 @@ struct SReward {
 std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const SReward& reward,
                                                    const CGameCtnCampaign* campaign)
 {
-    const CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    const CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
     CGameCampaignsScoresManager* const scores = app.Scores->CampaignsScoresManager.Get();
-    if (!own || !scores || !IsOwnTurn()) return {};
+    if (!own || !scores || !IsSignedInPlayersTurn()) return {};
     if (reward.IsSkill) {
         if (!own->SoloRecord) return {};
         return BuildZoneRankingRows(*own->SoloRecord, scores->General->List, 0, u32(reward.FormerScore));
@@ -88,8 +88,7 @@ SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
                     .FormerMedal = std::clamp(u32(run.FormerMedal), kLeast, kBest),
                     .Medal = std::clamp(u32(run.Medal), kLeast, kBest),
                     .Map = app.Game.Map ? MapInfoCache().FindByUid(app.Game.Map->Identifier.Id) : nullptr };
-    const CMwNodRef<CGameCtnCampaign> campaign =
-        reward.Map ? FindCampaignWithMap(app, reward.Map->MapIdent) : nullptr;
+    const CMwNodRef<CGameCtnCampaign> campaign = reward.Map ? FindCampaignWithMap(app, reward.Map->MapIdent) : nullptr;
     if (reward.IsSkill) {
         const auto known = [](u32 points) { return s64(KnownScore(points).value_or(0)); };
         reward.FormerScore = known(run.FormerPoints);
@@ -186,7 +185,7 @@ void CRewardShow::SetUp()
     if (isSkill) {
         if (auto* const card = FindNamed<CGameControlCard>(m_Part, "CardPlayerRecord"))
             card->SetDisplayedNod(m_Reward.Map.Get());
-        SetControlTypedText(FindInside("LabelTrackSkillpointsTitle"), MakeSkillpointsTitle(m_Reward.Map.Get()));
+        SetControlUserText(FindInside("LabelTrackSkillpointsTitle"), MakeSkillpointsTitle(m_Reward.Map.Get()));
     }
     for (size_t i = 0; i < m_Reward.Zones.size(); ++i)
         if (m_Reward.Zones[i]->Nat2 < m_Reward.Zones[i]->Nat1) m_Zone = i;

@@ -40,7 +40,7 @@ MW_CLASS_TABLE(CGameDrovalinkControl) = {
         ENUM_VALUE(VerticalAlign, kVerticalNames, .Access = kReadWrite | kNamesOnly, GET(GetVerticalAlign), SET(SetVerticalAlign)),
         ACTION(Show),
         ACTION(Hide),
-        ACTION(Unload, .Tags = kForScripts | kAlsoWhenGone),
+        ACTION(Unload, .Tags = kForScripts | kAllowedWhenGone),
     },
 };
 // clang-format on
@@ -141,10 +141,10 @@ static u32 CountMoreLines(CControlBase& control, const CFastStringInt& text)
 }
 
 // Lines count like controls, because each takes as long to draw, and as much memory.
-bool CGameDrovalinkControl::TakeLines(const CFastStringInt& text)
+bool CGameDrovalinkControl::ReserveLines(const CFastStringInt& text)
 {
     const u32 count = CountMoreLines(*Control, text);
-    if (!Page().TakeControls(count, m_LineCount)) return false;
+    if (!Page().ReserveControls(count, m_LineCount)) return false;
     m_LineCount = count;
     return true;
 }
@@ -231,7 +231,7 @@ bool CGameDrovalinkControl::TakesEvents(const TiXmlElement& node) const
 void CGameDrovalinkControl::BindActivation(const TiXmlElement& node, EActivation kind)
 {
     if (kind == kElement && TakesEvents(node)) {
-        HearsPointer = true;
+        WantsPointerEvents = true;
         SetCommand(kCommandAction, { *this, &Self::OnEvent<EDrovalinkEvent::MouseClick> });
     }
     kind == kOldIcon ? BindLink(node, kind) || BindAction(node) : BindAction(node) || BindLink(node, kind);

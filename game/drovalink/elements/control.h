@@ -37,7 +37,7 @@ class CGameDrovalinkControl : public CMwNod {
     CMwNodRef<CControlBase> Control;
     CFastString ControlId;
     CFastBuffer<CFastString> ControlClasses;
-    bool HearsPointer = false; // tells the script of the page when the pointer or the focus reaches it
+    bool WantsPointerEvents = false; // tells the script of the page when the pointer or the focus reaches it
 
 protected:
     friend CGameDrovalinkFrame;
@@ -47,7 +47,7 @@ protected:
     // except in their old tables.
     GmVec2 ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable = false) const;
     void LayOutText(CControlText& text, const TiXmlElement& node);
-    bool TakeLines(const CFastStringInt& text); // counts the lines that `text` takes; false: the page has too many
+    bool ReserveLines(const CFastStringInt& text); // counts the lines that `text` takes; false: the page has too many
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
 
     // What clicks do. Elements of old tables know fewer links; for an icon there, a link goes before an action.

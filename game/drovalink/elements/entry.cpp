@@ -26,14 +26,14 @@ CGameDrovalinkEntry::CGameDrovalinkEntry(CGameDrovalinkPage& page, const TiXmlEl
     ReadPageFormat(node, page, &own);
     entry->SetStyle(own.Style.Get());
     LayOutText(*entry, node);
-    if (!TakeLines(Value)) Value.clear();
+    if (!ReserveLines(Value)) Value.clear();
     BindSubmit(node);
     page.AddEntry(*this);
 }
 
 void CGameDrovalinkEntry::SetValue(const CFastStringInt& value)
 {
-    if (GetPage() && TakeLines(value) && GetPage()->TakeText(Value.size(), value.size())) Value = value;
+    if (GetPage() && ReserveLines(value) && GetPage()->TakeText(Value.size(), value.size())) Value = value;
 }
 
 void CGameDrovalinkEntry::StartEdition()

@@ -88,7 +88,7 @@ CMwNodRef<CGameDrovalinkControl> CGameDrovalinkFrame::MakeChild(const TiXmlEleme
     const bool isMedia = name == "audio" || name == "video";
     constexpr const char* kNames[] = { "frame", "label", "entry", "fileentry", "quad", "playerlist" };
     if (!std::ranges::count(kNames, name) && !(isMedia && page.GetParams().Host)) return nullptr;
-    if (!page.TakeControls(1)) return nullptr;
+    if (!page.ReserveControls(1)) return nullptr;
     if (name == "frame") return new CGameDrovalinkFrame(page, &node, m_Format, this, pageDepth);
     if (name == "label") return new CGameDrovalinkLabel(page, node, m_Format, this);
     if (name == "entry") return new CGameDrovalinkEntry(page, node, m_Format, this);

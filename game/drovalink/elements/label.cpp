@@ -62,7 +62,7 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
     if (!isOldTable) SetTyped(*Control, !HasTranslationMark(text) && !XmlReadAttributeBool(&node, "translate", false));
     BindActivation(node, kind);
     if (isCard) {
-        if (TakeLines(text)) Control->SetText(text);
+        if (ReserveLines(text)) Control->SetText(text);
         return;
     }
     SDrovalinkFormat own = format;
@@ -71,7 +71,7 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
     if (own.TextFilter) FilterPageText(text);
     Control->SetText(text);
     if (!isOldTable) LayOutText(static_cast<CControlText&>(*Control), node);
-    if (!TakeLines(text)) Control->SetText({});
+    if (!ReserveLines(text)) Control->SetText({});
 }
 
 // Copies the card of the page's style sheet that the style names. Returns false if there is none, or if the page has
@@ -79,7 +79,7 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
 bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
 {
     auto* const found = NodAs<CGameControlCardGeneric>(Page().FindInStyleSheet(ReadPageText(node, "style")));
-    if (!found || !Page().TakeControls(CountControlsBelow(*found))) return false;
+    if (!found || !Page().ReserveControls(CountControlsBelow(*found))) return false;
     const CMwNodRef<CSceneMobil> copy = found->Duplicate();
     auto* const card = NodAs<CGameControlCardGeneric>(copy.Get());
     if (!card) return false;
@@ -122,7 +122,7 @@ void AlignPageCard(CControlBase& control, SPageAlignment alignment)
 
 void CGameDrovalinkLabel::SetText(const CFastStringInt& newText)
 {
-    if (!GetPage() || !TakeLines(newText) || !GetPage()->TakeText(GetValue().size(), newText.size()) ||
+    if (!GetPage() || !ReserveLines(newText) || !GetPage()->TakeText(GetValue().size(), newText.size()) ||
         !Control->SetText(newText))
         return;
     if (HasTranslationMark(newText)) SetTyped(*Control, false);

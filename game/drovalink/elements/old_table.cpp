@@ -92,7 +92,7 @@ CControlGrid& CGameDrovalinkOldTable::GetTable()
 
 void CGameDrovalinkOldTable::AddLine(const TiXmlElement& node)
 {
-    if (!Page().TakeControls(1)) return;
+    if (!Page().ReserveControls(1)) return;
     const CMwNodRef<CControlGrid> line = NewGrid();
     line->PackEmptyRows = false;
     line->UseTableLayout = true;
@@ -101,7 +101,7 @@ void CGameDrovalinkOldTable::AddLine(const TiXmlElement& node)
     for (const TiXmlElement* child = node.FirstChildElement(); child; child = child->NextSiblingElement())
         if (child->ValueStr() == "format")
             ReadPageFormat(*child, Page(), &m_Format, true);
-        else if (child->ValueStr() == "cell" && Page().TakeControls(1))
+        else if (child->ValueStr() == "cell" && Page().ReserveControls(1))
             line->AddControl(*MakeCell(*child, height), { column++, 0, 0 });
     GetTable().AddControl(*line, { 0, float(m_LineCount++), 0 });
 }
@@ -137,7 +137,7 @@ CMwNodRef<CControlBase> CGameDrovalinkOldTable::MakeItem(const TiXmlElement& nod
     if (name == "format") return ReadPageFormat(node, page, &m_Format, true), nullptr;
     const bool isText = name == "text" || name == "entry" || name == "fileentry";
     if (!isText && !((isMedia || name == "icon") && page.GetParams().Host)) return nullptr;
-    if (!page.TakeControls(1)) return nullptr;
+    if (!page.ReserveControls(1)) return nullptr;
     if (isMedia) return &Add(new CGameDrovalinkMediaPlayer(page, node, MakePageFormat(page), nullptr, true));
     if (name == "icon") {
         const CMwNodRef<CControlQuad> icon = CreateControl<CControlQuad>();

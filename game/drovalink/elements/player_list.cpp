@@ -64,12 +64,12 @@ void CGameDrovalinkPlayerList::ReadPlayers(const TiXmlElement& node)
 
 static u32 CountCells(const TiXmlElement& node, const char* name, u32 largest, float screen, float cell)
 {
-    constexpr u32 kMost = 50;
-    u32 count = kMost;
+    constexpr u32 kMax = 50;
+    u32 count = kMax;
     ReadPageNatural(node, name, &count);
     if (std::fabs(cell) >= 0.00001f)
-        largest = std::min(largest, u32(std::nearbyint(std::min(screen / std::fabs(cell) + 0.5f, float(kMost)))));
-    return std::min({ count, largest, kMost });
+        largest = std::min(largest, u32(std::nearbyint(std::min(screen / std::fabs(cell) + 0.5f, float(kMax)))));
+    return std::min({ count, largest, kMax });
 }
 
 void CGameDrovalinkPlayerList::MakeCells(const TiXmlElement& node, const SDrovalinkPlayerLayout& layout,
@@ -77,7 +77,7 @@ void CGameDrovalinkPlayerList::MakeCells(const TiXmlElement& node, const SDroval
 {
     const u32 rowCount = CountCells(node, "lines", layout.MaxRows, 1.8f, layout.CellSize.y);
     const u32 columnCount = CountCells(node, "columns", layout.MaxColumns, 3.2f, layout.CellSize.x);
-    if (!Page().TakeControls(rowCount * columnCount * (1 + CountControlsBelow(*layout.Cell)))) return;
+    if (!Page().ReserveControls(rowCount * columnCount * (1 + CountControlsBelow(*layout.Cell)))) return;
     GmVec2 start = layout.Origin, step{ -layout.CellSize.x, -layout.CellSize.y };
     if (alignment.Horizontal == EAlignHorizontal::HCenter) start.x += layout.CellSize.x * float(columnCount) * 0.5f;
     if (alignment.Horizontal == EAlignHorizontal::Right) start.x += layout.CellSize.x, step.x *= -1;

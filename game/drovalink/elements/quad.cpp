@@ -123,7 +123,7 @@ template <CFastString CGameDrovalinkQuad::*Field> void CGameDrovalinkQuad::SetTe
 bool CGameDrovalinkQuad::IsDownloading() const
 {
     const CSystemData* const data = GetPage() ? GetPage()->FindMedia(ImageUrl) : nullptr;
-    return data && data->IsOnItsWay();
+    return data && data->IsDownloadPending();
 }
 
 void CGameDrovalinkQuad::ChangeImageUrl(const CFastString& fieldName)

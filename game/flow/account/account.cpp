@@ -1,9 +1,9 @@
 #include "game/flow/account/account.h"
 
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/dialogs/player/account_faults.h"
 #include "game/flow/scores/official_records.h"
 #include "game/player_name.h"
@@ -27,7 +27,7 @@ void EnsureAccountRsaKey(FAccount& account)
 {
     CRsaKey key;
     if (key.Import(account.GetAccountKey(), CRsaKey::PrivateKey)) return;
-    if (key.Generate(std::clamp(OnlineSettings.AccountKeySize, 1024u, 2048u)))
+    if (key.Generate(std::clamp(g_OnlineSettings.AccountKeySize, 1024u, 2048u)))
         account.SetAccountKey(key.Export(CRsaKey::PrivateKey));
 }
 
@@ -51,7 +51,7 @@ static CMwRoutine MailAccount(CGameCtnApp& app, bool isLoginFixed, CFastString l
     const auto wish = co_await app.DialogMailAccount({ .Login = login }, isLoginFixed);
     if (!wish) co_return;
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const SGameMasterEnd end = co_await AskBehindMessage(
+    const SGameMasterResult end = co_await AskBehindMessage(
         app.BasicDialogs, server ? server->MailAccount(wish->Login, wish->EMail) : nullptr, u"Sending email...");
     co_await ShowMessage(app.BasicDialogs, end ? Translated(u"Email successfully sent.")
                                                : FormatArgs(Translated(u"Could not send email.\n%1"), { end.Text }));
@@ -68,7 +68,7 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
     const bool isGiven =
         !app.CommandLine.GetOptionText("/login").empty() && !app.CommandLine.GetOptionText("/password").empty();
     const bool isKnown = !login.Login.empty() && !login.Password.empty();
-    if (isKnown && (app.Game.IsServer || (connectsAtOnce && (account->AutoConnect || isGiven))))
+    if (isKnown && (app.Game.IsDedicatedServer || (connectsAtOnce && (account->AutoConnect || isGiven))))
         login.Answer = SLogin::Connect;
     do {
         login = co_await app.DialogConnect(login, hasAccount, canCancel);
@@ -109,8 +109,8 @@ static CMwRoutineOf<bool> MayChangeNickName(CGameCtnApp& app, s32 changesLeft)
     co_return co_await AskConsent(app.BasicDialogs, { question });
 }
 
-static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterServer& server,
-                                                const SGameAccountPage& page)
+static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMasterServer& server,
+                                                   const SGameAccountPage& page)
 {
     CGamePlayerProfile& profile = *app.Game.Profile;
     const FAccount& account = profile.EnsureAccountSettings();
@@ -175,7 +175,7 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
     if (hasChanged && page.NickName != known &&
         !co_await MayChangeNickName(app, account.OnlineRemainingNickNamesChangesCount))
         page.NickName = known;
-    SGameMasterEnd end;
+    SGameMasterResult end;
     bool triesAgain = false;
     if (hasChanged && profile.Get() == app.Game.Profile.Get()) {
         {

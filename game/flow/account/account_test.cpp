@@ -75,7 +75,7 @@ TEST_F(Account, HasAKeyOfItsOwn)
         u32 Wanted, Bits;
     } sizes[] = { { 1024, 1024 }, { 4096, 2048 } };
     for (const auto& [wanted, bits] : sizes) {
-        OnlineSettings.AccountKeySize = wanted;
+        g_OnlineSettings.AccountKeySize = wanted;
         Settings.SetAccountKey("damaged");
         EnsureAccountRsaKey(Settings);
         const CFastString key = Settings.GetAccountKey();
@@ -91,7 +91,7 @@ TEST_F(Account, HasAKeyOfItsOwn)
         EnsureAccountRsaKey(Settings);
         EXPECT_EQ(Settings.GetAccountKey(), key);
     }
-    OnlineSettings.AccountKeySize = 1024;
+    g_OnlineSettings.AccountKeySize = 1024;
 }
 
 TEST_F(Account, GoesOnline)
@@ -337,7 +337,7 @@ TEST_F(SignIn, ThePlayerAgreesToWhatCosts)
         Press(Menus->SystemDialogs, agrees ? "ButtonOk" : "ButtonCancel");
         EXPECT_EQ(ResultOf(std::move(asking)), agrees);
     }
-    Game->Game.IsServer = true;
+    Game->Game.IsDedicatedServer = true;
     auto asking = ask();
     FramesUntil([&] { return !asking.Resume(); });
     EXPECT_FALSE(ResultOf(std::move(asking)));

@@ -340,9 +340,9 @@ TEST_F(Evenings, EndWithASessionThatIsRefused)
     EXPECT_TRUE(Client->IsConnected) << "that was about somebody else";
     {
         const CLogCapture lines;
-        App->Game.IsServer = true;
+        App->Game.IsDedicatedServer = true;
         Run(AskMasterServer(Client->GetBuddies()));
-        App->Game.IsServer = false;
+        App->Game.IsDedicatedServer = false;
         EXPECT_TRUE(Client->IsConnected) << "nobody is there who could sign in again";
         EXPECT_EQ(lines.Text, "The master server refuses the session: Wrong password\n");
     }

@@ -46,7 +46,7 @@ static CMwRoutine CheckBuddiesState(CGameCtnApp& app)
         const FAccount* const account = GetAccount(app);
         return app.Game.IsConnectedToMasterServer && account && !account->GetBuddies().empty();
     };
-    const auto period = [] { return std::max(OnlineSettings.BuddiesPeriod, 1u) * 1000; };
+    const auto period = [] { return std::max(g_OnlineSettings.BuddiesPeriod, 1u) * 1000; };
     for (;;) {
         while (!hasBuddies()) co_await NextFrame();
         const u32 start = MwGetTime(EMwClock::Computer);
@@ -56,7 +56,7 @@ static CMwRoutine CheckBuddiesState(CGameCtnApp& app)
     }
 }
 
-void LetPagesReachBuddies(CGameCtnApp& app)
+void InstallBuddyHook(CGameCtnApp& app)
 {
     app.PageHost->BuddyDoHook = [&app](EBuddyAction action, CFastString login, bool isSilent) {
         return BuddyDo(app, std::move(login), action, isSilent);

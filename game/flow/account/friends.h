@@ -2,7 +2,7 @@
 
 #include "game/application/account/buddies.h"
 
-void LetPagesReachBuddies(CGameCtnApp& app); // lets pages of the in-game web change the buddy list
+void InstallBuddyHook(CGameCtnApp& app); // lets pages of the in-game web change the buddy list
 
 // Keeps the list of friends up to date in the background, while the main page is shown.
 void StartCheckBuddiesState(CGameCtnApp& app);

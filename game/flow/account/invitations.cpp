@@ -1,8 +1,8 @@
 #include "core/text/format.h"
 #include "game/application/account/buddies.h"
 #include "game/application/flow.h"
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/dialogs/player/groups.h"
 #include "game/flow/account/friends.h"
 #include "game/players/buddy.h"
@@ -47,7 +47,7 @@ CMwRoutineOf<bool> AskAboutBuddy(CGameCtnApp& app, const SGameInvitation& buddy,
 
 void AddFriend(const CFastString& login)
 {
-    auto* const account = GetOwnAccount();
+    auto* const account = GetSignedInAccount();
     if (!account) return;
     CGameBuddy& buddy = account->FindOrAddBuddy(login);
     buddy.WaitingConfirmation = buddy.Invited = false;
@@ -119,7 +119,7 @@ CMwRoutine UpdateContent(CGameCtnApp& app, CMwNodRef<CGameDownloads> downloads)
 CMwRoutine CGameFlow::GetInfosOnConnection()
 {
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
-    if (!server || App.Game.IsServer) co_return;
+    if (!server || App.Game.IsDedicatedServer) co_return;
     if (!server->ConnectionMessage.empty()) co_await ShowMessage(App.BasicDialogs, server->ConnectionMessage);
     co_await AnswerInvitations(App, server);
     co_await BuddyShowWarningsMessages(App);

@@ -18,5 +18,5 @@ void CGameFlow::OnSignedOut(const CFastStringInt& reason)
     if (const auto* const session = GetSession(App); session && session->WebResources)
         session->WebResources->ForgetAccount();
     ForgetWebCookies();
-    if (!reason.empty()) TellSignedOut(reason);
+    if (!reason.empty()) ShowSignedOut(reason);
 }

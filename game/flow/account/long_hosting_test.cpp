@@ -61,7 +61,7 @@ TEST_F(LongHosting, TheListNamesTheAddressOfToday)
 // account has signed in elsewhere.
 TEST_F(LongHosting, AServerRenewsItsSession)
 {
-    App->Game.IsServer = true;
+    App->Game.IsDedicatedServer = true;
     Server.Answers["LiveUpdate"] = "<e><v>9</v></e>";
     Server.Answers["Connect"] = "<c><l>bob</l><s>S2</s><ip>80.1.2.3</ip></c>";
     Client->RequestLiveUpdate(true, true);

@@ -2,9 +2,9 @@
 
 #include "core/text/format.h"
 #include "game/application/flow.h"
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/dialogs/player/choose_league.h"
 #include "game/menus/ctn_menus.h"
 #include "game/profile/chunks/account_settings.h"
@@ -21,10 +21,10 @@ using FServer = CMwNodRef<CGameMasterServer>;
 using FProfile = CMwNodRef<CGamePlayerProfile>;
 
 // Sends a request, and shows a message until the answer comes. A server shows no message.
-CMwRoutineOf<SGameMasterEnd> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
-                                 std::u16string_view message = u"Please wait...")
+CMwRoutineOf<SGameMasterResult> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
+                                    std::u16string_view message = u"Please wait...")
 {
-    return app.Game.IsServer ? AskMasterServer(request) : AskBehindMessage(app.BasicDialogs, request, message);
+    return app.Game.IsDedicatedServer ? AskMasterServer(request) : AskBehindMessage(app.BasicDialogs, request, message);
 }
 
 u32 GetPageNumber(const CGameCtnApp& app) { return app.Config ? app.Config->MiscValue1 : 0; }
@@ -41,7 +41,7 @@ CMwRoutine ChooseZone(CGameCtnApp& app, FServer server)
         if (!co_await AskYesNo(app.BasicDialogs,
                                { FormatArgs(Translated(u"Your zone will be\n%1.\nAre you sure?"), { path }) }))
             continue;
-        const SGameMasterEnd end =
+        const SGameMasterResult end =
             co_await Ask(app, server->MoveFromLeague(path), u"Please wait, we are updating your zone...");
         if (end) co_return;
         const CFastStringInt reason = end.Text.empty() ? Translated(u"Unknown error") : end.Text;
@@ -54,7 +54,7 @@ CMwRoutine ChooseZone(CGameCtnApp& app, FServer server)
 CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, std::vector<SProfileChunkInfo> online)
 {
     std::optional<CShownDialog> shown;
-    if (!app.Game.IsServer)
+    if (!app.Game.IsDedicatedServer)
         shown.emplace(*app.BasicDialogs,
                       app.BasicDialogs->DoWaitMessage(
                           { .Message = Translated(u"Synchronizing profile..."), .Abort = Translated(u"Cancel") }));
@@ -66,7 +66,7 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
 // Returns false, and does not ask, if none is left.
 CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 {
-    if (left <= 0 || app.Game.IsServer) co_return false;
+    if (left <= 0 || app.Game.IsDedicatedServer) co_return false;
     const CFastStringInt cost =
         left == 1 ? Translated(u"This will use your $<$f00LAST$> online nickname modification.\nAre you sure you want "
                                u"to update your nickname for the last time?")
@@ -106,11 +106,12 @@ CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile
     co_await Ask(app, server->UpdateOnlineProfile(*profile, {}, kByLogin, changes));
 }
 
-CMwRoutineOf<SGameMasterEnd> SendStation(CGameCtnApp& app, FServer server, std::shared_ptr<SGameStationDesc> station)
+CMwRoutineOf<SGameMasterResult> SendStation(CGameCtnApp& app, FServer server, std::shared_ptr<SGameStationDesc> station)
 {
     const auto request = server->UpdateDrovaSphereStationInfos(std::move(station));
-    return app.Game.IsServer ? AskMasterServer(request)
-                             : AskUntilCancelled(app.BasicDialogs, Translated(u"Updating station..."), request);
+    return app.Game.IsDedicatedServer
+               ? AskMasterServer(request)
+               : AskUntilCancelled(app.BasicDialogs, Translated(u"Updating station..."), request);
 }
 
 // Sends the stations that the player has changed offline.
@@ -138,13 +139,13 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     const auto request = server->GetOnlineProfile(GetPageNumber(App));
     co_await Ask(App, request.Get());
     if (!server->AreChunksKnown({})) co_return; // without an answer of the master server nothing changes
-    if (server->IsZoneRequested && !App.Game.IsServer && !profile->NoSave && App.Menus)
+    if (server->IsZoneRequested && !App.Game.IsDedicatedServer && !profile->NoSave && App.Menus)
         co_await ChooseZone(App, server);
     const SOnlineProfileChange changes = FindOfflineChanges(profile->EnsureAccountSettings());
     server->CopyOnlineProfile(*profile);
     CleanTitleProfileChunks(*profile);
     co_await Synchronize(App, profile, {}, std::move(request->Answer));
-    if (!server->ProfileMessage.empty() && !App.Game.IsServer)
+    if (!server->ProfileMessage.empty() && !App.Game.IsDedicatedServer)
         co_await ShowMessage(App.BasicDialogs, server->ProfileMessage);
     // A player without a saved profile has not played here before, and cannot have changed anything offline.
     if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false;
@@ -152,7 +153,7 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     server->CopyOnlineProfile(*profile); // once more: the chunks contain the account as another computer had it
     if (server->OnlineProfile.HasOfflineChanges) KeepOfflineChanges(profile->EnsureAccountSettings(), changes);
     co_await SendStations(App, server, profile);
-    TieToCurrentProfile(App);
+    ApplyCurrentProfile(App);
 }
 
 CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app, std::function<bool()> isCancelled)
@@ -165,7 +166,7 @@ CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app, std::function<bool()> isC
     for (auto asking = AskMasterServer(request); asking.Resume(); co_await NextFrame())
         if (isCancelled && isCancelled()) request->Cancel();
     if (server->AreChunksKnown(title)) co_await Synchronize(app, profile, title, std::move(request->Answer));
-    TieToCurrentProfile(app);
+    ApplyCurrentProfile(app);
     server->ResetPools();
     server->RequestLiveUpdate(true, false);
 }
@@ -184,8 +185,9 @@ CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_p
         setUnsent(true);
         co_return true;
     }
-    const SGameMasterEnd end = co_await SendStation(app, server, station);
+    const SGameMasterResult end = co_await SendStation(app, server, station);
     if (end) setUnsent(false);
-    if (!end && end.Error != kNetCancelled && !app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, end.Text);
+    if (!end && end.Error != kNetCancelled && !app.Game.IsDedicatedServer)
+        co_await ShowMessage(app.BasicDialogs, end.Text);
     co_return bool(end);
 }

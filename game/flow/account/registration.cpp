@@ -1,8 +1,8 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/dialogs/player/check_login.h"
 #include "game/dialogs/player/new_account.h"
 #include "game/profile/chunks/account_settings.h"
@@ -34,17 +34,17 @@ CMwRoutineOf<bool> CGameFlow::RegisterAccount()
 {
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
     const CMwNodRef<CGameCtnMenus> menus = App.Menus;
-    if (!server || !menus || !co_await CheckMasterServerWaitingQueue(App.Game.IsServer, true)) co_return false;
+    if (!server || !menus || !co_await CheckMasterServerWaitingQueue(App.Game.IsDedicatedServer, true)) co_return false;
     const CNewAccountPages pages(menus);
     for (;;) {
         if (!co_await FillInAccount(menus, pages)) co_return false;
-        const SGameMasterEnd end =
+        const SGameMasterResult end =
             co_await AskBehindMessage(App.BasicDialogs, server->Subscribe(), u"Creating the account...");
         if (end) break;
         const CFastStringInt reason = end.Text.empty() ? Translated(u"Unknown error") : end.Text;
         const CFastStringInt question =
             FormatArgs(Translated(u"Account creation failed. Error:\n%1\nRetry?"), { reason });
-        if (App.Game.IsServer || !co_await AskYesNo(App.BasicDialogs, { question })) co_return false;
+        if (App.Game.IsDedicatedServer || !co_await AskYesNo(App.BasicDialogs, { question })) co_return false;
     }
     if (CGamePlayerProfile* const profile = App.Game.Profile.Get()) {
         auto& account = profile->EnsureAccountSettings();

@@ -22,7 +22,7 @@
 #include "system/config/config.h"
 #include "system/engine.h"
 #include "system/machine/graphics_adapter.h"
-#include "system/machine/graphics_figures.h"
+#include "system/machine/graphics_benchmark.h"
 #include "system/machine/system_info.h"
 #include "system/packed_date_time.h"
 
@@ -82,7 +82,7 @@ static CMwRoutine MeasureReplay(CGameCtnApp& app, CFastStringInt name)
     co_await StartChallengeMinimal(app, replay->GetChallenge(), true);
     if (!app.GetChallenge()) co_return;
     const CMwNodRef<CGameCtnBench> bench = new CGameCtnBench(app);
-    CClipOnStage stage(app, *replay);
+    CSceneClipPlayback stage(app, *replay);
     stage.Play(CGameCtnMediaClipViewer::EInputMode::None, true, bench.Get());
     while (stage.IsPlaying()) co_await NextFrame();
 }
@@ -129,7 +129,7 @@ static CMwRoutine MeasureReplayList(CGameCtnApp& app, CFastStringInt path)
     }
     CHostFile file;
     if (!SetReadOnly(path, false) || !file.Open(path, CHostFile::Replaces)) co_return;
-    if (file.Write(output.data(), u32(output.size()), 0) != output.size()) file.GiveUp();
+    if (file.Write(output.data(), u32(output.size()), 0) != output.size()) file.DiscardWrites();
 }
 
 static CMwRoutine MeasureLoading(CGameCtnApp& app, CFastStringInt path)

@@ -1,7 +1,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/clips/clip.h"
 #include "game/flow/bench/bench.h"
 #include "hms/view/viewport.h"
@@ -98,7 +98,7 @@ CFastString CGameCtnBench::ComposeReport(const SBenchFigures& figures) const
     if (display.GpuSync != 0) add("CpuGpu parallelism TimeOut", Grouped(display.GpuSyncTimeOut));
     add("Custom quality ", yesNo(display.Customize));
     add("Preset ", GetChoice(display, "Preset"));
-    add("Graphic performance found", yesNo(GraphicsAdapter.HasFigures));
+    add("Graphic performance found", yesNo(GraphicsAdapter.HasBenchmark));
     if (viewport) {
         add("Shader quality (higher is better)", GetName(device.DeviceKind));
         add("Maximum texture filtering", kFilters[std::min<size_t>(size_t(device.MaxFiltering), 4)]);
@@ -142,6 +142,6 @@ void CGameCtnBench::WriteReport()
     const CFastString report = ComposeReport(figures);
     CHostFile file;
     if (!file.Open(path + name, CHostFile::Replaces)) return;
-    if (file.Write(report.data(), u32(report.size()), 0) != report.size()) file.GiveUp();
+    if (file.Write(report.data(), u32(report.size()), 0) != report.size()) file.DiscardWrites();
     if (file.Close()) Result += Translated(u"\nAdditional information can be found in\n") + name;
 }

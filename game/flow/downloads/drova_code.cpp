@@ -5,7 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/links.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/downloads/install.h"
 #include "game/map/lists/map_info_cache.h"
@@ -37,7 +37,7 @@ using EPending = SGamePendingAction::EKind;
 CMwRoutineOf<bool> Download(SRun& run, const SDrovaCodeAction& action)
 {
     if (!action.File) co_return false;
-    const SGameDownloadEnd end = co_await run.Downloads->DownloadFile(
+    const SGameDownloadResult end = co_await run.Downloads->DownloadFile(
         action.File, { .Url = action.Url, .Limits = action.Limits }, action.Name, 0, false);
     co_return end.IsOk;
 }
@@ -50,8 +50,8 @@ void Queue(SRun& run, SGamePendingAction action)
 
 CMwRoutineOf<bool> ShowMessageOf(SRun& run, const SDrovaCodeAction& action)
 {
-    constexpr u32 kMost = 10; // nobody reads more messages, and the player can do nothing else while they are shown
-    if (++run.MessageCount <= kMost) co_await ShowMessage(run.App.BasicDialogs, action.Message);
+    constexpr u32 kMax = 10; // nobody reads more messages, and the player can do nothing else while they are shown
+    if (++run.MessageCount <= kMax) co_await ShowMessage(run.App.BasicDialogs, action.Message);
     co_return true;
 }
 
@@ -96,7 +96,7 @@ CMwRoutineOf<bool> DownloadAnd(SRun& run, const SDrovaCodeAction& action)
 CMwRoutine FetchLightMap(SRun& run, const SDrovaCodeAction& action, CMwNodRef<CSystemFid> map)
 {
     if (!action.LightMapFile) co_return;
-    const SGameDownloadEnd end = co_await run.Downloads->DownloadFile(
+    const SGameDownloadResult end = co_await run.Downloads->DownloadFile(
         action.LightMapFile, { .Url = action.LightMapUrl, .Limits = action.Limits }, action.Name + u" LightMap", 0,
         false);
     if (end.IsOk) InstallLightMapFile(run.App, *map, *action.LightMapFile);
@@ -121,7 +121,7 @@ CMwRoutineOf<bool> InstallSkin(SRun& run, const SDrovaCodeAction& action)
 }
 CMwRoutineOf<bool> InstallMacroblock(SRun& run, const SDrovaCodeAction& action)
 {
-    co_return OfferMacroblock(run.App, *action.File);
+    co_return AddMacroblockToCatalog(run.App, *action.File);
 }
 
 CMwRoutineOf<bool> PlayMap(SRun& run, const SDrovaCodeAction& action)
@@ -150,11 +150,11 @@ CMwRoutineOf<bool> GetSkin(SRun& run, const SDrovaCodeAction& action)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     const CMwNodRef<CSystemPackDesc> desc =
-        &GetThatOfAddress(run.App, packs.GetPackDescForNameAndUrl(action.FileName, action.Url), action.Url);
+        &ResolvePackDescForUrl(run.App, packs.GetPackDescForNameAndUrl(action.FileName, action.Url), action.Url);
     if (desc->GetFid()) co_return true;
-    desc->IsUrlOfNeighbour = !action.Limits.NoPrivateAddress;
-    const SGameDownloadEnd end = co_await run.Downloads->DownloadOrUpdatePackDesc(desc, action.Name, 0, {});
-    if (end.IsOk && desc->GetFid() && !action.Url.empty()) KeepAddress(*desc, action.Url);
+    desc->MayUrlBePrivate = !action.Limits.NoPrivateAddress;
+    const SGameDownloadResult end = co_await run.Downloads->DownloadOrUpdatePackDesc(desc, action.Name, 0, {});
+    if (end.IsOk && desc->GetFid() && !action.Url.empty()) SaveLocator(*desc, action.Url);
     co_return end.IsOk;
 }
 
@@ -169,7 +169,7 @@ CMwRoutineOf<bool> JoinServer(SRun& run, const SDrovaCodeAction& action)
                                  .Server = server,
                                  .Password = action.Password,
                                  .Role = EGameRole(action.Kind - EKind::JoinServer + u32(EGameRole::Player)),
-                                 .IsQuiet = false } });
+                                 .IsSilent = false } });
     co_return true;
 }
 
@@ -276,7 +276,7 @@ CMwRoutine ProcessDrovaCodeActionsList(FDownloads downloads, SDrovaCode code, bo
     if (run.HasQueued && run.App.Menus) run.App.Menus->ResumeMenus();
 }
 
-void ServeDrovaCodes(const CGameCtnApp& app)
+void InstallDrovaCodeHandler(const CGameCtnApp& app)
 {
     const auto* const session = GetSession(app);
     CGameWebResources* const web = session ? session->WebResources.Get() : nullptr;

@@ -7,4 +7,5 @@
 // the others. Actions that install files need `mayInstall` and the permission of the master server.
 CMwRoutine ProcessDrovaCodeActionsList(CMwNodRef<CGameDownloads> downloads, SDrovaCode code, bool mayInstall);
 
-void ServeDrovaCodes(const CGameCtnApp& app); // runs documents that the player opens, as long as the session lives
+void InstallDrovaCodeHandler(
+    const CGameCtnApp& app); // runs documents that the player opens, as long as the session lives

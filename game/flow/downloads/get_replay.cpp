@@ -1,8 +1,8 @@
 #include "game/flow/downloads/get_replay.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/replays.h"
+#include "game/application/translated.h"
 #include "game/flow/downloads/install.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
@@ -46,8 +46,8 @@ static CMwRoutineOf<SFetched> FetchReplays(CMwNodRef<CGameDownloads> downloads, 
     const CMwNodRef<CGameMasterServerRequestFor<FFiles>> request = new CGameMasterServerRequestFor<FFiles>(
         "GetReplay", { { "uid", map.GetText() }, { "l", login } },
         [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Replay.Kvz"); });
-    request->Patience = kPatience;
-    const SGameMasterEnd end = co_await AskMasterServer(request);
+    request->TimeLeft = kPatience;
+    const SGameMasterResult end = co_await AskMasterServer(request);
     if (request->IsTooLate)
         co_return SFetched{ Translated(u"Download error. Unable to join server.\nPlease try again later.") };
     if (!end) co_return SFetched{ Translated(u"Download error\n") + end.Text };
@@ -55,8 +55,8 @@ static CMwRoutineOf<SFetched> FetchReplays(CMwNodRef<CGameDownloads> downloads, 
     for (const SDownloadedData& data : request->Answer) {
         if (!data.File) continue;
         if (!data.IsPresent()) {
-            const SGameDownloadEnd download = co_await downloads->DownloadOrUpdateFile(
-                data.File, { data.Url, data.Checksum }, {}, 0, { .IsQuiet = true });
+            const SGameDownloadResult download = co_await downloads->DownloadOrUpdateFile(
+                data.File, { data.Url, data.Checksum }, {}, 0, { .IsSilent = true });
             if (download.IsStuck) break;
         }
         if (data.IsPresent() && MakeReplay(downloads->App, *data.File, map)) fetched.Replays.push_back(data.File);

@@ -2,8 +2,8 @@
 
 #include "core/text/format.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/application/translated.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/replay_record_info.h"
@@ -29,7 +29,7 @@ enum class EMove { Done, Declined, Failed };
 static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CMwNodRef<CSystemFid> target)
 {
     // A link can make both paths lead to the same file.
-    if (IsSamePlace(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done;
+    if (IsSameFile(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done;
     if (target->Exists() && !co_await AskToOverwrite(app.BasicDialogs, target->GetFullFileName()))
         co_return EMove::Declined;
     target->UnlinkNod(); // code that has loaded the former content keeps it

@@ -4,7 +4,7 @@
 #include "game/application/content/media.h"
 #include "game/application/content/skins.h"
 #include "game/application/files.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/flow/downloads/install.h"
 #include "game/map/catalog/catalog.h"
 #include "game/menus/dialog_answers.h"
@@ -106,7 +106,7 @@ CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid>
         co_await ShowMessage(app.BasicDialogs, skin.Error);
         co_return false;
     }
-    if (!url.empty()) KeepAddress(*skin.Desc, url);
+    if (!url.empty()) SaveLocator(*skin.Desc, url);
     const CMwNodLink<CGamePlayerProfile> profile = app.Game.Profile;
     if (profile && skin.Vehicle &&
         co_await AskYesNo(app.BasicDialogs, { Translated(u"Do you want to select this skin for your profile?") }) &&
@@ -114,13 +114,13 @@ CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid>
         profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(skin.Vehicle->Ident).Skin = {
             skin.Desc->Name, skin.Desc->Checksum
         };
-        ShowOwnProfile();
+        PublishLocalPlayer();
     }
     if (profile && skin.Avatar &&
         co_await AskYesNo(app.BasicDialogs, { Translated(u"Do you want to select this avatar for your profile?") }) &&
         profile) {
         profile->EnsureAccountSettings().AvatarName = skin.Avatar->Name;
-        ShowOwnProfile();
+        PublishLocalPlayer();
     }
     co_return true;
 }

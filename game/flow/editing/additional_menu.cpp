@@ -5,7 +5,7 @@
 #include "game/application/files.h"
 #include "game/application/maps/course.h"
 #include "game/application/maps/light_maps.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/dialogs/editing/choose_pack.h"
 #include "game/dialogs/editing/editor_menus.h"
 #include "game/dialogs/editing/imports.h"
@@ -48,7 +48,7 @@ FEdit ChooseMapType(CGameCtnApp& app)
     const SCourseRules former(*map);
     co_await ChangeMap(app, [&] { return app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    if (editor && SCourseRules(*map) != former) editor->NoteChange(CGameCtnEditorCommon::EChange::Rules);
+    if (editor && SCourseRules(*map) != former) editor->MarkChanged(CGameCtnEditorCommon::EChange::Rules);
     co_return EEdit::GoOn;
 }
 

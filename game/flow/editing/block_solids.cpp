@@ -90,7 +90,7 @@ static void AddLook(CGameCtnBlock& block, u32 place, CPlugSolid& solid)
     block.SetMobilVariantIndex(place);
 }
 
-void TakeBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolidParameters& result)
+void ApplyBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolidParameters& result)
 {
     editor.OrbitalCameraControl->SetFromOrbitKey(result.Camera);
     editor.BlockEditor2_Block = result.Block;
@@ -99,5 +99,5 @@ void TakeBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolid
     if (!result.IsSaved) return;
     AddLook(*result.Block, *result.Look, *result.Solid);
     editor.Challenge->Grid->Scene.QueueBlockToRebuild(result.Block.Get());
-    editor.KeepChange();
+    editor.CommitChange();
 }

@@ -8,4 +8,4 @@ class CGameCtnEditorBlockSolidParameters;
 
 // Returns an editor for the chosen block, or null if no block was chosen.
 CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app);
-void TakeBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolidParameters& result);
+void ApplyBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolidParameters& result);

@@ -1,5 +1,5 @@
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/flow/editing/next_editor.h"
 #include "game/flow/editing/tasks.h"
 #include "game/flow/main_loop.h"

@@ -303,7 +303,7 @@ TEST_F(MapEditing, ARunIsOfTheCourseThatItWasDrivenOn)
     Statuses = { 4 };
     ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
     ASSERT_TRUE(map->IsValidated());
-    GetEditor().NoteChange(CGameCtnEditorCommon::EChange::Course);
+    GetEditor().MarkChanged(CGameCtnEditorCommon::EChange::Course);
     Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonOk");
     Statuses = { 16 };
     Frames(5);
@@ -392,7 +392,7 @@ TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
         if (!result.Look) return false;
         result.Solid = new CPlugSolid;
         result.IsSaved = true;
-        TakeBlockSolid(GetEditor(), result);
+        ApplyBlockSolid(GetEditor(), result);
         return Game->UndoStack->PushState(); // AutoSave of this test's editor adds no undo step
     };
     ASSERT_TRUE(edit(*once));

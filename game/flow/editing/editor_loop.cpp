@@ -3,10 +3,10 @@
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/save.h"
-#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/pending_actions.h"
 #include "game/application/switcher.h"
+#include "game/application/translated.h"
 #include "game/dialogs/editing/editor_menus.h"
 #include "game/flow/editing/next_editor.h"
 #include "game/flow/editing/tasks.h"
@@ -160,7 +160,7 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
             continue;
         }
         EEdit next = EEdit::GoOn;
-        co_await RunBranch(RunTask(app, *task, next), "Back to the editor"); // a task that fails does not lose the map
+        co_await RunGuarded(RunTask(app, *task, next), "Back to the editor"); // a task that fails does not lose the map
         if (next == EEdit::Play) co_return kStateLocalPlaying;
         if (next == EEdit::Leave) co_return kStateLocalEnd;
     }

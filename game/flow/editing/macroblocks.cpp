@@ -1,7 +1,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/maps/load.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/flow/editing/tasks.h"
 #include "game/flow/main_loop.h"
 #include "game/map/macroblock/macro_block_info.h"
@@ -38,7 +38,7 @@ FEdit SaveMacroblock(CGameCtnApp& app)
         }
         const CFastStringInt path = folder + name + Widen(kEnding);
         const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, path, true);
-        if (!file || !co_await MayOverwrite(dialogs, file, name)) continue;
+        if (!file || !co_await ConfirmOverwrite(dialogs, file, name)) continue;
         const auto former = std::tuple(block->Ident, block->Name, block->PageName);
         block->Ident = { {}, block->Ident.Collection, CMwId(GetAuthorIdentity(app).Login) };
         block->Name = name;
@@ -50,7 +50,7 @@ FEdit SaveMacroblock(CGameCtnApp& app)
             continue;
         }
         block->Ident.Id = CMwId(ToUtf8(path)); // the id of a macroblock in a file is its path
-        OfferMacroblock(app, *file);
+        AddMacroblockToCatalog(app, *file);
         break;
     }
     editor->MacroBlockInfoToSave = {};

@@ -2,10 +2,10 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/animation/editor_anim.h"
 #include "game/asset_editors/modeller/editor_block_solid.h"
 #include "game/cameras/editor_camera.h"
@@ -135,7 +135,7 @@ static void ReplaceEditor(CGameCtnApp& app, const FEditor& editor)
     if (const auto* const tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(former.Get()))
         mapEditor->OrbitalCameraControl->SetFromOrbitKey(tracker->InitialCameraLocation.Key);
     if (const auto* const solidEditor = dynamic_cast<CGameCtnEditorBlockSolid*>(former.Get()))
-        TakeBlockSolid(*mapEditor, *solidEditor->Parameters);
+        ApplyBlockSolid(*mapEditor, *solidEditor->Parameters);
 }
 
 void OpenNextEditor(CGameCtnApp& app, EEditorStatus status)

@@ -54,10 +54,10 @@ std::vector<SGameMedalCount> CGameOnlineScores::CollectAllCampaignMedalCounters(
 void CGameOnlineScores::RefreshCampaignPlayerScores(CGameCtnCampaign& campaign)
 {
     campaign.UpdateMedals();
-    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
     const CGameCampaignScores* const scores =
         CampaignsScoresManager ? CampaignsScoresManager->FindCampaign(campaign.CampaignId) : nullptr;
-    if (!own || !scores || !IsOwnTurn()) return;
+    if (!own || !scores || !IsSignedInPlayersTurn()) return;
     constexpr u32 kKinds = 8;
     for (u32 kind = 0; kind < kKinds; ++kind) {
         CGamePlayerOfficialScores* const record = own->FindPlayerScores(campaign.CampaignId, kind);
@@ -74,10 +74,10 @@ void CGameOnlineScores::RefreshCampaignPlayerScores(CGameCtnCampaign& campaign)
 
 static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
 {
-    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetOwnScores();
-    if (!own || !own->NeedsCampaignPlayerRecords(id, OnlineSettings.PlayerRecordsDelay)) co_return;
+    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetSignedInScores();
+    if (!own || !own->NeedsCampaignPlayerRecords(id, g_OnlineSettings.PlayerRecordsDelay)) co_return;
     const FCampaign campaign = FindCampaign(app, id, true);
-    const SGameMasterEnd end =
+    const SGameMasterResult end =
         co_await AskMasterServer(CMwNodRef<CGameMasterServerRequest>(new CGameMasterServerRequest(
             "GetCampaignPlayerRecords", { { "c", id.GetText() } }, [campaign](const CGameMasterAnswer& answer) {
                 if (!campaign) return;
@@ -97,7 +97,7 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
 // are, but a player who has moved, or the second player at this machine, needs those of another zone.
 static bool HasOwnZone(CGameZoneScoresList& list)
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     const SGameZoneScores* const zone = account ? list.Find(account->OnlinePath) : nullptr;
     return !account || account->OnlinePath.empty() || (zone && !IsPackedTimeZero(zone->Fetch.FetchDate));
 }
@@ -123,7 +123,7 @@ CMwRoutine CGameOnlineScores::CampaignScoresRequestsCompleter()
 // player.
 static CMwRoutine WaitForOwnTurn()
 {
-    while (!IsOwnTurn()) co_await NextFrame();
+    while (!IsSignedInPlayersTurn()) co_await NextFrame();
 }
 
 CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
@@ -137,7 +137,7 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
         co_await UpdatePlayerRecords(m_App, id);
         co_await WaitForOwnTurn();
         if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) RefreshCampaignPlayerScores(*campaign);
-        TellMenus();
+        NotifyMenus();
     }
     while (!mayAsk() || GetSoloRequest().Kinds == 0) co_await NextFrame();
     const SGameScoreRequest what = GetSoloRequest();
@@ -152,12 +152,12 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
         RefreshCampaignPlayerScores(*campaign);
     }
     SaveCampaignScores();
-    TellMenus();
+    NotifyMenus();
 }
 
 // Campaigns and their maps know their scores while a title is loaded.
 
-void CGameOnlineScores::TieToPlayer()
+void CGameOnlineScores::BindToPlayer()
 {
     if (!CampaignsScoresManager) return;
     EnsureCampaignPlayerScoresZones();
@@ -167,7 +167,7 @@ void CGameOnlineScores::TieToPlayer()
 
 void CGameOnlineScores::LinkCampaignScores(CGameCtnCampaign& campaign)
 {
-    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
     campaign.CampaignScores = &CampaignsScoresManager->GetCampaign(campaign.CampaignId);
     campaign.CampaignPlayerScores = own ? &own->GetCampaignPlayerScores(campaign.CampaignId) : nullptr;
     const CGameLeagueManager* const zones = m_App.Game.Zones.Get();
@@ -195,7 +195,7 @@ void CGameOnlineScores::PurgeUnusedCampaignScores()
 {
     std::vector<CMwId> kept;
     for (const FCampaign& campaign : CollectCampaigns()) kept.push_back(campaign->CampaignId);
-    if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->PurgeCampaigns(kept);
+    if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores()) own->PurgeCampaigns(kept);
     CampaignsScoresManager->PurgeCampaigns(kept);
 }
 
@@ -203,8 +203,8 @@ void CGameOnlineScores::PurgeUnusedCampaignScores()
 // or not.
 void CGameOnlineScores::EnsureCampaignPlayerScoresZones()
 {
-    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
-    const auto* const account = GetOwnAccount();
+    CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
+    const auto* const account = GetSignedInAccount();
     if (!own || !account || account->OnlinePath.empty()) return;
     const std::vector<CFastStringInt> zones = GetPlayerZones();
     for (const FCampaign& campaign : CollectCampaigns()) {

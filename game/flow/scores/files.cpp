@@ -25,9 +25,9 @@ bool CGameOnlineScores::IsConnected() const
     return server && server->IsConnected;
 }
 
-void CGameOnlineScores::TellMenus() const
+void CGameOnlineScores::NotifyMenus() const
 {
-    if (m_App.Menus) m_App.Menus->TellScoresChanged();
+    if (m_App.Menus) m_App.Menus->NotifyScoresChanged();
 }
 
 static CFastStringInt GetCampaignsFile(const CFastStringInt& title)
@@ -129,7 +129,7 @@ void CGameOnlineScores::RefreshForTitle()
     LoadSkillScoreComputerScript();
     RefreshCampaigns(m_App);
     PurgeUnusedCampaignScores();
-    TieToCurrentProfile(m_App);
+    ApplyCurrentProfile(m_App);
     ChallengesScoresRequesterTask.Start(GetChallengesScoresAndPlayerRecordsRequester());
     CampaignScoresCompleterTask.Start(CampaignScoresRequestsCompleter());
     UpdateOfficialRecordsPeriod(m_App);

@@ -32,7 +32,7 @@ static void ApplyLadderPoints(CGameLadderScores& scores, CGamePlayerOfficialScor
 
 u32 UpdateLadderPlayerScores(CGameLadderScores& scores, bool canLoseRank)
 {
-    const CGamePlayerProfile* const profile = GetOwnProfile();
+    const CGamePlayerProfile* const profile = GetSignedInProfile();
     CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
     if (!profile || !profile->GameScores || !profile->AccountSettings || !player) return 0;
     CMwNodRef<CGamePlayerOfficialScores>& record = profile->GameScores->LadderRecord;
@@ -56,15 +56,16 @@ void CGameOnlineScores::StartUpdateLadderScores()
 CMwRoutine CGameOnlineScores::UpdateLadderScores()
 {
     const CMwNodRef<CGameLadderScores> scores = LadderScores;
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     if (!scores || !IsConnected() || !account || account->OnlinePath.empty()) co_return;
     const SGameScoreRequest what = { CurrentGame().MasterServer->LadderScoresTime, kLadderScores,
-                                     OnlineSettings.LadderGrace, OnlineSettings.LadderAge, OnlineSettings.LadderRetry };
+                                     g_OnlineSettings.LadderGrace, g_OnlineSettings.LadderAge,
+                                     g_OnlineSettings.LadderRetry };
     if (!co_await UpdateZoneScores(
             Downloads, scores.Get(), scores->List,
             { "GetLadderScores", CGameZoneScoresList::EFile::Ladder, what, { account->OnlinePath } }))
         co_return;
-    OnLadderRankingsTold();
+    OnLadderRankingsReceived();
 }
 
 // Ranks the player in the rankings on this machine, also if another player has fetched them. The result stays until the
@@ -72,9 +73,9 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
 void CGameOnlineScores::RankPlayer()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
-    const auto* const account = GetOwnAccount();
-    const auto* const scores = GetOwnScores();
-    if (!LadderScores || !IsConnected() || !IsOwnTurn() || !player || !account || !scores) return;
+    const auto* const account = GetSignedInAccount();
+    const auto* const scores = GetSignedInScores();
+    if (!LadderScores || !IsConnected() || !IsSignedInPlayersTurn() || !player || !account || !scores) return;
     const SPlayerLadderInfo& ladder = player->Ladder;
     const bool hasRank = ladder.LadderRank != SPlayerLadderInfo::kUnknown;
     if (!hasRank && ladder.LadderScore == 0 && scores->LadderRecord) return;
@@ -84,9 +85,9 @@ void CGameOnlineScores::RankPlayer()
     UpdateLadderPlayerScores(*LadderScores, false);
 }
 
-void CGameOnlineScores::OnLadderRankingsTold()
+void CGameOnlineScores::OnLadderRankingsReceived()
 {
     RankPlayer();
     SaveLadderScores();
-    TellMenus();
+    NotifyMenus();
 }

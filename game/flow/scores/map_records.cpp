@@ -16,7 +16,8 @@ void CGameOnlineScores::AddMapRecordsRequest(CGameCtnChallengeInfo& map)
 {
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
     if (!records || std::ranges::find(m_Maps, &map, &CMwNodRef<CGameCtnChallengeInfo>::Get) != m_Maps.end()) return;
-    if (records->NeedsUpdate(OnlineSettings.MapRecordsAge, OnlineSettings.MapRecordsRetry)) m_Maps.emplace_back(&map);
+    if (records->NeedsUpdate(g_OnlineSettings.MapRecordsAge, g_OnlineSettings.MapRecordsRetry))
+        m_Maps.emplace_back(&map);
 }
 
 static CGameCtnChallengeInfo::SRanking ReadRanking(const TiXmlElement& entry)
@@ -34,7 +35,7 @@ static void TakeRanking(const TiXmlElement& entry, CGameCtnChallengeInfo& map,
                         const CGameCtnChallengeInfo::SRanking& ranking)
 {
     ParsePackedTimeDigits(map.OfficialRecordDate, CXmlFields(entry).Text("d"));
-    TakeOwnRanking(map, ranking);
+    SetPlayerRanking(map, ranking);
 }
 
 void ReadPlayerMapScore(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
@@ -83,7 +84,7 @@ static CMwRoutineOf<bool> AskForMapRecords(FMaps maps, std::shared_ptr<FToldPoin
     request->AddList("m", maps, [](const auto& map) {
         return CGameMasterServerRequestParams{ { "u", map->MapIdent.Id.GetText() } };
     });
-    const SGameMasterEnd end = co_await AskMasterServer(request);
+    const SGameMasterResult end = co_await AskMasterServer(request);
     for (const auto& map : maps)
         if (CGameChallengeScores* const records = map->GeneralOfficialScores.Get())
             end ? SetPackedTimeUtcNow(records->FetchDate) : void(records->FailureTime = GetFileTimeNow());
@@ -97,7 +98,7 @@ CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
         if (!IsConnected() || m_Maps.empty()) continue;
         const u32 start = MwGetTime(EMwClock::Computer);
         const FMaps maps(m_Maps.begin(),
-                         m_Maps.begin() + std::min<size_t>(m_Maps.size(), OnlineSettings.MapRecordsMax));
+                         m_Maps.begin() + std::min<size_t>(m_Maps.size(), g_OnlineSettings.MapRecordsMax));
         const auto points = std::make_shared<FToldPoints>();
         const bool isAnswered = co_await AskForMapRecords(maps, points);
         m_Maps.erase(m_Maps.begin(), m_Maps.begin() + maps.size());
@@ -107,8 +108,8 @@ CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
                     UpdateMapSkillPoints(*CampaignsScoresManager, CollectCampaigns(), *maps[i], (*points)[i]);
             for (const auto& map : maps) CountMedals(m_App, map.Get()); // some medals may have been won elsewhere
             SaveCampaignScores();
-            TellMenus();
+            NotifyMenus();
         }
-        while ((MwGetTime(EMwClock::Computer) - start) / 1000 < OnlineSettings.MapRecordsPeriod) co_await NextFrame();
+        while ((MwGetTime(EMwClock::Computer) - start) / 1000 < g_OnlineSettings.MapRecordsPeriod) co_await NextFrame();
     }
 }

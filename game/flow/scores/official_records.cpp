@@ -2,9 +2,9 @@
 
 #include "core/commands/clock.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/dialogs/confirmations.h"
 #include "game/dialogs/player/check_request.h"
 #include "game/dialogs/player/map_rankings.h"
@@ -17,7 +17,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/identity.h"
-#include "game/scores/known.h"
+#include "game/scores/known_scores.h"
 #include "game/scores/league.h"
 #include "game/scores/scores.h"
 
@@ -39,7 +39,7 @@ static CMwRoutine OnOfficialRecordBrokenOnStart(CGameCtnApp& app, FRecord record
 {
     co_await ShowMessage(app.BasicDialogs,
                          FormatArgs(Translated(u"Official error mode:\n%1"), { record->StartRequestErrorMessage }));
-    if (auto* const account = GetOwnAccount()) account->AddQuenzars(app.Recorder->MoneyChange);
+    if (auto* const account = GetSignedInAccount()) account->AddQuenzars(app.Recorder->MoneyChange);
     record->Reset();
 }
 
@@ -73,7 +73,7 @@ static CMwRoutine CheckStartAllowed(CGameCtnApp& app, FRecord record)
         co_return;
     }
     record->StartRequestTime = MwGetTime(EMwClock::Computer);
-    const SGameMasterEnd end = co_await AskMasterServer(NewStartRequest(app, record));
+    const SGameMasterResult end = co_await AskMasterServer(NewStartRequest(app, record));
     record->StartResponseTime = MwGetTime(EMwClock::Computer);
     record->IsAllowed = record->IsRunning = bool(end);
     record->IsBroken = !end;
@@ -98,7 +98,7 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
     }
     const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.Recorder->NextStart);
     // Somebody else has the turn. The run would count for the player who is signed in, so it does not become official.
-    if (!IsOwnTurn()) co_return;
+    if (!IsSignedInPlayersTurn()) co_return;
     if (isCustom ? app.Recorder->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }
@@ -110,7 +110,7 @@ CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeIn
     const auto& money = app.Recorder->MedalMoney;
     const s64 sum = std::accumulate(money.begin(), money.end(), s64(0));
     if (!isCustom && sum != 0) {
-        if (auto* const account = GetOwnAccount()) account->AddQuenzars(sum);
+        if (auto* const account = GetSignedInAccount()) account->AddQuenzars(sum);
         if (app.Menus)
             co_await WaitForAnswer(app.Menus, app.Menus->Part<CConfirmations>().DialogGainMedalMoney_Show(
                                                   { .Bronze = money[0], .Silver = money[1], .Gold = money[2] }));
@@ -140,11 +140,12 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
 {
     if (result.IsNetworkGame && !result.HasReplay) co_return;
     const CGameChallengeScores* const records = result.Map ? result.Map->GeneralOfficialScores.Get() : nullptr;
-    const auto* const account = GetOwnAccount();
-    if (records && account && IsOwnTurn() && IsOfferedOnline("SoloSkillsScores") && !KnownScore(result.FormerRecord))
+    const auto* const account = GetSignedInAccount();
+    if (records && account && IsSignedInPlayersTurn() && IsOfferedOnline("SoloSkillsScores") &&
+        !KnownScore(result.FormerRecord))
         result.FormerRecord = records->FindRecordOf(account->OnlineLogin, records->ZoneText);
 
-    const CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    const CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
     const u32 points = result.Map && own && own->SoloRecord ? own->SoloRecord->Value.Current : kNoScore;
     const u32 gain = result.Map ? result.Map->GetOfficialPlayersBehind() : 0;
     co_await app.DialogEndRaceSummary({ .FormerMedal = result.FormerMedal,
@@ -172,7 +173,7 @@ static void ForgetZoneScores(const CGameCtnApp& app)
     for (const auto& campaign : app.Scores->CollectCampaigns())
         if (CGameCampaignScores* const scores = campaign->CampaignScores.Get(); scores && scores->IsFixed)
             for (SGameZoneScores& zone : scores->List.Zones) zone.Fetch = {};
-    if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->ClearZoneEntries();
+    if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores()) own->ClearZoneEntries();
 }
 
 CMwRoutineOf<bool> LaunchMoveFromLeagueRequest(CGameCtnApp& app, CMwNodRef<CGameLeague> zone)
@@ -180,7 +181,7 @@ CMwRoutineOf<bool> LaunchMoveFromLeagueRequest(CGameCtnApp& app, CMwNodRef<CGame
     const CFastStringInt path = zone->GetPathAndName();
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (CGameMasterServer::s_AreRequestsEnabled) {
-        const SGameMasterEnd end = co_await AskBehindMessage(
+        const SGameMasterResult end = co_await AskBehindMessage(
             app.BasicDialogs, server ? server->MoveFromLeague(path) : nullptr, u"Updating your zone...");
         if (!end) {
             const CFastStringInt reason = end.Text.empty() ? CFastStringInt() : u":\n" + end.Text;
@@ -189,7 +190,7 @@ CMwRoutineOf<bool> LaunchMoveFromLeagueRequest(CGameCtnApp& app, CMwNodRef<CGame
         }
     } else if (server)
         server->CurrentPath = path;
-    if (auto* const account = GetOwnAccount()) account->SetLeague(zone.Get());
+    if (auto* const account = GetSignedInAccount()) account->SetLeague(zone.Get());
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->ZonePath = path;
     ForgetZoneScores(app);
     co_return true;

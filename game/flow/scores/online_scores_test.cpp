@@ -228,7 +228,7 @@ TEST_F(OnlineScores, CountEachMapOnce)
 {
     OfferSkill("main() { SkillScore = 45; }");
     CGameCtnChallengeInfo& map = AddMap("M");
-    Scores.TieToPlayer();
+    Scores.BindToPlayer();
     Core->SetFixedStep(true, 100);
     const struct {
         const char *Record, *Players;
@@ -271,7 +271,7 @@ TEST_F(OnlineScores, RankThePlayerByHisMedals)
     for (const auto type : { CGameCtnCampaign::EType::Race, CGameCtnCampaign::EType::Stunts }) {
         const u32 kind = CampaignTypeToMapTypeCode(type);
         Campaign->Type = type;
-        Scores.TieToPlayer();
+        Scores.BindToPlayer();
         Campaign->CampaignScores->List.Get(u"World").Curves = { { kind, { { { 0, 12 }, { 4, 8 } } } } };
         for (const auto& [medal, rank] : { std::pair(EMedal::Finished, 12u), { EMedal::Author, 8u } }) {
             Profile->GameScores->Maps.Get(map.MapIdent)->Medal = u32(medal);

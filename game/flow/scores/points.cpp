@@ -10,12 +10,12 @@
 
 #include <algorithm>
 
-void TakeOwnRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking)
+void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking)
 {
     const EMedal medal = map.Medal;
     map.SetOfficialRanking(ranking);
-    if (!IsOwnTurn()) map.Medal = medal;
-    if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->RecordMapResult(map);
+    if (!IsSignedInPlayersTurn()) map.Medal = medal;
+    if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores()) own->RecordMapResult(map);
 }
 
 // Counts the medals that rank the player. Folders of maps are campaigns without a type of their own, so all of their
@@ -33,7 +33,7 @@ u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind)
 
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign)
 {
-    CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
+    CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores();
     if (!own || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
     if (campaign.CampaignScores->IsFixed) return true;
     const u32 kind = CampaignTypeToMapTypeCode(campaign.Type);
@@ -57,9 +57,9 @@ bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameC
 static bool HasRankings(const CGameCtnCampaign& campaign)
 {
     constexpr u32 kSkills = 2;
-    if (!GetOwnScores() || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
+    if (!GetSignedInScores() || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
     if (campaign.CampaignScores->IsFixed) return true;
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     const SGameZoneScores* const zone = account ? campaign.CampaignScores->List.Find(account->OnlinePath) : nullptr;
     return zone && (zone->Fetch.Kinds & kSkills) != 0 && !IsPackedTimeZero(zone->Fetch.ServerDate) &&
            ComparePackedTimes(zone->Fetch.ServerDate, campaign.CampaignPlayerScores->Date) >= 0;
@@ -76,11 +76,11 @@ static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallenge
     u32 skill = 0;
     if (!scores.ComputeMapSkill(*records, map.OfficialBestRecord, records->ZoneText, &skill))
         skill = told.value_or(formerSkill);
-    TakeOwnRanking(map, { .Rank = formerSkill,
-                          .SecondRank = formerPlace,
-                          .Record = map.OfficialBestRecord,
-                          .Count = skill,
-                          .SecondCount = place ? place->Place : formerPlace });
+    SetPlayerRanking(map, { .Rank = formerSkill,
+                            .SecondRank = formerPlace,
+                            .Record = map.OfficialBestRecord,
+                            .Count = skill,
+                            .SecondCount = place ? place->Place : formerPlace });
     return s64(KnownScore(skill).value_or(0)) - KnownScore(formerSkill).value_or(0);
 }
 
@@ -97,7 +97,7 @@ static void ApplySkillChange(CGameCampaignsScoresManager& scores, const CGameCtn
     SGameScoreValue& points = campaign.CampaignPlayerScores->Skill;
     AddPoints(points, change);
     points.IsChanged = false;
-    CMwNodRef<CGamePlayerOfficialScores>& general = GetOwnScores()->SoloRecord;
+    CMwNodRef<CGamePlayerOfficialScores>& general = GetSignedInScores()->SoloRecord;
     if (!general) general = new CGamePlayerOfficialScores;
     RefreshPlayerScoresIdentity(*general);
     AddPoints(general->Value, change);
@@ -132,7 +132,7 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
         map.OfficialRankCount = *told;
     if (!HasRankings(campaign)) return false;
     // The sums are new, and the points of the maps that they hold are still to come.
-    if (areRecordsTold && GetOwnScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0)) return false;
+    if (areRecordsTold && GetSignedInScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0)) return false;
     ApplySkillChange(scores, campaign, UpdateMapSkill(scores, map, told));
     return true;
 }

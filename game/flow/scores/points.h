@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/map/lists/challenge_info.h"
-#include "game/scores/known.h"
+#include "game/scores/known_scores.h"
 
 #include <span>
 
@@ -10,7 +10,7 @@ class CGameCtnCampaign;
 
 // Sets the place of the signed-in player on a map. If it is another player's turn, the map keeps the medal of that
 // player.
-void TakeOwnRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
+void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
 
 // The player's scores follow from the medals and the places on the maps. The Update functions return false while there
 // is nothing to rank the player by.

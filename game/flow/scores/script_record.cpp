@@ -10,7 +10,7 @@
 #include "game/session/mode_script/score.h"
 #include "system/fids.h"
 
-void KeepScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record)
+void StoreScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
     const CGamePlayerProfile* const player = app.Game.Profile.Get();

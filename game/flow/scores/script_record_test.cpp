@@ -33,7 +33,7 @@ TEST(ScriptRecord, TheBestMedalOfThePlayerIsKept)
         const CMwNodRef<CGamePlaygroundScore> score = new CGamePlaygroundScore;
         score->User = user;
         app.LocalGame.Kind = kind;
-        KeepScriptRecord(app, { score, medal });
+        StoreScriptRecord(app, { score, medal });
         const SGamePlayerMapScore* const record = played.Profile->GameScores->Maps.Find(played.Map->Identifier.Id);
         ASSERT_TRUE(record);
         EXPECT_EQ(record->Medal, kept);

@@ -99,8 +99,8 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     const CMwNodRef<CGameMasterServerRequestFor<FValues>> request =
         new CGameMasterServerRequestFor<FValues>("GetPlayerScores", {}, ReadValues);
     request->AddList("c", campaigns, [](CMwId id) { return CGameMasterServerRequestParams{ { "c", id.GetText() } }; });
-    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetOwnScores();
-    const SGameMasterEnd end = co_await AskMasterServer(request);
+    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetSignedInScores();
+    const SGameMasterResult end = co_await AskMasterServer(request);
     const auto note = [&](SGameFetchState& fetch) { end ? fetch.NoteSuccess(what) : fetch.NoteFailure(); };
     if (HasRefused(*request)) own->ResetPlayerScores();
     note(GetSoloRecord(*own).Fetch);
@@ -115,7 +115,7 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     AdoptServerScores(*CampaignsScoresManager, *own, campaigns, request->Answer);
     SaveCampaignScores();
     m_App.SaveCurrentProfile();
-    TellMenus();
+    NotifyMenus();
     co_return true;
 }
 
@@ -123,7 +123,7 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
 CMwRoutine CGameOnlineScores::UpdateSoloScores()
 {
     while (!ScoresComputerScriptsTask.IsIdle()) co_await NextFrame();
-    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetOwnScores();
+    const CMwNodRef<CGamePlayerProfileChunk_GameScores> own = GetSignedInScores();
     if (!IsConnected() || !own || !CampaignsScoresManager) co_return;
     const SGameScoreRequest what = GetSoloRequest();
     const auto isCampaignDue = [&](const auto& campaign) {
@@ -140,7 +140,8 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
                                   { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetPlayerZones() });
     scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetPlayerZones(), true);
     if (isNew) SaveCampaignScores();
-    TellMenus(); // also without new scores: another player may have fetched them, and they now show this player's place
+    NotifyMenus(); // also without new scores: another player may have fetched them, and they now show this player's
+                   // place
 }
 
 // The scripts that compute scores.

@@ -8,8 +8,8 @@ SGameScoreRequest GetSoloRequest()
     if (!server) return {};
     const u32 kinds = (server->HasFeature("SoloMedalsScores") ? kMedalScores : 0) |
                       (server->HasFeature("SoloSkillsScores") ? kSkillScores : 0);
-    return { server->SoloScoresTime, kinds, OnlineSettings.SoloGrace, OnlineSettings.SoloAge,
-             OnlineSettings.SoloRetry };
+    return { server->SoloScoresTime, kinds, g_OnlineSettings.SoloGrace, g_OnlineSettings.SoloAge,
+             g_OnlineSettings.SoloRetry };
 }
 
 CMwRoutineOf<std::vector<CFastString>> FetchFiles(CMwNodRef<CGameDownloads> downloads,
@@ -20,7 +20,7 @@ CMwRoutineOf<std::vector<CFastString>> FetchFiles(CMwNodRef<CGameDownloads> down
     for (const SDownloadedData& file : files) {
         if (downloads && !file.IsPresent())
             co_await downloads->DownloadOrUpdateFile(file.File, { file.Url, file.Checksum }, {}, kBehindPages,
-                                                     { .IsQuiet = true, .TellsErrors = false });
+                                                     { .IsSilent = true, .TellsErrors = false });
         if (CFastString content = file.Read(); !content.empty()) contents.push_back(std::move(content));
     }
     co_return contents;
@@ -42,7 +42,7 @@ CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodR
     request->AddList("z", update.Zones, [](const CFastStringInt& zone) {
         return CGameMasterServerRequestParams{ { "k", zone } };
     });
-    const SGameMasterEnd end = co_await AskMasterServer(request);
+    const SGameMasterResult end = co_await AskMasterServer(request);
     if (end && request->Answer.empty()) co_return false;
     bool isRead = false;
     for (const CFastString& file : co_await FetchFiles(downloads, request->Answer))

@@ -136,18 +136,18 @@ private:
                                       : IsRoundOver(*session);
         };
         for (; IsPlaying(*session) && !isOver(); co_await NextFrame())
-            if (race->TakeQuitRequest() && co_await UseInGameMenu(session) == EInGameAction::Leave)
+            if (race->TakeQuitRequest() && co_await RunInGameMenu(session) == EInGameAction::Leave)
                 co_return ENext::Leave;
         co_return ENext::GoOn;
     }
 };
 
 // Keeps two programs in step, so that neither waits for the other in vain, however busy the machine is.
-class CPace {
+class CRateLimit {
 public:
-    explicit CPace(int other) : m_Other(other) {}
-    CPace(const CPace&) = delete;
-    ~CPace()
+    explicit CRateLimit(int other) : m_Other(other) {}
+    CRateLimit(const CRateLimit&) = delete;
+    ~CRateLimit()
     {
         m_Command->Stop();
         close(m_Other);
@@ -192,7 +192,7 @@ private:
     char m_Next = kGoesOn;
     u32 m_Frame = 0, m_Alone = 0;
     const CMwNodRef<CMwCmdFastCall> m_Command =
-        &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&CPace::Step>(*this));
+        &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&CRateLimit::Step>(*this));
 };
 
 struct SCompany : STitleGame {
@@ -270,13 +270,13 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
-    void MakeServer(CPace& guest) // also calls `guest`, who waits for the server
+    void MakeServer(CRateLimit& guest) // also calls `guest`, who waits for the server
     {
         MakeServer();
         ASSERT_TRUE(RunUntil([&] { return Accept(), bool(Game->CurrentPlayground); })) << GetState();
         guest.Call();
     }
-    void AwaitCall(const CPace& host)
+    void AwaitCall(const CRateLimit& host)
     {
         ASSERT_TRUE(RunUntil([&] { return host.IsCalled(); }, 10000)) << GetState();
     }
@@ -404,7 +404,7 @@ void HostCompany(u16 port, int guest)
 {
     SCompany game(u"Ann", port);
     game.SaveMaps(u"Race");
-    const CPace pace(guest);
+    const CRateLimit pace(guest);
     game.OpenTitle();
     game.MakeServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
@@ -423,7 +423,7 @@ void HostCompany(u16 port, int guest)
 void JoinCompany(u16 port, int host)
 {
     SCompany game(u"Bob", port);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.OpenTitle();
     game.JoinServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
@@ -517,7 +517,7 @@ void HostInJapan(u16 port, int guest)
 {
     SForeigner game("ゲーム", "田中", port);
     game.SaveMaps(u"Race", { u"東京" });
-    const CPace pace(guest);
+    const CRateLimit pace(guest);
     game.OpenTitle();
     game.PressButton("CardCreate");
     game.PressButton("CardAdvanced");
@@ -541,7 +541,7 @@ void HostInJapan(u16 port, int guest)
 void JoinFromRussia(u16 port, int host) // this player uses only the keyboard
 {
     SHands<SForeigner> game("Игры", "Дмитрий", port);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.OpenTitle();
     for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs, game.Game->BasicDialogs->Dialogs })
         game.Spread(menu);
@@ -588,7 +588,7 @@ void HostMode(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CPace pace(guest);
+    const CRateLimit pace(guest);
     game.OpenTitle();
     game.MakeServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
@@ -621,7 +621,7 @@ void HostMode(u16 port, int guest)
 void JoinMode(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.OpenTitle();
     game.JoinServer();
     ASSERT_TRUE(game.ReadsMode("Bay"));
@@ -690,7 +690,7 @@ void HostHoldingPage(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CPace pace(guest);
+    const CRateLimit pace(guest);
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kHoldingMode);
     game.MakeServer();
@@ -704,7 +704,7 @@ void HostHoldingPage(u16 port, int guest)
 void JoinHoldingPage(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.OpenTitle();
     game.JoinServer();
     ASSERT_TRUE(game.Hears("I am a fool")) << game.GetState();
@@ -783,8 +783,8 @@ struct SListener : SCompany {
 void HostListeners(u16 port, int first, int second)
 {
     SListener game(u"Ann", port);
-    const CPace pace(first);
-    CPace last(second);
+    const CRateLimit pace(first);
+    CRateLimit last(second);
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();
@@ -801,7 +801,7 @@ void HostListeners(u16 port, int first, int second)
 void JoinListeners(u16 port, int host, bool isCid)
 {
     SListener game(isCid ? u"Cid" : u"Bob", port);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     if (isCid) game.AwaitCall(pace);
     game.JoinServer();
     ASSERT_TRUE(game.IsPlayedBy(3)) << game.GetState();
@@ -826,7 +826,7 @@ constexpr SStall kStalls[] = {
     { "the guest loads a map", false, kNetPreparing, true },
 };
 
-bool StallsWhere(SCompany& game, CPace& pace, const SStall& stall, u32 round)
+bool StallsWhere(SCompany& game, CRateLimit& pace, const SStall& stall, u32 round)
 {
     const CGameNetPlayerInfo& player = *game.Game->Network->LocalPlayer;
     const bool isThere = game.RunUntil([&] {
@@ -841,7 +841,7 @@ void HostSlowly(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    CPace pace(guest);
+    CRateLimit pace(guest);
     game.OpenTitle();
     game.MakeServer();
     ASSERT_TRUE(game.Hears("Race 1")) << game.GetState();
@@ -862,7 +862,7 @@ void HostSlowly(u16 port, int guest)
 void JoinSlowly(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    CPace pace(host);
+    CRateLimit pace(host);
     game.OpenTitle();
     game.JoinServer();
     const CGameNetwork& session = *game.Game->Network;
@@ -904,7 +904,7 @@ void HostWatching(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CPace pace(guest);
+    const CRateLimit pace(guest);
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kWatchingMode);
     game.MakeServer();
@@ -924,7 +924,7 @@ void HostWatching(u16 port, int guest)
 void JoinWatched(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.OpenTitle();
     game.JoinServer();
     game.Reads("Watch Ann");
@@ -935,7 +935,7 @@ void HostWatchers(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    CPace pace(guest);
+    CRateLimit pace(guest);
     game.OpenTitle();
     game.MakeServer(pace);
     const CGameNetwork& session = *game.Game->Network;
@@ -955,7 +955,7 @@ void HostWatchers(u16 port, int guest)
 void FollowLinks(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.OpenNetwork();
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
@@ -1003,7 +1003,7 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
 {
     SOnlineCompany game(u"Ann", port, masterKey);
     game.SaveMaps(u"Duel");
-    CPace pace(guest);
+    CRateLimit pace(guest);
     game.OpenNetwork();
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
@@ -1013,7 +1013,7 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     game.MakeServer();
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();
-    CMwRoutineOf<SGameMasterEnd> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
+    CMwRoutineOf<SGameMasterResult> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
     ASSERT_TRUE(game.RunUntil([&] { return !asks.Resume(); }));
     game.Own.Server.Answers.erase("GetBuddies");
     EXPECT_TRUE(IsPlayingOnInternet(*game.Game->Network));
@@ -1030,7 +1030,7 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
 void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
 {
     SOnlineCompany game(u"Bob", port, masterKey);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.Own.Server.Answers["Find"] =
         Format("<c><n>1</n><i><i><lo>ann</lo><r>1</r><p>127.0.0.1</p><q>%u</q><ti>Racing</ti></i></i></c>", port);
     game.OpenNetwork();
@@ -1050,7 +1050,7 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     // again.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     const auto hasSession = [&] {
-        CMwRoutineOf<SGameMasterEnd> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
+        CMwRoutineOf<SGameMasterResult> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
         return game.RunUntil([&] { return !asks.Resume(); }) && game.Game->Game.MasterServer->IsConnected;
     };
     EXPECT_TRUE(hasSession());
@@ -1359,7 +1359,7 @@ void HostMaker(u16 port, int guest)
         ASSERT_EQ(importer.Run({ "Object", ("Moon/" + name + ".fbx").c_str() }), 0) << importer.Output;
     }
     SMaker game(u"Ann", port);
-    CPace pace(guest);
+    CRateLimit pace(guest);
     for (const char* const folder : { "Blocks", "WorkBlocks" })
         copy(importer.Folder.Host / "home/DrovaSphere" / folder, game.Environment.Files.Disk.Host / "user" / folder,
              std::filesystem::copy_options::recursive);
@@ -1382,7 +1382,7 @@ void HostMaker(u16 port, int guest)
 void JoinMaker(u16 port, int host)
 {
     SMaker game(u"Bob", port);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.MakeItem("Lamp", 6); // the guest has other items with these names
     game.MakeBlock("Hut", 9);
     const auto find = [&](const char* name) {
@@ -1455,7 +1455,7 @@ struct STrap : SMaker {
 void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 {
     STrap game(u"Ann", port);
-    CPace pace(guest);
+    CRateLimit pace(guest);
     STrap::WritePrivateFiles("secret");
     STrap::Copy(trap, game.Environment.Files.Disk.Host / "user");
     game.User().Browse(true);
@@ -1472,7 +1472,7 @@ void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 void JoinTrap(u16 port, int host)
 {
     STrap game(u"Bob", port);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.AwaitCall(pace);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
     ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
@@ -1531,7 +1531,7 @@ struct SVersionOfTitle : SMaker {
 void HostVersion(u16 port, int guest, u32 version)
 {
     SVersionOfTitle game(u"Ann", port, version);
-    CPace pace(guest);
+    CRateLimit pace(guest);
     game.EnterTitle();
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
     game.MakeServer(pace);
@@ -1548,7 +1548,7 @@ void HostVersion(u16 port, int guest, u32 version)
 void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
     SVersionOfTitle game(u"Bob", port, version);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     game.AwaitCall(pace);
@@ -1714,7 +1714,7 @@ struct SArtist : SMaker {
 void HostEvening(u16 port, int guest)
 {
     SArtist game(u"Ann", port, 1);
-    CPace pace(guest);
+    CRateLimit pace(guest);
     for (const char16_t* const map : { u"Bay", u"Oasis" })
         game.SaveWorld(map, { "Lamp", "Vase" }, "Tower", game.kSign, game.kSong);
     for (const u32 version : { 1, 3 }) {
@@ -1737,7 +1737,7 @@ void HostEvening(u16 port, int guest)
 void JoinEvening(u16 port, int host)
 {
     SArtist game(u"Bob", port, 2);
-    CPace pace(host);
+    CRateLimit pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     const auto visit = [&](u32 version, bool keepsOasis) {
@@ -1772,7 +1772,7 @@ void JoinEvening(u16 port, int host)
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.OpenAgain();
     game.Offer(u"Lamp");
-    OfferMacroblock(*game.Game, *game.User().GetFidByPath(u"Blocks\\Moon\\Yard.Macroblock.Kvz"));
+    AddMacroblockToCatalog(*game.Game, *game.User().GetFidByPath(u"Blocks\\Moon\\Yard.Macroblock.Kvz"));
     ASSERT_TRUE(game.Launch()) << game.GetState();
     seesAll("after a crash");
     game.UseMacroblockAtHome();
@@ -1837,8 +1837,8 @@ struct SPlayer : SCompany {
 void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int second)
 {
     SPlayer game(port, profile);
-    const CPace pace(first);
-    CPace last(second);
+    const CRateLimit pace(first);
+    CRateLimit last(second);
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();
@@ -1857,7 +1857,7 @@ void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int seco
 void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLast)
 {
     SPlayer game(port, profile);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     if (isLast) game.AwaitCall(pace);
     game.JoinServer();
     game.Reads("Player 3/1, ");
@@ -1920,8 +1920,8 @@ void HostMemory(u16 port, int first, int second)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CPace pace(first);
-    CPace last(second);
+    const CRateLimit pace(first);
+    CRateLimit last(second);
     game.OpenTitle();
     const auto& disk = game.Environment.Files.Disk;
     disk.Write("user/Scripts/Modes/Show.Script.txt", kMemory);
@@ -1960,7 +1960,7 @@ void HostMemory(u16 port, int first, int second)
 void JoinMemory(u16 port, int host, bool isCid)
 {
     SCompany game(isCid ? u"Cid" : u"Bob", port, new CRuledCore);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.OpenTitle();
     if (isCid) game.AwaitCall(pace);
     game.JoinServer();
@@ -2071,8 +2071,8 @@ void HostTeams(u16 port, int first, int second)
 {
     STeamPlayer game(u"Ann", port);
     game.SaveMaps(u"Duel");
-    const CPace pace(first);
-    CPace last(second);
+    const CRateLimit pace(first);
+    CRateLimit last(second);
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kTeams);
     CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); // as if the host's program had run for an hour
@@ -2100,7 +2100,7 @@ void HostTeams(u16 port, int first, int second)
 void JoinTeams(u16 port, int host, bool isCid)
 {
     STeamPlayer game(isCid ? u"Cid" : u"Bob", port);
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.OpenTitle();
     if (isCid) game.AwaitCall(pace);
     game.JoinServer();
@@ -2137,8 +2137,8 @@ void HostSides(u16 port, int first, int second)
 {
     STeamPlayer game(u"Ann", port);
     game.SaveMaps(u"Duel");
-    const CPace pace(first);
-    CPace last(second);
+    const CRateLimit pace(first);
+    CRateLimit last(second);
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kSides);
     game.MakeServer();
@@ -2161,7 +2161,7 @@ void JoinSides(u16 port, int host, bool isCid)
 {
     STeamPlayer game(isCid ? u"Cid" : u"Bob", port);
     game.SaveMaps(u"Race", { u"Home" });
-    const CPace pace(host);
+    const CRateLimit pace(host);
     game.OpenTitle();
     if (isCid) {
         game.AwaitCall(pace);
@@ -2208,7 +2208,7 @@ public:
         EXPECT_EQ(result, 0) << "the guest has failed";
     }
 
-    int Line; // the socket to the guest's program, for a CPace, which keeps both programs in step
+    int Line; // the socket to the guest's program, for a CRateLimit, which keeps both programs in step
 
 private:
     pid_t m_Program;

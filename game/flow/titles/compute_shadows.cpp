@@ -7,7 +7,7 @@
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_start.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/titles/known_titles.h"
 #include "game/flow/titles/load.h"

@@ -775,8 +775,8 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     map->AnchoredObjects[0]->Identifier = lamp->Ident;
     for (const CFastStringInt name : { u"Own", u"Lamp", u"Song" }) {
         map->MapName = name;
-        map->MadeWith.clear();
-        if (name == u"Lamp") map->MadeWith.push_back(hostsLamp);
+        map->CustomContents.clear();
+        if (name == u"Lamp") map->CustomContents.push_back(hostsLamp);
         map->CustomMusicPackDesc = name == u"Song" ? hostsSong : nullptr;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\" + name + u".Map.Kvz"), *map));
         Do("Contents_OnClear");

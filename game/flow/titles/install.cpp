@@ -5,8 +5,8 @@
 #include "game/application/content/caches.h"
 #include "game/application/content/start_up.h"
 #include "game/application/maps/load.h"
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/application/translated.h"
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
 #include "game/map/lists/campaign.h"
@@ -46,18 +46,18 @@ static CMwRoutineOf<bool> WarnOfMissingPack(FDialogs dialogs, FTitle title, SSha
     co_return !isNone;
 }
 
-static CMwRoutineOf<SGamePackagesEnd> FetchPacks(CGameDrovaSphere& app, SGamePackages packages)
+static CMwRoutineOf<SGamePackagesResult> FetchPacks(CGameDrovaSphere& app, SGamePackages packages)
 {
     const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
-    if (!downloads) co_return SGamePackagesEnd();
+    if (!downloads) co_return SGamePackagesResult();
     co_return co_await DownloadOrUpdateTitlePackages(downloads, std::move(packages));
 }
 
-static CMwRoutineOf<SGamePackagesEnd> FetchPack(CGameDrovaSphere& app, const CGameDrovaTitle& title, SSha256 checksum,
-                                                bool isSilent)
+static CMwRoutineOf<SGamePackagesResult> FetchPack(CGameDrovaSphere& app, const CGameDrovaTitle& title,
+                                                   SSha256 checksum, bool isSilent)
 {
     SGamePackages packages{ .Folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
-                            .IsQuiet = isSilent };
+                            .IsSilent = isSilent };
     packages.Files.push_back({ .Checksum = checksum, .DisplayName = title.Name });
     return FetchPacks(app, std::move(packages));
 }
@@ -76,7 +76,7 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
     const SSha256 expected = station->Desc->TitleChecksum;
     if (!station->Desc->StoredOnline) co_return co_await WarnOfMissingPack(app.BasicDialogs, title, expected, isSilent);
     const CMwId id = title->Id;
-    const SGamePackagesEnd end = co_await FetchPack(app, *title, expected, isSilent);
+    const SGamePackagesResult end = co_await FetchPack(app, *title, expected, isSilent);
     if (!end.IsOk) {
         station->PrefersOwnPack = !title->Pack.IsImpostor;
         // A server goes on with the pack that it has, because nobody could choose the title again.
@@ -99,7 +99,7 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
         if (title->Pack.Checksum == wanted->TitleChecksum || prefersOwn) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
         if (title->Pack.Checksum == wanted->TitleChecksum) { // the player's own pack is the newer one
-            if (!isSilent) co_await OfferUpload(app, station, title);
+            if (!isSilent) co_await AskToUploadTitle(app, station, title);
             co_return true;
         }
         if (!isTold && !HasAnswered(app)) co_return true; // the player plays the pack that is here
@@ -127,10 +127,10 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
     // Fetches the packs one by one, so that one that has gone from the server does not stop the others.
     for (const auto& station : stations) {
         if (!station->TitleAssigned || !station->StoredOnline || app.FindTitle(station->TitleId)) continue;
-        SGamePackages packages{ .IsQuiet = app.Game.IsServer };
+        SGamePackages packages{ .IsSilent = app.Game.IsDedicatedServer };
         packages.Files.push_back(
             { .Checksum = station->TitleChecksum, .DisplayName = Widen(station->TitleId.GetText()) });
-        const SGamePackagesEnd end = co_await FetchPacks(app, std::move(packages));
+        const SGamePackagesResult end = co_await FetchPacks(app, std::move(packages));
         if (end.IsCancelled) co_return;
     }
 }
@@ -192,6 +192,6 @@ void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files)
     std::vector<CSystemFid*> all;
     for (const auto& file : files.Files) all.push_back(file.Get());
     AddContent(app, all);
-    MarkArticles(app);
-    OfferCampaigns(app, app.TitleCampaign.Get());
+    UpdateArticleAvailability(app);
+    UpdateOfficialCampaigns(app, app.TitleCampaign.Get());
 }

@@ -379,7 +379,7 @@ TEST_F(TitlePacks, StationsMayBeLeftAtAnyTime)
         [&] { return ignore(Platform->LoadTitleInStation(Title, station)); },
         [&] { return ignore(Platform->UnloadTitleInStation(station)); },
         [&] { return ignore(ChangeTitleOfStation(*Platform, station, Title)); },
-        [&] { return OfferUpload(*Platform, station, Title); },
+        [&] { return AskToUploadTitle(*Platform, station, Title); },
     };
     Server.Answers["UpdateDrovaSphereStationInfos"] = Server.Answers["UploadCreditedPackage"] = "<c/>";
     for (const auto& start : routines) {

@@ -59,7 +59,7 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
         { .Fid = &pack.Fid->GetMaster(),
           .Author = { header.AuthorLogin, header.AuthorNickName, header.AuthorZone, header.AuthorExtraInfo },
           .Checksum = pack.Checksum,
-          .IsImpostor = (header.Flags & CPlugFilePack::kImpostor) != 0 },
+          .IsImpostor = (header.Flags & CPlugFilePack::kTitleStub) != 0 },
         file->Folder, app.DrovaTitles);
     return title;
 }
@@ -140,7 +140,7 @@ bool CGameDrovaSphere::MountPack(CSystemFid& file)
         AddTitleFromPack(*this, *pack);
     else if (pack) {
         AddContent(*this, pack->ListFids());
-        MarkArticles(*this);
+        UpdateArticleAvailability(*this);
     }
     return true;
 }

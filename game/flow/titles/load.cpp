@@ -8,12 +8,12 @@
 #include "game/application/content/start_up.h"
 #include "game/application/flow.h"
 #include "game/application/maps/map_facts.h"
-#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/title_core.h"
+#include "game/application/translated.h"
 #include "game/flow/account/online_profile.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/online.h"
@@ -101,7 +101,7 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
         app.TitleCampaign->IsInternal = true;
         app.TitleCampaign->LoadMaps(true);
     }
-    OfferCampaigns(app, app.TitleCampaign.Get());
+    UpdateOfficialCampaigns(app, app.TitleCampaign.Get());
     if (former) ReleaseMaps(app, *former);
 }
 
@@ -150,7 +150,7 @@ static void ChangeMusics(CGameDrovaSphere& app, CGameDrovaTitle* title)
         if (const auto music = NewMusic(title->MusicFids[i])) musics.Musics.push_back(music);
 }
 
-void MarkArticles(const CGameDrovaSphere& app)
+void UpdateArticleAvailability(const CGameDrovaSphere& app)
 {
     std::unordered_set<const CSystemFid*> ofTitle;
     for (const CSystemFid* const file : app.Packs.GetTitleFiles()) ofTitle.insert(file);
@@ -177,7 +177,7 @@ void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title)
     ChangeScripts(app, title.Get());
     ChangeMod(app, title.Get(), collection);
     ChangeMusics(app, title.Get());
-    MarkArticles(app);
+    UpdateArticleAvailability(app);
 }
 
 static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
@@ -213,7 +213,7 @@ public:
     void Show()
     {
         const CGameDialogs::CAnswer& loading = m_App.Flow->LoadingMessage;
-        if (m_App.Game.IsServer || CShownDialog::IsCancelled(m_Answer)) return;
+        if (m_App.Game.IsDedicatedServer || CShownDialog::IsCancelled(m_Answer)) return;
         m_Waited = {};
         if (!m_App.BasicDialogs->IsDialogShown())
             Show({});
@@ -250,7 +250,7 @@ private:
     }
 
     const CGameDrovaSphere& m_App;
-    CWaitedTime m_Waited;
+    CWaitTimer m_Waited;
     bool m_HasCancel = false;
     CGameDialogs::CAnswer m_Answer;
     std::optional<CShownDialog> m_Shown;
@@ -272,7 +272,7 @@ static CMwRoutine TearDown(CGameDrovaSphere& app, bool scansMedia, CWaitMessage&
     }
     app.Scores->ReleaseTitle();
     for (const auto& profile : app.PlayerProfiles) profile->BindTitle({});
-    TieToCurrentProfile(app);
+    ApplyCurrentProfile(app);
     if (server) server->Title.clear();
 }
 
@@ -306,7 +306,8 @@ static CMwId FindMissingBase(const CGameDrovaTitle& title)
 static CMwRoutineOf<bool> Load(CGameDrovaSphere& app, FTitle& title, bool asksForNewer)
 {
     CWaitMessage wait(app);
-    const STitleFiles files = co_await UpdateAndInstallFilesForTitle(app, title, app.Game.IsServer, asksForNewer);
+    const STitleFiles files =
+        co_await UpdateAndInstallFilesForTitle(app, title, app.Game.IsDedicatedServer, asksForNewer);
     if (!files.AreInstalled) co_return false;
     if (const CMwId base = FindMissingBase(*title); base.IsAssigned()) {
         wait.Hide();

@@ -22,4 +22,4 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file);
 // Marks the articles that come with the game or the title. The user's other articles can be built with and played, too,
 // but lists show them as custom ones.
-void MarkArticles(const CGameDrovaSphere& app);
+void UpdateArticleAvailability(const CGameDrovaSphere& app);

@@ -30,7 +30,7 @@ CMwNodRef<CGameCtnChallenge> CGameDrovaSphere::GetBackgroundMap()
     return NodAs<CGameCtnChallenge>(nod);
 }
 
-CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundFilm()
+CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundClip()
 {
     const auto* const replay =
         NodAs<CGameCtnReplayRecord>(LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr);

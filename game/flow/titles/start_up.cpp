@@ -61,7 +61,7 @@ CMwRoutine CGameDrovaSphere::ResetSessionForProfile()
 
 static CMwRoutine QuitWithoutTitle(CGameDrovaSphere& app, CFastString id)
 {
-    if (app.Game.IsServer) Log("The title " + id + " cannot be played: the server ends.");
+    if (app.Game.IsDedicatedServer) Log("The title " + id + " cannot be played: the server ends.");
     co_await QuitGame(app);
 }
 
@@ -86,7 +86,7 @@ static CMwRoutine LoadOnlyTitle(CGameDrovaSphere& app)
     FTitle title = app.DrovaTitles[0];
     if (co_await LoadAndSetupDrovaTitle(app, title))
         app.StartupDrovaTitle = title->Id;
-    else if (app.Game.IsServer)
+    else if (app.Game.IsDedicatedServer)
         co_await QuitWithoutTitle(app, title->GetTitleId());
 }
 

@@ -1,7 +1,7 @@
 #include "game/flow/titles/stations.h"
 
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/flow/account/online_profile.h"
 #include "game/flow/titles/install.h"
 #include "game/flow/titles/load.h"
@@ -56,7 +56,7 @@ CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameSt
 }
 
 // Offers to upload the pack of a title, so that the player has it on other machines.
-CMwRoutine OfferUpload(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
+CMwRoutine AskToUploadTitle(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
 {
     const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
     const bool isWanted = !station->Desc->StoredOnline && station->Desc->TitleChecksum == title->Pack.Checksum;
@@ -76,7 +76,7 @@ static CMwRoutineOf<bool> PutIntoStation(CGameDrovaSphere& app, FTitle title, CM
     co_await UnloadAndTeardownDrovaTitle(app); // closes the packs that the installation has opened
     if (!isInstalled || !station || !title->HasPackAuthor) co_return isInstalled;
     const bool isChanged = co_await ChangeTitleOfStation(app, station, title);
-    co_await OfferUpload(app, station, title);
+    co_await AskToUploadTitle(app, station, title);
     co_return isChanged;
 }
 CMwRoutineOf<bool> CGameDrovaSphere::LoadTitleInStation(FTitle title, CMwNodRef<CGameStation> station)

@@ -9,5 +9,5 @@ void CreateStations(CGameDrovaSphere& app);
 // another pack of the title. Returns false if the station stays as it was.
 CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameStation> station,
                                         CGameDrovaSphere::FTitle title); // null: empties the station
-CMwRoutine OfferUpload(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, CGameDrovaSphere::FTitle title);
+CMwRoutine AskToUploadTitle(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, CGameDrovaSphere::FTitle title);
 CMwNodRef<CGameStation> FindStation(const CGameDrovaSphere& app, CMwId title); // null: the title is in no station

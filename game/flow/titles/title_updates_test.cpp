@@ -137,7 +137,7 @@ TEST_F(TitleUpdates, ThatFailDoNotEndServers)
     std::filesystem::remove(Disk.Host / "user/Packs/Гонки.Title.Pack.Kvz");
     Ann.Server.Answers["GetOnlineProfile"] = "<c><rc>-1</rc><s><i><i>1</i>" + Stations["SaiChe"] + "</i></s></c>";
     Serve("SaiChe", "Gone");
-    OnCreate = [&] { Game->Game.IsServer = true; };
+    OnCreate = [&] { Game->Game.IsDedicatedServer = true; };
     OnStart = [&] {
         if (End->IsSet || Game->LoadedDrovaTitle) throw std::runtime_error("the start is over");
     };

@@ -108,7 +108,7 @@ TEST_F(Platform, EndsWithoutTheTitleThatWasAskedFor)
 
 TEST_F(Platform, ServersSayWhyTheyEnd)
 {
-    Game->Game.IsServer = true;
+    Game->Game.IsDedicatedServer = true;
     Game->CommandLine.Options.push_back({ "/title", u"Desert" });
     Game->Start();
     ASSERT_TRUE(RunUntil([&] { return HasEnded->IsSet; })) << Lines.Text;

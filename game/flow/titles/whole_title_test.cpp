@@ -707,7 +707,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         } else {
             const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
             skin->PackDesc = &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(u"Skins\\Any\\Red.tga", {});
-            DressBlock(editor, *map->GetFirstStartBlock(), skin);
+            SetBlockSkin(editor, *map->GetFirstStartBlock(), skin);
             for (const bool isUndo : { true, false }) editor.UndoRedo(isUndo);
         }
         EXPECT_TRUE(map->IsModified && map->IsValidated());
@@ -848,12 +848,12 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
     };
     const auto build = [&](CGameCtnBlockInfo& model, const GmNat3& cell) {
         EXPECT_TRUE(getEditor().PlaceBlock(model, cell, kNorth));
-        getEditor().KeepChange();
+        getEditor().CommitChange();
     };
     const auto raiseGround = [&] {
         const CMwNodRef<CGameCtnBlockInfo> hill = ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
         EXPECT_TRUE(PlaceTerrainBlocks(getEditor(), *hill, { 3, 2, 3 }, { 5, 2, 5 }, false).HasChanged);
-        getEditor().KeepChange();
+        getEditor().CommitChange();
     };
     const auto chooseType = [&](std::initializer_list<const char16_t*> types) {
         getEditor().SetStatus(EEditorStatus::ChooseMapType); // the button of the editor does the same

@@ -15,7 +15,7 @@
 // clang-format off
 MW_CLASS_TABLE(CGameScriptBuddy) = {
     .ClassId = 0x0317C000,
-    .MemberTags = kForScripts | kTyped,
+    .MemberTags = kForScripts | kUserText,
     .Members = {
         VALUE(CFastString, Login, .Access = kRead, GET(GetLogin)),
         VALUE(CFastStringInt, Name, .Access = kRead, GET(GetName)),
@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGameScriptBuddy) = {
 
 MW_CLASS_TABLE(CGameScriptBuddiesEvent) = {
     .ClassId = 0x0317D000,
-    .MemberTags = kForScripts | kTyped,
+    .MemberTags = kForScripts | kUserText,
     .Members = {
         FIELD(Type, .Access = kRead),
         VALUE(CGameScriptBuddy*, Sender, .Access = kRead, GET(GetSender)),
@@ -95,7 +95,7 @@ void CGameScriptBuddiesManager::EndFrame()
 
 CGameScriptBuddiesManager::SAccount CGameScriptBuddiesManager::GetAccount()
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     if (!account) return {};
     SAccount chat{ account->OnlineLogin, account->ChatDomain, account->ChatPassword, account->ChatServerAddress };
     const bool isWhole = !chat.Login.empty() && !chat.Domain.empty() && !chat.Password.empty() && !chat.Server.empty();
@@ -142,7 +142,7 @@ void CGameScriptBuddiesManager::UpdateSession(u32 nowMs)
 
 void CGameScriptBuddiesManager::UpdateBuddies()
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     const std::vector<CMwNodRef<CGameBuddy>> none, &sources = account ? account->GetBuddies() : none;
     const auto sourceOf = [](const CMwNodRef<CGameScriptBuddy>& buddy) -> auto& { return buddy->Source; };
     if (std::ranges::equal(Buddies, sources, {}, sourceOf)) return;

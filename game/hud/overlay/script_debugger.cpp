@@ -93,7 +93,7 @@ bool CGameScriptDebugger::UpdateLists()
         isChanged |= AddFailure({ failure.Source, log, isInText ? error->Line : 0, failure.ClassAliases },
                                 u"Script compilation failed: " + log + u'\n');
     }
-    for (const CScriptEngine::SLastWords& last : engine.TakeLastWords()) {
+    for (const CScriptEngine::SEndedContextReport& last : engine.TakeEndedReports()) {
         AppendConsole(nullptr, last.Log);
         if (last.Error.empty() ||
             !AddFailure({ last.Source, last.Error, last.Line, last.ClassAliases }, last.Error + u'\n'))

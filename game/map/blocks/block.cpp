@@ -59,12 +59,12 @@ MW_CLASS_TABLE(CGameCtnBlock) = {
         {0x001, kReadOnly, RUNS(
             DoFields(archive, it.Identifier);
             it.ReadOldPlace<u32>(archive);
-            it.TakeOldFlags(ReadField<u32>(archive)))},
+            it.SetOldFlags(ReadField<u32>(archive)))},
         {0x002, kReadOnly, RUNS(
             DoFields(archive, it.Identifier);
             it.ReadOldPlace<u8>(archive);
             const u32 flags = ReadField<u32>(archive);
-            it.TakeOldFlags(flags);
+            it.SetOldFlags(flags);
             it.Skin = {};
             if (flags >> 27 & 1) DoFields(archive, it.Skin))},
     },
@@ -104,7 +104,7 @@ CGameCtnBlock::~CGameCtnBlock()
         if (unit->Block == this) unit->Block = nullptr;
 }
 
-void CGameCtnBlock::TakeSettingsOf(const CGameCtnBlock& former)
+void CGameCtnBlock::CopySettingsFrom(const CGameCtnBlock& former)
 {
     Skin = former.Skin;
     CharPhySpecialProperty = former.CharPhySpecialProperty;
@@ -130,7 +130,7 @@ template <class T> void CGameCtnBlock::ReadOldPlace(CClassicArchive& archive)
     Coord = { x, y, z };
 }
 
-void CGameCtnBlock::TakeOldFlags(u32 flags)
+void CGameCtnBlock::SetOldFlags(u32 flags)
 {
     Flags.MobilIndex = flags & 63;
     Flags.MobilVariantIndex = std::min(flags >> 12 & 0xFFF, 63u);

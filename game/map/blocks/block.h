@@ -22,7 +22,7 @@ class CGameCtnBlock : public CMwNod {
     CGameCtnBlock(CGameCtnBlockInfo& model, const SPlace& place, CGameCtnBlockSkin* skin = nullptr);
     ~CGameCtnBlock() override;
     CMwId* GetIdPtr() override;
-    void TakeSettingsOf(const CGameCtnBlock& former); // takes what users have set on the block that this one replaces
+    void CopySettingsFrom(const CGameCtnBlock& former); // takes what users have set on the block that this one replaces
 
     // Reads or writes the block as maps store it. `collection` is that of the map. Blocks whose author is not stored
     // get `defaultAuthor`.
@@ -127,7 +127,7 @@ class CGameCtnBlock : public CMwNod {
 
 private:
     template <class T> void ReadOldPlace(CClassicArchive& archive);
-    void TakeOldFlags(u32 flags);
+    void SetOldFlags(u32 flags);
     void ArchiveSkin(CClassicArchive& archive);
     CGameCtnBlockInfoMobil* GetMobilEntry() const;
     bool CanHaveAnchor() const { return BlockInfo && BlockInfo->WaypointSpecialProperty; }

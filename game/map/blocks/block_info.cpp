@@ -273,7 +273,7 @@ void CGameCtnBlockInfo::ArchiveOldMobils(CClassicArchive& archive, CGameCtnBlock
 void CGameCtnBlockInfo::OnArchiveRead()
 {
     CGameCtnCollector::OnArchiveRead();
-    TakeOldTriggersOver();
+    ConvertOldTriggers();
     VariantBaseAir->ConvertPillars();
     const std::vector<CGameCtnBlockInfoVariant*> variants = GetVariants();
     for (size_t base = 0; base < 2; ++base) {
@@ -291,7 +291,7 @@ void CGameCtnBlockInfo::OnArchiveRead()
 }
 
 // Old files hold one trigger for each variant. The kind of waypoint told what it was for.
-void CGameCtnBlockInfo::TakeOldTriggersOver()
+void CGameCtnBlockInfo::ConvertOldTriggers()
 {
     const bool isZ = WayPointType == EWayPointType::InsideToOutsideZ;
     const bool isY = WayPointType == EWayPointType::InsideToOutsideY;

@@ -32,7 +32,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
 
     static const std::unordered_set<CGameCtnBlockInfo*>& GetAll() { return s_All; }
     // Models may hold each other, as replacements or by their clips. Releases those that nothing else holds.
-    static void ReleaseRings();
+    static void ReleaseUnusedCycles();
 
     // The kind, which decides how many slots a variant has.
     const SBlockKindInfo& GetKindInfo() const;
@@ -113,7 +113,7 @@ private:
     void ArchiveOldMobils(CClassicArchive& archive, CGameCtnBlockInfoVariant& variant);
     void ArchiveOldUnits(CClassicArchive& archive);
     void ArchiveVariants(CClassicArchive& archive);
-    void TakeOldTriggersOver();
+    void ConvertOldTriggers();
     void DeriveWayPoint();
     void DeriveAutoTerrains();
 

@@ -80,7 +80,7 @@ private:
 
 } // namespace
 
-void CGameCtnBlockInfo::ReleaseRings()
+void CGameCtnBlockInfo::ReleaseUnusedCycles()
 {
     CHolders holders(s_All);
     holders.KeepWhatIsUsed();

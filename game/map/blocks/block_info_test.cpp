@@ -526,10 +526,10 @@ TEST(BlockInfo, ModelsMayReplaceEachOther)
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"A.kvz", *a, files->GetDataFolder()));
         b->VariantBaseGround->AddUnit().ReplacementBlockInfo = a;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"B.kvz", *b, files->GetDataFolder()));
-        CGameCtnBlockInfo::ReleaseRings();
+        CGameCtnBlockInfo::ReleaseUnusedCycles();
         EXPECT_EQ(getReplacement(*b), a.Get()) << "somebody holds them";
     }
-    CGameCtnBlockInfo::ReleaseRings();
+    CGameCtnBlockInfo::ReleaseUnusedCycles();
     EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore);
 
     CMwNodRef<CGameCtnBlockInfo> a =
@@ -539,7 +539,7 @@ TEST(BlockInfo, ModelsMayReplaceEachOther)
     EXPECT_EQ(getReplacement(*getReplacement(*a)), a.Get());
     EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore + 2);
     a = {};
-    CGameCtnBlockInfo::ReleaseRings();
+    CGameCtnBlockInfo::ReleaseUnusedCycles();
     EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore);
 }
 
@@ -558,7 +558,7 @@ TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
         clip->VariantBaseGround->AddUnit().ReplacementBlockInfo = road;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Clip.kvz", *clip, files->GetDataFolder()));
     }
-    CGameCtnBlockInfo::ReleaseRings();
+    CGameCtnBlockInfo::ReleaseUnusedCycles();
     CMwNodRef<CGameCtnBlockInfoClip> clip =
         LoadNodRefFromFid<CGameCtnBlockInfoClip>(*files->GetDataFolder()->GetOrCreateFidByPath(u"Clip.kvz"));
     ASSERT_TRUE(clip);
@@ -566,7 +566,7 @@ TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
     ASSERT_TRUE(road);
     EXPECT_TRUE(road->VariantBaseGround->HasFreeClips);
     clip = {};
-    CGameCtnBlockInfo::ReleaseRings();
+    CGameCtnBlockInfo::ReleaseUnusedCycles();
 }
 
 // Two models replace each other. If the file of one is damaged, neither of them may be loaded.
@@ -584,7 +584,7 @@ TEST(BlockInfo, DamagedModelsTakeTheirPartnersAlong)
         b->VariantBaseGround->AddUnit().ReplacementBlockInfo = a;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"B.kvz", *b, &folder, kPlain));
     }
-    CGameCtnBlockInfo::ReleaseRings();
+    CGameCtnBlockInfo::ReleaseUnusedCycles();
     CSystemFid& file = *folder.GetOrCreateFidByPath(u"A.kvz");
     const std::vector<u8> whole = file.OpenForReading()->ReadRest();
     ASSERT_TRUE(file.WriteContent(std::span(whole).first(whole.size() - 4)));
@@ -592,7 +592,7 @@ TEST(BlockInfo, DamagedModelsTakeTheirPartnersAlong)
         EXPECT_FALSE(LoadNodRefFromFid<CGameCtnBlockInfo>(*folder.GetOrCreateFidByPath(name)));
     ASSERT_TRUE(file.WriteContent(whole));
     EXPECT_TRUE(LoadNodRefFromFid<CGameCtnBlockInfo>(file));
-    CGameCtnBlockInfo::ReleaseRings();
+    CGameCtnBlockInfo::ReleaseUnusedCycles();
 }
 
 TEST(BlockInfo, TakesACopyOfItsIconsMacroblock)

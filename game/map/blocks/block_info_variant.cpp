@@ -422,7 +422,7 @@ std::vector<u32> CGameCtnBlockInfoVariant::GetAllowedDirs(u32 dir) const { retur
 
 void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
 {
-    ForgetPlaces();
+    ResetFinders();
     Kind = kind;
     Size = { 1, 1, 1 };
     HasFreeClips = false;

@@ -48,7 +48,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     virtual void ClearUnits()
     {
         BlockUnitInfos.clear();
-        ForgetPlaces();
+        ResetFinders();
     }
     bool HasTooManyUnits() const { return BlockUnitInfos.size() > 300; }
     u32 GetColumnHeight(u32 x, u32 z) const;
@@ -135,7 +135,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
 protected:
     void CopyFrom(const CGameCtnBlockInfoVariant& source);
     virtual void ExtendBoxWithAutoTerrains() {}
-    virtual void ForgetPlaces() { m_UnitFinder.Reset(); }
+    virtual void ResetFinders() { m_UnitFinder.Reset(); }
     std::span<const CColumnFinder::SPlace> FindColumn(u32 x, u32 z) const
     {
         return m_UnitFinder.Find(BlockUnitInfos, x, z);
@@ -206,7 +206,7 @@ class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
 
 protected:
     void ExtendBoxWithAutoTerrains() override;
-    void ForgetPlaces() override;
+    void ResetFinders() override;
 
 private:
     friend class CGameCtnBlockInfo;

@@ -82,9 +82,9 @@ void CGameCtnBlockInfoVariantGround::CopyFromGround(const CGameCtnBlockInfoVaria
     UpdateDerived(kind);
 }
 
-void CGameCtnBlockInfoVariantGround::ForgetPlaces()
+void CGameCtnBlockInfoVariantGround::ResetFinders()
 {
-    CGameCtnBlockInfoVariant::ForgetPlaces();
+    CGameCtnBlockInfoVariant::ResetFinders();
     m_TerrainFinder.Reset();
 }
 

@@ -134,7 +134,7 @@ static void PurgeIf(auto isPurged)
     const std::vector<CMwNodRef<CGameCtnArticle>> loaded(s_Loaded.begin(), s_Loaded.end());
     for (const auto& article : loaded)
         if (isPurged(*article)) article->Purge();
-    CGameCtnBlockInfo::ReleaseRings();
+    CGameCtnBlockInfo::ReleaseUnusedCycles();
 }
 
 void CGameCtnArticle::PurgeAll()

@@ -220,5 +220,5 @@ CGameCtnCollection::~CGameCtnCollection()
     CompleteZoneList.clear();
     DefaultZone = {};
     DefaultZoneVoidFrontier = {};
-    CGameCtnBlockInfo::ReleaseRings();
+    CGameCtnBlockInfo::ReleaseUnusedCycles();
 }

@@ -7,7 +7,7 @@
 #include "core/skip_nod_list.h"
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "core/text/xml_tree.h"
 #include "game/content_uid.h"
 #include "game/current_game.h"
@@ -43,7 +43,7 @@ using SParameters = CGameCtnChallengeParameters;
 // clang-format off
 #define MEDAL_TIME(name) GET(GetMedalTime<&SParameters::name>), SET(SetMedalTime<&SParameters::TryRace##name>)
 
-constexpr u32 kTypedByAuthor = kReadByScripts | kTyped;
+constexpr u32 kAuthorText = kReadByScripts | kUserText;
 
 MW_CLASS_TABLE(CGameCtnChallenge) = {
     .ClassId = 0x03043000,
@@ -52,24 +52,24 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
     .Members = {
         VALUE(CFastString, EdChallengeId, GET(GetUidText), SET(SetUidText)),
         NODE(MapInfo, CGameCtnChallengeInfo, .Tags = kReadByScripts),
-        FIELD(MapName, .Tags = kTypedByAuthor, SET(SetMapName)),
-        FIELD(Comments, .Tags = kTypedByAuthor | kTypedLines),
+        FIELD(MapName, .Tags = kAuthorText, SET(SetMapName)),
+        FIELD(Comments, .Tags = kAuthorText | kUserTextLines),
         VALUE(CFastString, AuthorZoneIconUrl, .Access = kRead, .Tags = kReadByScripts, GET(GetAuthorZoneIconUrl)),
-        VALUE(CFastString, CollectionName, .Access = kRead, .Tags = kTypedByAuthor, GET(GetCollectionName)),
-        VALUE(CFastString, DecorationName, .Access = kRead, .Tags = kTypedByAuthor, GET(GetDecorationName)),
-        FIELD_AS(AuthorLogin, Author.Login, .Tags = kTypedByAuthor),
-        FIELD_AS(AuthorNickName, Author.NickName, .Tags = kTypedByAuthor),
-        FIELD_AS(AuthorZonePath, Author.ZonePath, .Tags = kTypedByAuthor),
+        VALUE(CFastString, CollectionName, .Access = kRead, .Tags = kAuthorText, GET(GetCollectionName)),
+        VALUE(CFastString, DecorationName, .Access = kRead, .Tags = kAuthorText, GET(GetDecorationName)),
+        FIELD_AS(AuthorLogin, Author.Login, .Tags = kAuthorText),
+        FIELD_AS(AuthorNickName, Author.NickName, .Tags = kAuthorText),
+        FIELD_AS(AuthorZonePath, Author.ZonePath, .Tags = kAuthorText),
         SCRIPT_NAME(MapType, GetMapType()),
         SCRIPT_NAME(MapStyle, GetMapStyle()),
         VALUE(u32, SKObjective_AuthorTime, .Tags = kReadByScripts, GET(GetMedalTime<&SParameters::AuthorTime>), SET(SetAuthorTime)),
         VALUE(u32, SKObjective_GoldTime, .Tags = kReadByScripts, MEDAL_TIME(GoldTime)),
         VALUE(u32, SKObjective_SilverTime, .Tags = kReadByScripts, MEDAL_TIME(SilverTime)),
         VALUE(u32, SKObjective_BronzeTime, .Tags = kReadByScripts, MEDAL_TIME(BronzeTime)),
-        FIELD(ObjectiveTextAuthor, .Tags = kTypedByAuthor),
-        FIELD(ObjectiveTextGold, .Tags = kTypedByAuthor),
-        FIELD(ObjectiveTextSilver, .Tags = kTypedByAuthor),
-        FIELD(ObjectiveTextBronze, .Tags = kTypedByAuthor),
+        FIELD(ObjectiveTextAuthor, .Tags = kAuthorText),
+        FIELD(ObjectiveTextGold, .Tags = kAuthorText),
+        FIELD(ObjectiveTextSilver, .Tags = kAuthorText),
+        FIELD(ObjectiveTextBronze, .Tags = kAuthorText),
         FIELD(CopperPrice, .Tags = kReadByScripts),
         FIELD(Size, .Tags = kReadByScripts),
         NODE(ChallengeParameters, CGameCtnChallengeParameters),
@@ -132,7 +132,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x006, kReadOnly},
         {0x007, kReadOnly, RUNS(
             DoFields(archive, it.Identifier.Id, it.Size, it.Collection);
-            ArchiveFormerMapBlocks(it, archive);
+            ArchiveOldMapBlocks(it, archive);
             CFastBuffer<u32> terrain; // not needed, because the blocks show the terrain, too
             archive.DoArray(&terrain);
             if (it.Collection) it.Identifier.Collection = it.Collection.Nod()->GetId();
@@ -140,7 +140,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x008, kReadOnly},
         {0x009, kReadOnly, RUNS(
             DoFields(archive, it.Identifier, it.Size, it.Collection);
-            ArchiveFormerMapBlocks(it, archive);
+            ArchiveOldMapBlocks(it, archive);
             it.NeedUnlock = false)},
         {0x00A, kReadOnly | kNotInR, RUNS(
             CFastBuffer<CMwNodRef<CSystemFid>> files;
@@ -148,7 +148,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             for (auto& file : files) archive.DoFid(&file))},
         {0x00B, kReadOnly, RUNS(
             DoFields(archive, it.Identifier, it.Size, it.Collection);
-            ArchiveFormerMapBlocks(it, archive);
+            ArchiveOldMapBlocks(it, archive);
             DoFields(archive, it.NeedUnlock))},
         {0x00C, kReadOnly, RUNS(
             DoFields(archive, it.BlockStock, OldNod());
@@ -160,7 +160,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             for (u32 i = 0; i < 3; ++i) DoFields(archive, it.ChallengeParameters))},
         {0x00F, kReadOnly, RUNS(
             DoFields(archive, it.Identifier, it.Size);
-            ArchiveFormerMapBlocks(it, archive);
+            ArchiveOldMapBlocks(it, archive);
             DoFields(archive, it.NeedUnlock, it.DecorationIdentifier))},
         {0x010, kReadOnly, STORES(it.BlockStock, it.ChallengeParameters)},
         {0x011, kSaved, RUNS(
@@ -168,7 +168,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             DoFields(archive, it.BlockStock, it.ChallengeParameters, it.Kind))},
         {0x012, kReadOnly, STORES(it.MapName)},
         {0x013, kReadOnly, RUNS(ArchiveMapBlocks(it, archive, false))},
-        {0x014, kReadOnly | kSkippable, RUNS(ArchiveFormerMapPassword(it, archive))},
+        {0x014, kReadOnly | kSkippable, RUNS(ArchiveOldMapPassword(it, archive))},
         {0x015, kReadOnly | kSkippable, STORES(it.IsLapRace)},
         {0x016, kReadOnly | kSkippable, STORES(bool())},
         {0x017, kSaved | kSkippable, RUNS(
@@ -216,8 +216,8 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             DoList(archive, deck.Identifiers, 3 * sizeof(u32));
             if (!deck.Identifiers.empty()) it.Decks.push_back(std::move(deck)))},
         {0x031, kReadOnly, RUNS(DoList(archive, it.Decks, 3 * sizeof(u32)))},
-        {0x032, kReadOnly, RUNS(ArchiveFormerMapDecals(it, archive, false))},
-        {0x033, kReadOnly, RUNS(ArchiveFormerMapDecals(it, archive, true))},
+        {0x032, kReadOnly, RUNS(ArchiveOldMapDecals(it, archive, false))},
+        {0x033, kReadOnly, RUNS(ArchiveOldMapDecals(it, archive, true))},
         {0x034, kSaved | kSkippable, RUNS(archive.DoArray(&it.DecalsData))},
         {0x035, kReadOnly, STORES(it.ClipGroupGamePlay)},
         {0x036, kSaved | kSkippable, STORES(it.ThumbnailCamera, it.Comments)},
@@ -254,7 +254,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x04A, kReadOnly | kSkippable, RUNS(ArchiveMapTraffic(it, archive, false))},
         {0x04B, kSaved | kSkippable, STORES(it.ObjectiveTextAuthor, it.ObjectiveTextGold, it.ObjectiveTextSilver,
                                             it.ObjectiveTextBronze)},
-        {0x04C, kReadOnly, VERSIONED(0, ArchiveFormerMapAnimations(it, archive))},
+        {0x04C, kReadOnly, VERSIONED(0, ArchiveOldMapAnimations(it, archive))},
         {0x04D, kSaved | kSkippable, RUNS(ArchiveMapTraffic(it, archive, true))},
         {0x04E, kSaved | kSkippable, VERSIONED(0,
             CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { ArchiveMapAnimations(it, chunk); }))},
@@ -302,7 +302,7 @@ void CGameCtnChallenge::OnCreate()
 
 void CGameCtnChallenge::Archive(CClassicArchive& archive)
 {
-    CMadeWith::Archive(archive, MadeWith);
+    CMapContentsRecorder::Archive(archive, CustomContents);
     CMwNod::Archive(archive);
 }
 
@@ -320,7 +320,7 @@ void CGameCtnChallenge::OnArchiveRead()
         Author.Login = Identifier.Author.GetText(true);
         Author.NickName = FromUtf8(Author.Login);
     }
-    MoveFormerMap();
+    MoveOldMap();
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->Kind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
@@ -353,7 +353,7 @@ void CGameCtnChallenge::LoadFromHeader()
 }
 
 // Moves the content of old maps, because some environments have grown at their borders and at the bottom.
-void CGameCtnChallenge::MoveFormerMap()
+void CGameCtnChallenge::MoveOldMap()
 {
     static const struct {
         CMwId Collection;
@@ -497,7 +497,7 @@ CMwNodRef<CGameCtnChallenge> CGameCtnChallenge::CloneWithoutMedia()
 {
     const CMwNodRef<CGameCtnChallenge> clone = CloneNodViaArchive(*this);
     if (!clone) return nullptr;
-    clone->MadeWith = MadeWith;
+    clone->CustomContents = CustomContents;
     clone->ModPackDesc = clone->CustomMusicPackDesc = {};
     clone->ThumbnailJpeg.clear();
     clone->ClipIntro = clone->ClipPodium = {};

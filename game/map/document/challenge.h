@@ -135,7 +135,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     using FPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
     // Blocks and items of others, as they were when the map's file was written. They are needed where the player has
     // different ones of the same names.
-    FPacks MadeWith;
+    FPacks CustomContents;
     FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
         FPacks Packs;
@@ -234,7 +234,7 @@ private:
     void CheckPlayField() {} // tools can call it, but it does nothing
     void TmpBlockOffsetMoulinette();
     void LoadFromHeader();
-    void MoveFormerMap();
+    void MoveOldMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
     void UpdateBases();
     void SetIsBlockHelpers(bool isShown);

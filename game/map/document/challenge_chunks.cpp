@@ -95,7 +95,7 @@ void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool has
     map.BlocksDigest = ComputeMd5(copy.Bytes);
 }
 
-void ArchiveFormerMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive) { DoLiveNods(archive, map.Blocks); }
+void ArchiveOldMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive) { DoLiveNods(archive, map.Blocks); }
 
 void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive)
 {
@@ -133,7 +133,7 @@ static void DoItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
 }
 
 // Reads old links: each item names the one that it hangs on.
-static void ReadFormerItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
+static void ReadOldItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     constexpr u32 kNoLink = 0xFFFFFFFF;
     CFastBuffer<u32> links;
@@ -155,7 +155,7 @@ void ArchiveMapItems(CGameCtnChallenge& map, CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     CSystemArchiveEncapsuledChunk::Do(archive, [&](CClassicArchive& chunk) {
         chunk.DoNodList(&map.AnchoredObjects);
-        if (version == 1) ReadFormerItemLinks(map, chunk);
+        if (version == 1) ReadOldItemLinks(map, chunk);
         if (version >= 2) DoItemLinks(map, chunk);
     });
     DropMissingNods(map.AnchoredObjects);
@@ -185,11 +185,11 @@ void ArchiveMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
     for (SGameCtnAnimSlot& slot : map.AnimSlots) slot.Archive(archive);
 }
 
-void ArchiveFormerMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
+void ArchiveOldMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     ArchiveMapAnimations(map, archive);
     if (!map.AnimLibrary) return;
-    for (SPlugAnimEditionClip& clip : map.AnimLibrary->EditionClips) clip.DropFormerEffectors();
+    for (SPlugAnimEditionClip& clip : map.AnimLibrary->EditionClips) clip.DropOldEffectors();
 }
 
 void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive)
@@ -220,7 +220,7 @@ void ArchiveMapPassword(CGameCtnChallenge& map, CClassicArchive& archive)
     if (check != GetPasswordCheck(map)) map.HashedPassword = { 1 }; // a password that nobody knows
 }
 
-void ArchiveFormerMapPassword(CGameCtnChallenge& map, CClassicArchive& archive)
+void ArchiveOldMapPassword(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     constexpr std::array<char, 5> kMask{ 0x35, 0x5A, 0x17, 0x6C, 0x29 };
     CFastString password;
@@ -238,7 +238,7 @@ void ArchiveMapAuthor(CGameCtnChallenge& map, CClassicArchive& archive)
     DoFields(archive, map.Author);
 }
 
-void ArchiveFormerMapDecals(CGameCtnChallenge& map, CClassicArchive& archive, bool haveIds)
+void ArchiveOldMapDecals(CGameCtnChallenge& map, CClassicArchive& archive, bool haveIds)
 {
     struct SDecal {
         u32 Model = 0;

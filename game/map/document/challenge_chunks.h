@@ -6,15 +6,15 @@
 
 void DoField(CClassicArchive& archive, GmNat3& value);
 void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool hasRecordVersion);
-void ArchiveFormerMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive); // old files hold blocks as objects
+void ArchiveOldMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive); // old files hold blocks as objects
 void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapItems(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapClips(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapTraffic(CGameCtnChallenge& map, CClassicArchive& archive, bool isCapsule);
 void ArchiveMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive);
-void ArchiveFormerMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveOldMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapPassword(CGameCtnChallenge& map, CClassicArchive& archive);
-void ArchiveFormerMapPassword(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveOldMapPassword(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapAuthor(CGameCtnChallenge& map, CClassicArchive& archive);
-void ArchiveFormerMapDecals(CGameCtnChallenge& map, CClassicArchive& archive, bool haveIds);
+void ArchiveOldMapDecals(CGameCtnChallenge& map, CClassicArchive& archive, bool haveIds);

@@ -222,7 +222,7 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
             if (IsOfMapItems(*needed) || IsSharedWithItem(*needed, file))
                 add(*needed);
             else
-                LogKeptFile(*needed, '"' + ToUtf8(file.FileName) + '"');
+                LogUnsharedFile(*needed, '"' + ToUtf8(file.FileName) + '"');
         }
     };
     for (const auto& item : AnchoredObjects) addModel(item->Identifier, true);

@@ -91,7 +91,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.AddTerrainBlocks(updates);
     if (isBaked) grid.AddBakedTerrain();
     grid.FillDefaultGround(); // for columns without ground: there are some if the decoration has grown since
-    const CMapGrid::CPylonsLater pylons(grid);
+    const CMapGrid::CPylonUpdateBatch pylons(grid);
     grid.AddBlocks(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();

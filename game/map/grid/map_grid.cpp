@@ -75,7 +75,7 @@ bool CMapGrid::AddBlock(CGameCtnBlock& block, EUpdates updates)
     return true;
 }
 
-bool CMapGrid::TakeFromGrid(CGameCtnBlock* block)
+bool CMapGrid::RemoveFromGrid(CGameCtnBlock* block)
 {
     ShowHiddenBlocks();
     if (!block || !block->BlockInfo) return false;
@@ -92,7 +92,7 @@ bool CMapGrid::TakeFromGrid(CGameCtnBlock* block)
 bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
 {
     const CMwNodRef<CGameCtnBlock> held = block;
-    if ((m_Removals && m_Removals->contains(block)) || !TakeFromGrid(block)) return false;
+    if ((m_Removals && m_Removals->contains(block)) || !RemoveFromGrid(block)) return false;
     if (m_Removals) return m_Removals->insert(block).second;
     // Searches from the end, because most blocks that are removed are new.
     const auto found = std::ranges::find(m_Map.Blocks.rbegin(), m_Map.Blocks.rend(), held);
@@ -102,16 +102,17 @@ bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
 
 void CMapGrid::RemoveBlocks(std::span<CGameCtnBlock* const> blocks)
 {
-    const CRemovals removals(*this);
+    const CBlockRemovalBatch removals(*this);
     for (CGameCtnBlock* const block : blocks) RemoveBlock(block);
 }
 
-CMapGrid::CRemovals::CRemovals(CMapGrid& grid) : m_Pylons(grid), m_Grid(grid.m_Removals ? nullptr : &grid)
+CMapGrid::CBlockRemovalBatch::CBlockRemovalBatch(CMapGrid& grid)
+    : m_Pylons(grid), m_Grid(grid.m_Removals ? nullptr : &grid)
 {
     if (m_Grid) grid.m_Removals.emplace();
 }
 
-CMapGrid::CRemovals::~CRemovals()
+CMapGrid::CBlockRemovalBatch::~CBlockRemovalBatch()
 {
     if (!m_Grid) return;
     const auto& removed = *m_Grid->m_Removals;

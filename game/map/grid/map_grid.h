@@ -35,26 +35,26 @@ public:
     bool RemoveBlock(CGameCtnBlock* block);                                // also from the map's list of blocks
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
     // While an object of this class lives, many blocks may come and go. The pylons follow at its end, each column once.
-    class CPylonsLater {
+    class CPylonUpdateBatch {
     public:
-        explicit CPylonsLater(CMapGrid& grid);
-        ~CPylonsLater();
-        CPylonsLater(const CPylonsLater&) = delete;
+        explicit CPylonUpdateBatch(CMapGrid& grid);
+        ~CPylonUpdateBatch();
+        CPylonUpdateBatch(const CPylonUpdateBatch&) = delete;
 
     private:
         CMapGrid* const m_Grid; // null if another one lives already
     };
     // For code that removes many blocks: while an object of this class lives, the removed blocks stay on the map's
     // list. They all leave the list when the object ends.
-    class CRemovals {
+    class CBlockRemovalBatch {
     public:
-        explicit CRemovals(CMapGrid& grid);
-        ~CRemovals();
-        CRemovals(const CRemovals&) = delete;
+        explicit CBlockRemovalBatch(CMapGrid& grid);
+        ~CBlockRemovalBatch();
+        CBlockRemovalBatch(const CBlockRemovalBatch&) = delete;
 
     private:
-        const CPylonsLater m_Pylons;
-        CMapGrid* const m_Grid; // null if another CRemovals of this grid exists already
+        const CPylonUpdateBatch m_Pylons;
+        CMapGrid* const m_Grid; // null if another CBlockRemovalBatch of this grid exists already
     };
 
     // Cells. What is outside the map is empty.
@@ -209,7 +209,7 @@ private:
     void EnterUnits(CGameCtnBlock& block);
     void CoverTerrain(const CGameCtnBlock& block);
     void UncoverTerrain(const CGameCtnBlock& block);
-    bool TakeFromGrid(CGameCtnBlock* block);
+    bool RemoveFromGrid(CGameCtnBlock* block);
 
     struct SGround {
         CGameCtnZone* Zone;

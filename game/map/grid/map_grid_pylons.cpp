@@ -119,17 +119,17 @@ void CMapGrid::UpdatePylonMasks(const CGameCtnBlock& block) const
 
 void CMapGrid::UpdateBlockPylons(const CGameCtnBlock& block)
 {
-    const CPylonsLater later(*this);
+    const CPylonUpdateBatch later(*this);
     for (const auto& unit : block.BlockUnits)
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); IsInSize(cell)) m_PylonCells->emplace_back(cell.x, cell.z);
 }
 
-CMapGrid::CPylonsLater::CPylonsLater(CMapGrid& grid) : m_Grid(grid.m_PylonCells ? nullptr : &grid)
+CMapGrid::CPylonUpdateBatch::CPylonUpdateBatch(CMapGrid& grid) : m_Grid(grid.m_PylonCells ? nullptr : &grid)
 {
     if (m_Grid) grid.m_PylonCells.emplace();
 }
 
-CMapGrid::CPylonsLater::~CPylonsLater()
+CMapGrid::CPylonUpdateBatch::~CPylonUpdateBatch()
 {
     if (!m_Grid) return;
     auto& cells = *m_Grid->m_PylonCells;

@@ -3,7 +3,7 @@
 #include "core/class_registry.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/script_name.h"
@@ -23,9 +23,9 @@ constexpr SMwEnum kMedalNames{ "EMedal", EnumOf<EMedal>.Values };
 
 MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
     .ClassId = 0x03044000,
-    .MemberTags = kForScripts | kTyped,
+    .MemberTags = kForScripts | kUserText,
     .Members = {
-        VALUE(CFastStringInt, Comments, .Access = kRead, .Tags = kForScripts | kTypedLines, GET(GetComments)),
+        VALUE(CFastStringInt, Comments, .Access = kRead, .Tags = kForScripts | kUserTextLines, GET(GetComments)),
         FIELD(CopperPrice, .Access = kRead),
         VALUE(CFastString, CollectionName, .Access = kRead, GET(GetCollectionName)),
         FIELD_AS(AuthorLogin, Author.Login, .Access = kRead),

@@ -76,7 +76,7 @@ CGameCtnMacroBlockInfo::~CGameCtnMacroBlockInfo() = default;
 
 void CGameCtnMacroBlockInfo::Archive(CClassicArchive& archive)
 {
-    CMadeWith::Archive(archive, MadeWith);
+    CMapContentsRecorder::Archive(archive, CustomContents);
     CGameCtnCollector::Archive(archive);
 }
 
@@ -236,7 +236,7 @@ void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
     AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
     OutOfZoneOrigin = source.OutOfZoneOrigin;
     OutOfZoneVolume = source.OutOfZoneVolume;
-    MadeWith = source.MadeWith;
+    CustomContents = source.CustomContents;
     Name = source.Name;
     PageName = source.PageName;
     CatalogPosition = source.CatalogPosition;

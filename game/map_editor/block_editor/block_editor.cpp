@@ -43,13 +43,13 @@ CBlockEditor::~CBlockEditor()
     m_Editor.ReleaseBlockEditorPreview();
 }
 
-CWithoutPreview::CWithoutPreview(CGameCtnEditorCommon& editor) : m_Editor(editor)
+CPreviewHider::CPreviewHider(CGameCtnEditorCommon& editor) : m_Editor(editor)
 {
     m_HadFootprint = editor.BlockEditor && editor.BlockEditor->RemoveFootprint();
     m_WasThere = RemovePreviewBlock(editor);
 }
 
-CWithoutPreview::~CWithoutPreview()
+CPreviewHider::~CPreviewHider()
 {
     if (m_WasThere) PlacePreviewBlock(m_Editor);
     if ((m_WasThere || m_HadFootprint) && m_Editor.BlockEditor) m_Editor.BlockEditor->PlaceFootprint();
@@ -68,7 +68,7 @@ void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 key)
 {
     constexpr EPlaceMode kModes[] = { EPlaceMode::Volume, EPlaceMode::Clips, EPlaceMode::Pylons,
                                       EPlaceMode::PylonColumns };
-    if (key == std::size(kModes) && editor.BlockEditor_PreviewBlock) TakeIcon(editor);
+    if (key == std::size(kModes) && editor.BlockEditor_PreviewBlock) BeginIconCapture(editor);
     if (key >= std::size(kModes)) return;
     if (editor.GetModes().Place != kModes[key])
         editor.SetPlaceMode(kModes[key]);
@@ -169,7 +169,7 @@ bool CBlockEditor::ToggleCubes(const GmNat3& cell)
             m_Variant->AddUnit({ x - m_Origin.x, y - m_Origin.y, z - m_Origin.z }).AcceptPylons = 1;
     }
     FitUnits();
-    if (m_Variant->IsGround()) TakeGround();
+    if (m_Variant->IsGround()) CopyGroundToModel();
     PlaceAgain();
     Warn();
     return true;
@@ -189,7 +189,7 @@ void CBlockEditor::FitUnits()
 
 // Stores the ground on which the block stands: below its cells, and where its clips lead. If a part of that is a slope,
 // all hills of the map come along.
-void CBlockEditor::TakeGround()
+void CBlockEditor::CopyGroundToModel()
 {
     const CMapGrid& grid = GetGrid(m_Editor);
     auto& variant = static_cast<CGameCtnBlockInfoVariantGround&>(*m_Variant);

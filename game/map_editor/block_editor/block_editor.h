@@ -38,7 +38,7 @@ private:
     FCells GetCellsToggledWith(const GmNat3& cell) const;
     const char16_t* FindObstacle(const FCells& cells) const; // null for none
     void FitUnits();
-    void TakeGround();
+    void CopyGroundToModel();
     void Warn() const;
 
     bool ToggleClip(const GmNat3& cell, u32 dir);

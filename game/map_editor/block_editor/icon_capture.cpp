@@ -220,7 +220,7 @@ static void EndIconCapture(CGameCtnEditorCommon& editor, bool saves)
         editor.MacroBlockInfoToSave = {};
 }
 
-void TakeIcon(CGameCtnEditorCommon& editor)
+void BeginIconCapture(CGameCtnEditorCommon& editor)
 {
     editor.IconCapture = nullptr; // first, else its destructor would show what the new one hides
     editor.IconCapture = std::make_shared<CIconCapture>(editor);

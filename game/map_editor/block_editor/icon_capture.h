@@ -50,7 +50,7 @@ private:
 };
 
 // Shows the icon to the user. Without a screen, or if the screen lacks the dialog, the icon is saved at once.
-void TakeIcon(CGameCtnEditorCommon& editor);
+void BeginIconCapture(CGameCtnEditorCommon& editor);
 void RotateIcon(CGameCtnEditorCommon& editor);
 void SaveIcon(CGameCtnEditorCommon& editor); // also saves the macroblock that the icon is for
 void CancelIcon(CGameCtnEditorCommon& editor);

@@ -142,8 +142,8 @@ void CGameCtnCursor::EnterScene(CGameScene* scene)
 
 void CGameCtnCursor::SetSubdivFactors(GmNat3 factors)
 {
-    constexpr u32 kMost = 64;
-    for (u32 GmNat3::*axis : kCellAxes) SubdivFactors.*axis = std::clamp(factors.*axis, 1u, kMost);
+    constexpr u32 kMax = 64;
+    for (u32 GmNat3::*axis : kCellAxes) SubdivFactors.*axis = std::clamp(factors.*axis, 1u, kMax);
     SetSubdiv(Place.Subdiv);
 }
 

@@ -1,6 +1,6 @@
 #include "game/map_editor/decals/bitmap_sets.h"
 
-#include "game/map_editor/decals/alike.h"
+#include "game/map_editor/decals/decal_finder.h"
 
 #include <algorithm>
 

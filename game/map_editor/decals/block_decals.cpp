@@ -22,7 +22,7 @@ void SetBlockDecals(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SB
         for (u32 i = 0; set && i < object->SolidDecals.size(); ++i)
             if (object->SolidDecals[i].Get() == set) block.DecalIndex = i;
     map.Grid->Scene.QueueBlockToRebuild(&block);
-    editor.KeepChange(CGameCtnEditorCommon::EChange::Looks);
+    editor.CommitChange(CGameCtnEditorCommon::EChange::Looks);
 }
 
 // Lets the user choose the decals of the block under the mouse. Returns false if there is none, and while decals are

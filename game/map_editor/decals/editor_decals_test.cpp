@@ -1,8 +1,8 @@
 #include "game/map_editor/decals/editor_decals.h"
 
 #include "game/map/document/challenge.h"
-#include "game/map_editor/decals/alike.h"
 #include "game/map_editor/decals/bitmap_floor.h"
+#include "game/map_editor/decals/decal_finder.h"
 #include "hms/physics/coll_zone.h"
 #include "input/keys.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"

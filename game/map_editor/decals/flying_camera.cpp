@@ -8,7 +8,7 @@ void StartFlying(const CGameCtnEditorCommon& editor, CMwNodRef<CGameControlCamer
 {
     if (!camera) {
         camera = new CGameControlCameraFree;
-        camera->StartGently();
+        camera->UseSmoothMotion();
         camera->Actions = { .Forward = GetInput(EMapAction::CursorUp),
                             .Backward = GetInput(EMapAction::CursorDown),
                             .Left = GetInput(EMapAction::CursorLeft),

@@ -1,7 +1,7 @@
 #include "core/log.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
-#include "game/map_editor/decals/alike.h"
+#include "game/map_editor/decals/decal_finder.h"
 #include "game/map_editor/decals/editor_decals.h"
 
 #include <algorithm>

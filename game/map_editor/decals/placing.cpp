@@ -1,6 +1,6 @@
 #include "core/gm/gm_2d.h"
-#include "game/map_editor/decals/alike.h"
 #include "game/map_editor/decals/bitmap_floor.h"
+#include "game/map_editor/decals/decal_finder.h"
 #include "game/map_editor/decals/editor_decals.h"
 #include "game/map_editor/decals/templates.h"
 #include "scene/characters/solid_ground.h"
@@ -224,7 +224,7 @@ void CGameCtnEditorDecals::PickMulti()
 // Places decals from the brush to the last decal, in rows along two axes of the world.
 void CGameCtnEditorDecals::FillZone()
 {
-    constexpr double kMostPlaces = 65536;
+    constexpr double kMaxPlaces = 65536;
     if (!m_DecalSet || EditionMode != EMode::Place || GetNbDecals() == 0 || !BrushPlace->HasDecals()) return;
     const SBitmapDecal brush = BrushPlace->Decal;
     const GmVec3 way = m_DecalSet->GetBitmapDecals().back().Location.Transl - brush.Location.Transl,
@@ -234,11 +234,11 @@ void CGameCtnEditorDecals::FillZone()
     const auto [first, second] = kAxes[across];
     const auto count = [&](u32 axis, float size) {
         const double places = std::ceil(std::fabs(double(way[axis])) / size);
-        return size > 0 && places <= kMostPlaces ? places : 0;
+        return size > 0 && places <= kMaxPlaces ? places : 0;
     };
     const u32 formerCount = GetNbDecals();
     const double firstCount = count(first, brush.Size.x), secondCount = count(second, brush.Size.z);
-    if (firstCount * secondCount <= kMostPlaces)
+    if (firstCount * secondCount <= kMaxPlaces)
         for (u32 i = 0; i < firstCount; ++i)
             for (u32 j = 0; j < secondCount; ++j) {
                 GmVec3 offset;

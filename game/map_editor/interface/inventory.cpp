@@ -157,16 +157,16 @@ void CEditorInventory::AddByCount(CGameCtnArticleNodeDirectory& root, FArticles 
 
 bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
 {
-    constexpr u32 kMost = 999;
+    constexpr u32 kMax = 999;
     if (!article || !article->IsBlockInfo()) return false;
     if (m_Editor.IsLimited()) return false; // users of limited editors cannot change the stock
     u32& amount = article->NbAvailableCurrent;
-    if (adds ? amount < kMost : amount > 0) amount += adds ? 1 : -1;
+    if (adds ? amount < kMax : amount > 0) amount += adds ? 1 : -1;
     article->NbAvailableMax = amount;
     if (CGameCtnChallenge* const map = m_Editor.Challenge.Get(); map && map->BlockStock) {
         const SCourseRules former(*map);
         map->BlockStock->SetCount(article->Ident, s32(amount));
-        if (SCourseRules(*map) != former) m_Editor.NoteChange(CGameCtnEditorCommon::EChange::Rules);
+        if (SCourseRules(*map) != former) m_Editor.MarkChanged(CGameCtnEditorCommon::EChange::Rules);
     }
     article->UpdateAmountString(true, true);
     return true;

@@ -16,7 +16,7 @@ static SGameCtnThumbnailCamera FindFirstPlace(const CGameCtnChallenge& map)
 CEditorSnapshot::CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* frame)
     : m_Editor(editor), m_Frame(frame), m_Camera(new CGameControlCameraFree)
 {
-    m_Camera->StartGently();
+    m_Camera->UseSmoothMotion();
     SCameraFree view = m_Camera->GetCameraKey();
     view.Lens.Fov = editor.Challenge->ThumbnailCamera.Lens.Fov;
     if (const auto place = FindFirstPlace(*editor.Challenge); place.IsSet())

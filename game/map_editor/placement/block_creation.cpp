@@ -108,7 +108,7 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
     const auto getBlock = [&] { return CMwNodRef<CGameCtnBlock>(GetGrid(editor).GetBlockAt(cell)); };
     for (auto block = getBlock(); block && !block->IsTerrain(); block = getBlock()) {
         const bool isOther = block->BlockInfo.Get() != replaced;
-        if ((isOther && IsGiven(editor, *block)) || !editor.RemoveBlockRaw(*block, false, isOther)) return;
+        if ((isOther && IsBlockFixed(editor, *block)) || !editor.RemoveBlockRaw(*block, false, isOther)) return;
     }
 }
 
@@ -290,7 +290,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
         const GmNat3 cell = CMapGrid::GetUnitCell(*variant, i, chosen.Coord, chosen.Dir);
         const CMwNodRef<CGameCtnBlock> block = grid.GetBlockAt(cell);
         if (!block || block->IsTerrain()) continue;
-        if (!block->IsClip() && (IsGiven(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
+        if (!block->IsClip() && (IsBlockFixed(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
         if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
         // The removed block had replaced others in its other columns, too: brings them back.
@@ -337,7 +337,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
         place.VariantIndex = Placement->PreviewPlace.VariantIndex;
     } else
         place = WithVariant(place, CGameCtnEditorCommon::CanPlaceBlock(model, cell, dir, noDestruction));
-    std::optional<CReplacedBlocks> replaced(*this);
+    std::optional<CReplacedBlocksRestorer> replaced(*this);
     const CGameCtnBlockInfoVariantGround* const ground =
         place.IsGround ? model.GetVariantGround(place.VariantIndex) : nullptr;
     if (ground && !HackMixMapping && ground->ShouldPlaceAutoTerrain(place.VariantIndex == 0) &&

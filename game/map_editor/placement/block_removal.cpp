@@ -3,7 +3,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
-#include "game/map_editor/tools/loose_parts.h"
+#include "game/map_editor/tools/map_extras.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
 #include "system/archive_nod.h"
@@ -191,7 +191,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     CMapGrid& grid = GetGrid(editor);
     if (!grid.HasBlock(block)) return true; // the block was removed with a block below
     {
-        const CRemovedTogether together(editor);
+        const CCellRemovalBatch together(editor);
         MarkBlockRemoved(editor, block);
     }
     grid.RemoveFreeClips(block);
@@ -222,7 +222,7 @@ bool CGameCtnEditorCommon::RemoveBlock(CGameCtnBlock& block, bool records)
         const CGameCtnBlockUnit* const supported = FindSupportedUnit(GetGrid(*this), *block.BlockUnits[0]);
         return supported && RemoveBlock(*supported->Block, records);
     }
-    std::optional<CReplacedBlocks> replaced;
+    std::optional<CReplacedBlocksRestorer> replaced;
     if (records) replaced.emplace(*this, true);
     return RemoveBlockCore(*this, block, { .FixesNeighbours = true, .RestoresReplaced = true });
 }
@@ -288,7 +288,7 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
     CPlugTrafficGraph* const graph = editor.Challenge->Traffic.Graph.Get();
     if (!graph || graph->Splines.empty() || cells.empty()) return;
     const CTrafficCut cut(GetGrid(editor), cells);
-    std::optional<CLooseChange> change; // made only if a lane is cut, because it takes its time
+    std::optional<CMapExtrasRecorder> change; // made only if a lane is cut, because it takes its time
     std::vector<std::pair<CMwNodRef<CPlugSpline3D>, CMwNodRef<CPlugTrafficFlowDescriptor>>> added;
     for (u32 i = u32(graph->Splines.size()); i-- > 0;) {
         const CPlugSpline3D& lane = *graph->Splines[i];
@@ -321,12 +321,12 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
     for (const auto& [lane, flow] : added) graph->AddSpline(lane.Get(), flow.Get());
 }
 
-CRemovedTogether::CRemovedTogether(CGameCtnEditorCommon& editor) : m_Editor(editor)
+CCellRemovalBatch::CCellRemovalBatch(CGameCtnEditorCommon& editor) : m_Editor(editor)
 {
     if (!editor.Placement->RemovedTogether) editor.Placement->RemovedTogether = &m_Cells;
 }
 
-CRemovedTogether::~CRemovedTogether()
+CCellRemovalBatch::~CCellRemovalBatch()
 {
     if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // an outer object of this class collects the cells
     m_Editor.Placement->RemovedTogether = nullptr;

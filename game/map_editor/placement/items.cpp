@@ -4,7 +4,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
 #include "game/map_editor/placement/placement.h"
-#include "game/map_editor/tools/loose_parts.h"
+#include "game/map_editor/tools/map_extras.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "plug/character/body_graph.h"
@@ -97,9 +97,12 @@ static bool HasWays(const CGameCtnChallenge& map)
     return map.Traffic.BodyGraph && !map.Traffic.BodyGraph->GetVertices().empty();
 }
 
-CKeptWays::CKeptWays(CGameCtnChallenge& map) : m_Map(map), m_Former(HasWays(map) ? ListSpots(map) : CSpots()) {}
+CBodyPathKeeper::CBodyPathKeeper(CGameCtnChallenge& map)
+    : m_Map(map), m_Former(HasWays(map) ? ListSpots(map) : CSpots())
+{
+}
 
-CKeptWays::~CKeptWays()
+CBodyPathKeeper::~CBodyPathKeeper()
 {
     if (m_Former.empty()) return;
     std::map<CSpots::value_type, u32> places;
@@ -119,9 +122,9 @@ static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
 {
     auto& items = editor.Challenge->AnchoredObjects;
     if (std::ranges::none_of(items, [&](const auto& item) { return isMeant(*item); })) return 0;
-    std::optional<CLooseChange> change; // made only if the map has ways for characters, because that takes time
+    std::optional<CMapExtrasRecorder> change; // made only if the map has ways for characters, because that takes time
     if (HasWays(*editor.Challenge)) change.emplace(editor);
-    const CKeptWays ways(*editor.Challenge);
+    const CBodyPathKeeper ways(*editor.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
         if (!isMeant(*item)) return false;
         if (left) left->insert(item->GetLinkedObjects().begin(), item->GetLinkedObjects().end());

@@ -37,11 +37,11 @@ using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
 CSpots ListSpots(const CGameCtnChallenge& map);
 // As long as the object lives, items can be added and removed. At its end, the ways of removed items are removed, and
 // all other ways keep their spots.
-class CKeptWays {
+class CBodyPathKeeper {
 public:
-    explicit CKeptWays(CGameCtnChallenge& map);
-    ~CKeptWays();
-    CKeptWays(const CKeptWays&) = delete;
+    explicit CBodyPathKeeper(CGameCtnChallenge& map);
+    ~CBodyPathKeeper();
+    CBodyPathKeeper(const CBodyPathKeeper&) = delete;
 
 private:
     CGameCtnChallenge& m_Map;

@@ -12,7 +12,7 @@
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
-#include "game/map_editor/tools/loose_parts.h"
+#include "game/map_editor/tools/map_extras.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "plug/anim/anim_file.h"
@@ -133,7 +133,7 @@ GmNat3 CMacroblockPlacer::GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& blo
 
 u32 CMacroblockPlacer::PlaceBlocks() const
 {
-    const CMapGrid::CPylonsLater pylons(m_Grid);
+    const CMapGrid::CPylonUpdateBatch pylons(m_Grid);
     std::vector<SPart> parts;
     std::unordered_map<u64, u32> uses; // how many parts use a cell
     for (const CGameCtnMacroBlockInfo::SBlock& block : m_Macroblock.Blocks) {
@@ -360,7 +360,7 @@ bool PlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macro
     CGameCtnChallenge& map = *editor.Challenge;
     const CMwNodRef<CGameCtnMacroBlockInfo> held = &macroblock;
     if (!IsMacroblockModelOffered(*map.Collection, macroblock) || !map.Grid->IsInSize(cell)) return false;
-    const CLooseChange loose(editor);
+    const CMapExtrasRecorder loose(editor);
     const CGameCtnBlockInfoVariantGround& ground = *macroblock.GeneratedBlockInfo->VariantBaseGround;
     const bool shapesTerrain = macroblock.IsGround && ground.ShouldPlaceAutoTerrain(true);
     if (shapesTerrain && !ShapeTerrainForBlock(editor, { ground, cell, dir },

@@ -54,10 +54,10 @@ struct SMapPlacement {
     CGameCtnBlock::SPlace PreviewPlace;
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
-    CellKeys* RemovedTogether = nullptr;               // see CRemovedTogether
-    SGameCtnChallengeUndoStack::FChanges LooseChanges; // of the parts in SLooseParts, since the last undo step
-    bool IsLooseChange = false;                        // a CLooseChange, or undo, is under way
-    u32 RoadHints = 0;                                 // how often the user was told how to draw a road
+    CellKeys* RemovedTogether = nullptr;                   // see CCellRemovalBatch
+    SGameCtnChallengeUndoStack::FChanges MapExtrasChanges; // of the parts in SMapExtras, since the last undo step
+    bool IsRecordingMapExtras = false;                     // a CMapExtrasRecorder, or undo, is under way
+    u32 RoadHints = 0;                                     // how often the user was told how to draw a road
 };
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }
@@ -69,7 +69,7 @@ inline bool IsGroundFixed(const CGameCtnEditorCommon& editor)
     return editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
 }
 // Whether the block came with the map, in an editor whose user may only add to that.
-inline bool IsGiven(const CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+inline bool IsBlockFixed(const CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     return editor.IsLimited() && !block.Flags.Editable;
 }
@@ -115,11 +115,11 @@ CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
 bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // the block's model stays in BlockEditor_PreviewBlockInfo
 // Takes the edited block off the map, for as long as the object lives. Changes of the ground, and undo, must not treat
 // it as a part of the map.
-class CWithoutPreview {
+class CPreviewHider {
 public:
-    explicit CWithoutPreview(CGameCtnEditorCommon& editor);
-    ~CWithoutPreview();
-    CWithoutPreview(const CWithoutPreview&) = delete;
+    explicit CPreviewHider(CGameCtnEditorCommon& editor);
+    ~CPreviewHider();
+    CPreviewHider(const CPreviewHider&) = delete;
 
 private:
     CGameCtnEditorCommon& m_Editor;
@@ -142,18 +142,18 @@ struct SRectGroup {
     GmNat3 Min, Max;
 };
 std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece);
-// Removes the items and lanes in the cells of removed blocks: all together, when the first CRemovedTogether ends.
-class CRemovedTogether {
+// Removes the items and lanes in the cells of removed blocks: all together, when the first CCellRemovalBatch ends.
+class CCellRemovalBatch {
 public:
-    explicit CRemovedTogether(CGameCtnEditorCommon& editor);
-    ~CRemovedTogether();
-    CRemovedTogether(const CRemovedTogether&) = delete;
+    explicit CCellRemovalBatch(CGameCtnEditorCommon& editor);
+    ~CCellRemovalBatch();
+    CCellRemovalBatch(const CCellRemovalBatch&) = delete;
 
 private:
     CGameCtnEditorCommon& m_Editor;
     CellKeys m_Cells;
 };
-// Must be called while a CRemovedTogether exists, before the block is removed.
+// Must be called while a CCellRemovalBatch exists, before the block is removed.
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone anew in the game scene
@@ -170,14 +170,14 @@ bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 si
 
 // Remembers the classic blocks that are removed while the object lives. At its end, those that still fit come back. An
 // object within the life of another one does nothing.
-class CReplacedBlocks {
+class CReplacedBlocksRestorer {
 public:
-    explicit CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst = false);
-    ~CReplacedBlocks();
-    CReplacedBlocks(const CReplacedBlocks&) = delete;
+    explicit CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, bool isAfterFirst = false);
+    ~CReplacedBlocksRestorer();
+    CReplacedBlocksRestorer(const CReplacedBlocksRestorer&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor;       // null within another CReplacedBlocks
+    CGameCtnEditorCommon* const m_Editor; // null within another CReplacedBlocksRestorer
     // Delays the removal of items and lanes, so that those on blocks that come back stay.
-    std::optional<CRemovedTogether> m_Together;
+    std::optional<CCellRemovalBatch> m_Together;
 };

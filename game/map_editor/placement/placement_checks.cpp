@@ -87,7 +87,7 @@ static bool LetsPillarPass(const CGameCtnEditorCommon& editor, const CGameCtnBlo
                            const CGameCtnBlockInfo& pillar, u32 dir)
 {
     if (!block || !block->BlockInfo) return false;
-    const bool remains = block->IsKind(EBlockKind::Classic) || IsGiven(editor, *block);
+    const bool remains = block->IsKind(EBlockKind::Classic) || IsBlockFixed(editor, *block);
     return block->BlockInfo.Get() == &pillar ||
            std::ranges::any_of(block->BlockInfo->GetVariants(), [&](const auto* variant) {
                return variant->IsGround() == block->Flags.IsGround && variant->IsReplacedBy(pillar, block->Dir, dir) &&

@@ -7,7 +7,7 @@
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
-#include "game/map_editor/tools/loose_parts.h"
+#include "game/map_editor/tools/map_extras.h"
 #include "game/menus/dialogs.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
@@ -26,7 +26,7 @@ static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
     const CScopedValue quiet(editor.Placement->IsQuiet, !saves);
     if (!hasChanged) return false;
-    saves ? editor.KeepChange() : editor.OnMapModified();
+    saves ? editor.CommitChange() : editor.OnMapModified();
     return true;
 }
 
@@ -45,12 +45,12 @@ bool CGameCtnEditorCommon::SweepBlocks(bool saves)
 {
     bool hasRemoved = false;
     {
-        const CLooseChange decals(*this);
+        const CMapExtrasRecorder decals(*this);
         hasRemoved = ClearDecals(*this);
     }
     {
-        const CRemovedTogether together(*this);
-        const CMapGrid::CRemovals removals(GetGrid(*this));
+        const CCellRemovalBatch together(*this);
+        const CMapGrid::CBlockRemovalBatch removals(GetGrid(*this));
         const auto blocks = Challenge->Blocks;
         for (size_t i = blocks.size(); i-- > 0;)
             if (!blocks[i]->IsTerrain()) hasRemoved |= RemoveBlockRaw(*blocks[i], false, false);
@@ -79,7 +79,7 @@ bool CGameCtnEditorCommon::SweepTerrain(bool saves)
     flat->AddZone(*collection.DefaultZoneVoidFrontier);
     flat->SetCurrentZone(collection.DefaultZone.Get(), 0, kNorth);
     {
-        const CReplacedBlocks replaced(*this);
+        const CReplacedBlocksRestorer replaced(*this);
         if (!ApplyTerrainTargets(*this, targets)) return false;
         FixTransitions(*this);
     }
@@ -180,12 +180,12 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
     bool hasChanged = false;
     {
-        const CRemovedTogether together(*this);
-        const CMapGrid::CRemovals removals(grid);
-        constexpr u32 kMostSharing = 16;     // the most blocks in one cell
+        const CCellRemovalBatch together(*this);
+        const CMapGrid::CBlockRemovalBatch removals(grid);
+        constexpr u32 kMaxSharing = 16;      // the most blocks in one cell
         for (int pass = 0; pass < 2; ++pass) // the second pass removes blocks that came back during the first
             for (const GmNat3& cell : cells)
-                for (u32 i = 0; i < kMostSharing; ++i) {
+                for (u32 i = 0; i < kMaxSharing; ++i) {
                     CGameCtnBlock* const block = grid.GetBlockAt(cell);
                     if (!block || block->IsTerrain() || !RemoveBlock(*block, false)) break;
                     hasChanged = true;

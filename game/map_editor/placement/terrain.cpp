@@ -99,7 +99,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
 
     {
         const CScopedValue isFixing(editor.Placement->IsFixing, true);
-        const CRemovedTogether together(editor);
+        const CCellRemovalBatch together(editor);
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells) RemoveBlockForTerrain(editor, cell);
         std::vector<CGameCtnBlock*> former;
@@ -141,7 +141,7 @@ static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::opti
         return grid.IsTerrainChangeBlocked(target.first.first, target.first.second, *target.second);
     };
     if (noDestruction && std::ranges::any_of(*targets, isBlocked)) return false;
-    const CReplacedBlocks replaced(editor);
+    const CReplacedBlocksRestorer replaced(editor);
     return ApplyTerrainTargets(editor, *targets);
 }
 
@@ -359,7 +359,7 @@ STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBl
     const CMwNodRef<CGameCtnZoneGenealogy> path = FindZonePath(grid, start, *zone);
     if (!path) return {};
 
-    const CWithoutPreview withoutPreview(editor);
+    const CPreviewHider withoutPreview(editor);
     const SColumnRect rect = GetRect(start, end);
     TerrainTargets wishes;
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
@@ -389,7 +389,7 @@ STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& s
 {
     const CMapGrid& grid = GetGrid(editor);
     if (!grid.IsInSize(start) || !grid.IsInSize(end)) return {};
-    const CWithoutPreview withoutPreview(editor);
+    const CPreviewHider withoutPreview(editor);
     const CMwNodRef<CGameCtnZoneGenealogy> ground = GetGroundBelow(grid, start);
     const SColumnRect rect = GetRect(start, end);
     TerrainTargets wishes;

@@ -60,14 +60,14 @@ bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 si
     const CMapGrid& grid = GetGrid(editor);
     const auto shape = isOpen ? grid.RoadWithSideOpened(cell, side) : grid.RoadWithSideClosed(cell, side);
     const CMwNodRef<CGameCtnBlock> road = grid.GetBlockAt(cell);
-    const CRemovedTogether together(editor);
+    const CCellRemovalBatch together(editor);
     if (!shape || !editor.RemoveBlockRaw(*road, false, true)) return false;
     CGameCtnBlock::SPlace place = AnyVariantAt(editor, shape->Coord, shape->Dir);
     place.MobilIndex = shape->MobilIndex;
     place.Editable = road->Flags.Editable;
     CGameCtnBlock* const piece = editor.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
     if (!piece) return true;
-    piece->TakeSettingsOf(*road);
+    piece->CopySettingsFrom(*road);
     KeepWhatIsOn(editor, *piece);
     return true;
 }
@@ -140,14 +140,14 @@ static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
         if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
         CGameCtnBlock* const block = editor.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
         if (!block) continue;
-        block->TakeSettingsOf(*former);
+        block->CopySettingsFrom(*former);
         block->Flags.Editable = former->Flags.Editable;
         KeepWhatIsOn(editor, *block);
     }
     editor.Placement->ReplaceState = Idle;
 }
 
-CReplacedBlocks::CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst)
+CReplacedBlocksRestorer::CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, bool isAfterFirst)
     : m_Editor(editor.Placement->ReplaceState == SMapPlacement::EReplaceQueue::Idle ? &editor : nullptr)
 {
     using enum SMapPlacement::EReplaceQueue;
@@ -156,7 +156,7 @@ CReplacedBlocks::CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst
     m_Together.emplace(editor);
 }
 
-CReplacedBlocks::~CReplacedBlocks()
+CReplacedBlocksRestorer::~CReplacedBlocksRestorer()
 {
     if (m_Editor) ReplayReplaceQueue(*m_Editor);
 }

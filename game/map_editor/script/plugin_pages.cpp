@@ -96,10 +96,10 @@ void CPluginPages::OnInputEvent(const SInputValue& event)
 // are only shown when it pauses.
 void CPluginPages::SetDrovalinkText(const CFastString& text)
 {
-    constexpr u32 kMostAtOnce = 10;
+    constexpr u32 kMaxAtOnce = 10;
     if (!m_MainLayer) return;
     m_MainLayer->SetPage(text);
-    if (m_TextsOfRun++ < kMostAtOnce) Show();
+    if (m_TextsOfRun++ < kMaxAtOnce) Show();
 }
 
 CGameDrovalinkPage* CPluginPages::GetDrovalinkPage() const

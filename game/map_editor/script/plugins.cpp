@@ -3,7 +3,7 @@
 #include "core/commands/frame_moments.h"
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/collection.h"

@@ -64,7 +64,7 @@ static void HousesOnHills(benchmark::State& state)
         if (!plugin->Start(*stage.Edit, *script)) std::abort();
         const double time = ProcessorTime([&] { stage.Frame(); });
         state.SetIterationTime(time);
-        state.counters["limit"] = time * 1e9 / double(CScriptExecutionContext::s_MostTime);
+        state.counters["limit"] = time * 1e9 / double(CScriptExecutionContext::s_MaxTime);
     }
 }
 BENCHMARK(HousesOnHills)->UseManualTime()->Iterations(1)->Repetitions(5)->ReportAggregatesOnly();

@@ -1,9 +1,9 @@
 #include "game/map_editor/script/script_saves.h"
 
 #include "core/log.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/editor_common.h"
@@ -37,7 +37,7 @@ static CFastStringInt ToPath(CFastStringInt path)
 static CFastStringInt TakeBackName(const CGameCtnChallenge& map, CFastStringInt file)
 {
     CFastStringInt read = map.MapName;
-    FitIntoPages(read);
+    MakeSafeForPages(read);
     if (file.ends_with(read)) file.replace(file.size() - read.size(), read.size(), map.MapName);
     return file;
 }
@@ -65,7 +65,7 @@ static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock,
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, macroblock);
     macroblock.Ident.Id = name;
     const SGameCtnIdentifier ident{ CMwId(ToUtf8(path)), macroblock.Ident.Collection, macroblock.Ident.Author };
-    return isSaved && OfferMacroblock(app, *file, &ident);
+    return isSaved && AddMacroblockToCatalog(app, *file, &ident);
 }
 
 void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock)

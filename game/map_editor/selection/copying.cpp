@@ -11,7 +11,7 @@
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/outlines.h"
 #include "game/map_editor/selection/selection.h"
-#include "game/map_editor/tools/loose_parts.h"
+#include "game/map_editor/tools/map_extras.h"
 #include "plug/character/char_phy_special_property.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
@@ -225,7 +225,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
     m_Copy->Name = u"Macroblock_CurrentSelection";
     m_Copy->Ident = { CMwId("Macroblock_CurrentSelection"), m_Map.Collection->CollectionId, {} };
     m_Copy->PageName = "Default/";
-    m_Copy->MadeWith = m_Map.MadeWith;
+    m_Copy->CustomContents = m_Map.CustomContents;
     m_Copy->CatalogPosition = 0xFFFFFFFF; // sorts the copy behind all other macroblocks
     for (const CGameCtnBlock* block : blocks) AddBlock(*block);
     for (const CGameCtnBlock* block : blocks)
@@ -270,12 +270,12 @@ void CutSelection(CGameCtnEditorCommon& editor)
     if (isWholeMap) {
         for (const CGameCtnAnchoredObject* item : selection.GetItems())
             hasChanged |= RemoveAnchoredObject(editor, item, false);
-        const CLooseChange loose(editor);
+        const CMapExtrasRecorder loose(editor);
         auto& spots = editor.Challenge->AnimSlots;
         hasChanged |= std::erase_if(spots, [&](const auto& spot) { return selection.HasSpot(spot); }) > 0;
     }
     {
-        const CRemovedTogether together(editor); // also removes lanes on the ground, because the copy has them
+        const CCellRemovalBatch together(editor); // also removes lanes on the ground, because the copy has them
         if (isWholeMap)
             for (const GmNat3& cell : editor.SelectedCoords)
                 editor.Placement->RemovedTogether->insert(GetCellKey(cell));
@@ -283,7 +283,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
     }
     editor.SelectedCoords.clear();
     ShowSelection(editor);
-    if (hasChanged) editor.KeepChange();
+    if (hasChanged) editor.CommitChange();
 }
 
 bool MirrorCopy(CGameCtnEditorCommon& editor)

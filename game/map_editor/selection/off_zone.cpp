@@ -39,7 +39,7 @@ void DragOffZone(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, cons
     SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
     if (!SetRange(volume, editor.Challenge->Size, from, to, !volume.Contains(from))) return;
     OnOffZoneChanged(editor);
-    editor.KeepChange();
+    editor.CommitChange();
 }
 
 // Returns the cells from the first to the last that have some off-zone, within the map, because a file may hold more

@@ -31,7 +31,7 @@ static void ReplaceInEditor(CGameCtnApp& app, const CMwNodRef<CGameCtnArticle>& 
     editor->Plugins->RefreshMacroblockModels();
 }
 
-bool OfferMacroblock(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifier* ident)
+bool AddMacroblockToCatalog(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifier* ident)
 {
     const auto article = CGameCtnArticle::CreateFromFid(file, ident);
     if (!article || !article->IsMacroBlock()) return false;
@@ -59,5 +59,5 @@ void SaveSelection(CGameCtnEditorCommon& editor)
 {
     if (!CopySelection(editor)) return;
     editor.MacroBlockInfoToSave = editor.CopyPasteMacroBlockInfo.Get();
-    TakeIcon(editor);
+    BeginIconCapture(editor);
 }

@@ -9,6 +9,6 @@ class CSystemFid;
 // Offers a macroblock that has been saved, or has come from the network, at once: in the catalogue, on the screen of
 // the map editor that is open, and for its scripts. It takes the place of what the file held before. Returns false, and
 // changes nothing, if the file holds no macroblock. `ident` names a macroblock that does not say what it is called.
-bool OfferMacroblock(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifier* ident = nullptr);
+bool AddMacroblockToCatalog(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifier* ident = nullptr);
 
 void SaveSelection(CGameCtnEditorCommon& editor); // the user chooses the name of the macroblock

@@ -79,7 +79,7 @@ void DeleteChosenArticle(CGameCtnEditorCommon& editor)
 
 // Skins, decks and bases.
 
-void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin)
+void SetBlockSkin(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin)
 {
     CMapGrid& grid = GetGrid(editor);
     std::vector<CGameCtnBlock*> blocks{ &block };
@@ -107,7 +107,7 @@ void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNod
         each->ApplySkin();
         grid.Scene.QueueBlockToRebuild(each);
     }
-    editor.KeepChange(CGameCtnEditorCommon::EChange::Looks);
+    editor.CommitChange(CGameCtnEditorCommon::EChange::Looks);
 }
 
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards)

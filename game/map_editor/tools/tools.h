@@ -16,7 +16,7 @@ void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article);
 void DeleteChosenArticle(CGameCtnEditorCommon& editor);
 
 // A validated map stays validated when these functions change it.
-void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin);
+void SetBlockSkin(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin);
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
 
 void UpdateBases(CGameCtnEditorCommon& editor);

@@ -112,7 +112,7 @@ TEST_F(MapTools, ReplacedBlocksComeBackFromAbove)
 {
     const GmNat3 cells[] = { { 4, 6, 4 }, { 6, 9, 4 }, { 8, 6, 4 } };
     {
-        const CReplacedBlocks replaced(*Edit);
+        const CReplacedBlocksRestorer replaced(*Edit);
         for (const GmNat3& cell : cells) {
             CGameCtnBlock* const house = Place(*Environment.House, cell);
             ASSERT_TRUE(house);
@@ -162,7 +162,7 @@ TEST_F(MapTools, ChangesThatNeedNoNewDrive)
     EXPECT_EQ(Map->Decks[0].Identifiers, std::vector{ Environment.Tower->Ident });
     EXPECT_TRUE(std::exchange(Map->IsModified, false));
     const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
-    DressBlock(*Edit, *house, skin);
+    SetBlockSkin(*Edit, *house, skin);
     EXPECT_EQ(house->Skin, skin);
     EXPECT_TRUE(Map->IsModified && !Map->IsCourseModified && Map->IsValidated());
 }

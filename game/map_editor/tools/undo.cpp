@@ -11,7 +11,7 @@
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/selection/outlines.h"
-#include "game/map_editor/tools/loose_parts.h"
+#include "game/map_editor/tools/map_extras.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "plug/character/char_phy_special_property.h"
@@ -55,7 +55,7 @@ bool IsSameBlock(const CGameCtnBlock& a, const CGameCtnBlock& b)
 
 void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
 {
-    block.TakeSettingsOf(former);
+    block.CopySettingsFrom(former);
     block.DecalTypeId = former.DecalTypeId;
     block.DecalIntensity = former.DecalIntensity;
     block.DecalIndex = former.DecalIndex;
@@ -128,14 +128,14 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
             // The author of the puzzle may have changed the block since the state was stored.
-            const bool isAuthors = IsGroundFixed(editor) && IsGiven(editor, *block);
+            const bool isAuthors = IsGroundFixed(editor) && IsBlockFixed(editor, *block);
             if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
             former.erase(same);
         } else
             surplus.push_back(block);
     }
     *isOtherCourse |= !surplus.empty() || !former.empty();
-    const CMapGrid::CRemovals removals(GetGrid(editor));
+    const CMapGrid::CBlockRemovalBatch removals(GetGrid(editor));
     for (size_t i = surplus.size(); i-- > 0;) {
         editor.Placement->DirtyCells.Add(surplus[i]->Coord);
         if (!editor.RemoveBlockRaw(*surplus[i], false, false)) GetGrid(editor).RemoveBlock(surplus[i].Get());
@@ -175,7 +175,7 @@ bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
-    const CMapGrid::CPylonsLater pylons(GetGrid(editor));
+    const CMapGrid::CPylonUpdateBatch pylons(GetGrid(editor));
     CellKeys cells; // not used further, so that items and lanes in the cells of removed blocks stay
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue crossing(editor.Placement->CrossesRoads, true);
@@ -284,19 +284,19 @@ bool RestoreOffZone(CGameCtnEditorCommon& editor, const SGameCtnBoxVolume& forme
 
 void CGameCtnEditorCommon::AutoSave()
 {
-    const CWithoutPreview withoutPreview(*this);
-    if (App) App->UndoStack->PushState(std::exchange(Placement->LooseChanges, {}));
+    const CPreviewHider withoutPreview(*this);
+    if (App) App->UndoStack->PushState(std::exchange(Placement->MapExtrasChanges, {}));
 }
 
 void CGameCtnEditorCommon::UndoRedo(bool isUndo)
 {
     if (!App || !HasMap()) return;
-    const CWithoutPreview withoutPreview(*this);
+    const CPreviewHider withoutPreview(*this);
     const SGameCtnChallengeUndoStack::FChanges changes = App->UndoStack->GetChanges(isUndo);
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
     CMapGrid::InitFormerState(*state, *Challenge);
-    const CScopedValue isKnown(Placement->IsLooseChange, true); // keeps these changes out of the next undo step
+    const CScopedValue isKnown(Placement->IsRecordingMapExtras, true); // keeps these changes out of the next undo step
     const bool wereToolsPaused = m_AreToolsPaused;
     PauseTools(true); // tools know lanes and items by their places in the lists of the map
     bool isOtherCourse = RestoreBlocks(*this, *state);
@@ -304,14 +304,14 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     isOtherCourse |= RestoreOffZone(*this, state->OutOfZoneVolume);
     const auto apply = [this](SGameCtnChallengeUndoStack::FChanges changes, bool isTakenBack) {
         if (isTakenBack) std::ranges::reverse(changes);
-        for (const auto& change : changes) ApplyLooseChange(*this, *change, isTakenBack);
+        for (const auto& change : changes) ApplyMapExtrasChange(*this, *change, isTakenBack);
     };
-    apply(std::exchange(Placement->LooseChanges, {}), true); // changes that are in no step yet
+    apply(std::exchange(Placement->MapExtrasChanges, {}), true); // changes that are in no step yet
     apply(changes, isUndo);
     // A map that is not validated counts as changed, too: plug-ins may have changed its course in between, and changed
     // it back.
     isOtherCourse |= !Challenge->IsValidated();
-    NoteChange(isOtherCourse ? EChange::Course : EChange::Looks);
+    MarkChanged(isOtherCourse ? EChange::Course : EChange::Looks);
     App->UndoStack->OnRestored();
     ShowSelection(*this);
     PauseTools(wereToolsPaused);

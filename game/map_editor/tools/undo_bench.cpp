@@ -73,7 +73,7 @@ STimes Measure(u32 count, u32 ownItemCount, u32 filmCount) // for a map with `co
     STimes times;
     for (u32 i = 0; i < 10; ++i) {
         stage.Place(*stage.Environment.House, { 1, 30, 2 * i + 1 });
-        times.Click += ProcessorTime([&] { stage.Edit->KeepChange(); }) / 10;
+        times.Click += ProcessorTime([&] { stage.Edit->CommitChange(); }) / 10;
     }
     for (u32 i = 0; i < 10; ++i) times.Undo += ProcessorTime([&] { stage.Edit->UndoRedo(true); }) / 10;
     return times;

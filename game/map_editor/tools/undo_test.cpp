@@ -194,7 +194,7 @@ TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
     Edit->AutoSave();
     gate->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     gate->WaypointSpecialProperty->Order = 5;
-    Edit->KeepChange();
+    Edit->CommitChange();
     Edit->UndoRedo(true);
     EXPECT_FALSE(gate->WaypointSpecialProperty);
     Edit->UndoRedo(false);
@@ -299,13 +299,13 @@ TEST_F(MapUndo, NewSkinsNeedNoNewDrive)
 {
     CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 });
     ASSERT_TRUE(house);
-    Edit->KeepChange();
+    Edit->CommitChange();
     Map->ChallengeParameters->MapType = u"Race";
     Map->SetAuthorResult(2000, 0);
     Map->ChallengeParameters->GoldTime = 3000;
     const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
     skin->PackDesc = &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(u"Skins\\Any\\Red.tga", {});
-    DressBlock(*Edit, *house, skin);
+    SetBlockSkin(*Edit, *house, skin);
     for (const bool isUndo : { true, false, true }) {
         Map->IsModified = false;
         Edit->UndoRedo(isUndo);
@@ -346,7 +346,7 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     Edit->AutoSave();
     reach(2000);
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
-    Edit->KeepChange();
+    Edit->CommitChange();
     EXPECT_EQ(describe(), "changed");
     EXPECT_EQ(undo(), "2000 3000 #0");
     save();
@@ -362,7 +362,7 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
 
     const auto setLaps = [&](u32 count) {
         Map->NbLaps = count;
-        Edit->NoteChange(CGameCtnEditorCommon::EChange::Rules);
+        Edit->MarkChanged(CGameCtnEditorCommon::EChange::Rules);
         return describe();
     };
     EXPECT_EQ(setLaps(7), "changed");
@@ -371,7 +371,7 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     reach(9000);
     EXPECT_EQ(undo(false), "changed");
     EXPECT_EQ(undo(), "9000 10000 #2");
-    Edit->KeepChange(CGameCtnEditorCommon::EChange::Looks);
+    Edit->CommitChange(CGameCtnEditorCommon::EChange::Looks);
     EXPECT_EQ(setLaps(3), "5000 6000 #1") << "each was driven";
     save();
     EXPECT_EQ(setLaps(5), "changed");
@@ -383,10 +383,10 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     Edit->OnMapModified(); // this change has no step of its own, so the next undo also takes it back
     Map->SetAuthorResult(1000, 0);
     ASSERT_TRUE(Place(*Environment.House, { 12, 2, 8 }));
-    Edit->KeepChange();
+    Edit->CommitChange();
     EXPECT_EQ(undo(), "9000 10000 #2");
 
-    Edit->KeepChange(CGameCtnEditorCommon::EChange::Looks);
+    Edit->CommitChange(CGameCtnEditorCommon::EChange::Looks);
     CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 }); // a plug-in shows this block for a moment
     ASSERT_TRUE(shown);
     Edit->OnMapModified();

@@ -112,7 +112,7 @@ void CGameCtnEditorBody::StartBodiesPreview()
     if (!m_Bodies || m_LoneButton) return;
     UpdateCollisions();
     m_Bodies->GetManager().StartBodies();
-    m_LoneButton = std::make_unique<CLoneButton>(*m_Editor, "ButtonStopBodiesPreview");
+    m_LoneButton = std::make_unique<CPreviewButtonOnly>(*m_Editor, "ButtonStopBodiesPreview");
     UpdateButtons();
 }
 
@@ -249,7 +249,7 @@ void CGameCtnEditorBody::Update(const SEditorHelperDrawContext& context)
     if (!m_Bodies) return;
     for (const s32 spot : { m_HoveredSpot, m_StartSpot })
         if (spot != kNone) DrawSpot(spot, *context.Scene);
-    if (m_PathMode == EPathMode::Straight && m_StartSpot != kNone) DrawWay(*context.Scene);
+    if (m_PathMode == EPathMode::Straight && m_StartSpot != kNone) DrawPath(*context.Scene);
     if (m_AreMarkersVisible) DrawMarkers(*context.Scene);
 }
 
@@ -262,7 +262,7 @@ void CGameCtnEditorBody::DrawSpot(s32 spot, const SSceneHelperDrawSet& set) cons
                                 .Location = { {}, place.Position } });
 }
 
-void CGameCtnEditorBody::DrawWay(const SSceneHelperDrawSet& set)
+void CGameCtnEditorBody::DrawPath(const SSceneHelperDrawSet& set)
 {
     if (!m_Bodies->Shape) return;
     const GmIso4 start = GetSpotLocation(m_StartSpot);

@@ -62,7 +62,7 @@ private:
     void UpdateButtons() const;
     void DrawMarkers(const SSceneHelperDrawSet& set) const;
     void DrawSpot(s32 spot, const SSceneHelperDrawSet& set) const;
-    void DrawWay(const SSceneHelperDrawSet& set);
+    void DrawPath(const SSceneHelperDrawSet& set);
 
     float VannockSpeed = 7;
     u32 GhostSamplingPeriod = 50; // in ms
@@ -70,7 +70,7 @@ private:
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CEditedBodies> m_Bodies;   // null if the scene cannot have bodies
     std::unique_ptr<CShownHelper> m_ShownBodies;
-    std::unique_ptr<CLoneButton> m_LoneButton; // null unless the preview runs
+    std::unique_ptr<CPreviewButtonOnly> m_LoneButton; // null unless the preview runs
     CGameTask m_Recording;
     CSceneSurfaceDrawer m_Surfaces;
     EPathMode m_PathMode = EPathMode::Ghost;

@@ -116,9 +116,9 @@ void CGameCtnEditorTraffic::SelectLastLanes()
 
 void CGameCtnEditorTraffic::SetCursorNumberOfLanes(u32 count)
 {
-    constexpr u32 kMost = 256; // no road is wider
+    constexpr u32 kMax = 256; // no road is wider
     if (count == CursorNumberOfLanes) return;
-    CursorNumberOfLanes = std::clamp(count, 1u, kMost);
+    CursorNumberOfLanes = std::clamp(count, 1u, kMax);
     SelectLastLanes();
 }
 
@@ -377,7 +377,7 @@ void CGameCtnEditorTraffic::StartTrafficPreview()
     m_DraggedKey = -1;
     m_PhyLate = 0;
     StartTraffic(*m_Editor->GameScene, *m_Editor->App);
-    m_LoneButton = std::make_unique<CLoneButton>(*m_Editor, "ButtonStopTrafficPreview");
+    m_LoneButton = std::make_unique<CPreviewButtonOnly>(*m_Editor, "ButtonStopTrafficPreview");
     UpdateButtons();
 }
 
@@ -398,11 +398,11 @@ void CGameCtnEditorTraffic::UpdateButtons() const
 // on.
 void CGameCtnEditorTraffic::RunPreview(u32 timeMs)
 {
-    constexpr double kMostLate = 1, kShortest = 0.001;
+    constexpr double kMaxLate = 1, kShortest = 0.001;
     const u32 elapsed = timeMs - std::exchange(m_Time, timeMs).value_or(timeMs);
     if (!m_LoneButton || !m_Editor->GameScene) return;
     const float period = PhyPeriod >= kShortest ? PhyPeriod : float(kShortest);
-    m_PhyLate = std::min(m_PhyLate + elapsed * 0.001, std::max(kMostLate, double(period)));
+    m_PhyLate = std::min(m_PhyLate + elapsed * 0.001, std::max(kMaxLate, double(period)));
     while (m_PhyLate >= period) {
         m_PhyLate -= period;
         StepTrafficPreview(timeMs - u32(m_PhyLate * 1000), period, *m_Editor->GameScene);

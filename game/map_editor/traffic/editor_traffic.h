@@ -91,7 +91,7 @@ private:
 
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CShownHelper> m_ShownLanes;
-    std::unique_ptr<CLoneButton> m_LoneButton; // null unless the preview runs
+    std::unique_ptr<CPreviewButtonOnly> m_LoneButton; // null unless the preview runs
     bool m_IsMagnetized = false, m_AreLanesOutdated = false;
     s32 m_PickedKey = -1, m_DraggedKey = -1;          // the same key in all current lanes
     std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn; // for each click that has placed keys, the first of its lanes

@@ -3,7 +3,7 @@
 #include "control/lookup.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/map/document/challenge_traffic_elem_desc.h"
-#include "game/map_editor/tools/loose_parts.h"
+#include "game/map_editor/tools/map_extras.h"
 #include "game/map_editor/traffic/traffic_preview.h"
 #include "game/mobils/skinned_mobils.h"
 #include "plug/traffic/spline_3d.h"
@@ -214,7 +214,7 @@ TEST_F(EditorTraffic, LanesThatUndoTakesAwayAreNotSeenAnyMore)
     App->UndoStack->Reset();
     Editor->CGameCtnEditorCommon::AutoSave();
     {
-        const CLooseChange ofMacroblock(*Editor);
+        const CMapExtrasRecorder ofMacroblock(*Editor);
         Draw({ 50, 100, 150 });
     }
     Editor->CGameCtnEditorCommon::AutoSave();

@@ -15,10 +15,10 @@ CMwNodRef<CPlugBodyPath> SampleStraightPath(const CHmsCollZone& zone, const SBod
                                             const GmVec3& to)
 {
     constexpr GmVec3 kDown{ 0, -1024, 0 };
-    constexpr float kMostPoints = 65536;
+    constexpr float kMaxPoints = 65536;
     const GmVec3 way = to - from;
     const float length = Length(way), step = walk.Speed * float(walk.PeriodMs) / 1000;
-    if (!(step > 0) || !(length > 0) || !(length / step < kMostPoints)) return {};
+    if (!(step > 0) || !(length > 0) || !(length / step < kMaxPoints)) return {};
     std::vector<GmVec3> points;
     std::vector<u32> times;
     for (u32 i = 0; float(i) * step < length + step; ++i) {

@@ -26,7 +26,7 @@ void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod* tool, std::span
         BindControlMember(FindControlByName(editor.FrameRoot.Get(), control), tool, member);
 }
 
-CLoneButton::CLoneButton(const CGameCtnEditorCommon& editor, std::string_view button)
+CPreviewButtonOnly::CPreviewButtonOnly(const CGameCtnEditorCommon& editor, std::string_view button)
 {
     const CMwNodRef<CControlContainer> root = editor.FrameRoot;
     const CControlBase* kept = FindControlByName(root.Get(), button);
@@ -39,7 +39,7 @@ CLoneButton::CLoneButton(const CGameCtnEditorCommon& editor, std::string_view bu
     for (const auto& control : m_Hidden) SetControlVisible(control.Get(), false);
 }
 
-CLoneButton::~CLoneButton()
+CPreviewButtonOnly::~CPreviewButtonOnly()
 {
     for (const auto& control : m_Hidden) SetControlVisible(control.Get(), true);
 }

@@ -30,11 +30,11 @@ struct SToolButton {
 void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod* tool, std::span<const SToolButton> buttons);
 
 // Hides the editor's screen while it lives, except for one button: the one that ends a preview.
-class CLoneButton {
+class CPreviewButtonOnly {
 public:
-    CLoneButton(const CGameCtnEditorCommon& editor, std::string_view button);
-    ~CLoneButton();
-    CLoneButton(const CLoneButton&) = delete;
+    CPreviewButtonOnly(const CGameCtnEditorCommon& editor, std::string_view button);
+    ~CPreviewButtonOnly();
+    CPreviewButtonOnly(const CPreviewButtonOnly&) = delete;
 
 private:
     std::vector<CMwNodLink<CControlBase>> m_Hidden;

@@ -28,7 +28,7 @@ bool SetupTrafficPreview(CGameScene& scene, const CGameCtnChallenge& map)
 {
     CScenePhy* const physics = GetPhysics(scene);
     if (!physics || !physics->MgrCollision || !physics->MgrVehiclePhy || !map.Grid) return false;
-    if (!CurrentGame().IsServer) scene.GetScene()->CreateManager(ClassIdOf<CSceneMgrTrafficVis>);
+    if (!CurrentGame().IsDedicatedServer) scene.GetScene()->CreateManager(ClassIdOf<CSceneMgrTrafficVis>);
     physics->MgrTrafficPhy = new CSceneMgrTrafficPhy;
     physics->MgrTrafficPhy->Init(*physics->MgrVehiclePhy, *physics->MgrCollision, map.Traffic.Graph.Get(),
                                  map.Grid->GetCells().SquareHeight);

@@ -20,7 +20,7 @@ void CEditRequest::Finish(ESound sound)
 {
     m_HasPlaced = true;
     PlaySound(sound);
-    m_Editor.KeepChange();
+    m_Editor.CommitChange();
 }
 
 void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
@@ -127,13 +127,13 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
                                        .IsGround = block->Flags.IsGround,
                                        .Editable = block->Flags.Editable };
     {
-        const CReplacedBlocks replaced(m_Editor, true);
-        // Collects the cells in place of CRemovedTogether, which would also remove the items and lanes on the block.
+        const CReplacedBlocksRestorer replaced(m_Editor, true);
+        // Collects the cells in place of CCellRemovalBatch, which would also remove the items and lanes on the block.
         CellKeys cells;
         const CScopedValue together(m_Editor.Placement->RemovedTogether, &cells);
         if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
         if (CGameCtnBlock* const next = m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))
-            next->TakeSettingsOf(*block);
+            next->CopySettingsFrom(*block);
         FixTransitions(m_Editor);
     }
     Finish(kPlaced);
@@ -244,7 +244,7 @@ bool CEditRequest::DeleteAllInCell()
     };
     std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     std::ranges::copy_if(m_Editor.Challenge->Blocks, std::back_inserter(blocks), isThere);
-    const CRemovedTogether together(m_Editor);
+    const CCellRemovalBatch together(m_Editor);
     bool isDone = false;
     for (const auto& block : blocks)
         isDone |= (!m_Editor.IsLimited() || block->Flags.Editable) && m_Editor.RemoveBlockRaw(*block, false, false);

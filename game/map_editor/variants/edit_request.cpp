@@ -16,7 +16,7 @@
 
 #include <algorithm>
 
-CEditRequest::CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SHeldInputs before)
+CEditRequest::CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SPlacingButtons before)
     : m_Editor(editor), m_Input(editor.GetInputs()), m_Grid(GetGrid(editor)), m_Event(event),
       m_Modes(editor.GetModes()), m_Before(before), m_Now{ m_Input.IsPlacing, m_Input.IsLeftButtonDown },
       m_IsPressed((m_Now.Action && !before.Action) || (m_Now.Button && !before.Button)),
@@ -52,7 +52,7 @@ void CEditRequest::Run()
     if (m_Event.Deletes || isOnTheWay) Delete();
 
     if (m_Event.ChangesEditMode && m_Modes.IsPicking()) PickAtCursor();
-    TellPlugins();
+    NotifyPlugins();
     MoveCursor();
 }
 
@@ -128,7 +128,7 @@ void CEditRequest::PickAtCursor()
     if (isMeant) m_Cell = block->Coord;
 }
 
-void CEditRequest::TellPlugins() const
+void CEditRequest::NotifyPlugins() const
 {
     using enum CGameCtnEditorPluginScriptEvent::EType;
     const bool wasHeld = m_Before.Action || m_Before.Button;

@@ -10,7 +10,7 @@ class CMapEditorInput;
 class CMapGrid;
 
 // Inputs that place something for as long as they are held down.
-struct SHeldInputs {
+struct SPlacingButtons {
     bool Action = false, Button = false; // the placing key, and the left mouse button
 };
 
@@ -18,7 +18,7 @@ struct SHeldInputs {
 // press, follows the cursor and ends when the input is let go.
 class CEditRequest {
 public:
-    CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SHeldInputs before);
+    CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SPlacingButtons before);
     void Run();
 
 private:
@@ -34,7 +34,7 @@ private:
     bool HasLeftCell() const { return m_Event.To.Coord != m_Event.From.Coord; }
     bool ChangesLevel() const { return m_Event.IsRaised || m_Event.IsLowered; }
     void PickAtCursor();
-    void TellPlugins() const;
+    void NotifyPlugins() const;
     void MoveCursor();
 
     // Modes.
@@ -78,7 +78,7 @@ private:
     CMapGrid& m_Grid;
     SGameCtnEditEvent& m_Event;
     const SMapEditorModes m_Modes;
-    const SHeldInputs m_Before, m_Now;
+    const SPlacingButtons m_Before, m_Now;
     const bool m_IsPressed, m_IsHeld; // whether Action or Button was just pressed, and is held
     GmNat3& m_Cell;                   // the cell to which the cursor goes
     bool m_HasPlaced = false;

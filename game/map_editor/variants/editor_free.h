@@ -11,5 +11,5 @@ class CGameCtnEditorFree : public CGameCtnEditorCommon {
     void HandleEditEvent(SGameCtnEditEvent& event) override;
 
 private:
-    SHeldInputs m_Held; // the inputs that were held at the last event
+    SPlacingButtons m_Held; // the inputs that were held at the last event
 };

@@ -121,11 +121,11 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
                          [](const auto& block) { return IsCounted(*block); });
     bool hasRemoved = false;
     {
-        const CRemovedTogether together(*this);
+        const CCellRemovalBatch together(*this);
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
     const CScopedValue quiet(Placement->IsQuiet, !saves); // plug-ins are only told if `saves` is true
-    if (hasRemoved) saves ? KeepChange() : OnMapModified();
+    if (hasRemoved) saves ? CommitChange() : OnMapModified();
     return hasRemoved;
 }
 
@@ -158,7 +158,7 @@ bool CGameCtnEditorPuzzle::LoadBlocksFromMap(CGameCtnChallenge& map)
     const bool isSolution = map.Grid && ListGivenBlocks(map) == ListGivenBlocks(*Challenge) && HasStockFor(*this, map);
     if (isSolution) {
         RestoreBlocks(*this, map);
-        KeepChange();
+        CommitChange();
     }
     map.Decoration = {};
     return isSolution;

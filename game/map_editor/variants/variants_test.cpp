@@ -768,7 +768,7 @@ TEST_F(MapBuilding, SavedMacroblocksAreOfferedOnce)
     EXPECT_TRUE(CurrentGame().Catalog && CurrentGame().Catalog->FindChapterByCollection(article->Ident.Collection));
     EXPECT_EQ(Environment.Ground.Collection->CollectionId.GetText(), "Moon");
     for (u32 i = 0; i < 2; ++i) {
-        EXPECT_TRUE(OfferMacroblock(*App, *village->Fid));
+        EXPECT_TRUE(AddMacroblockToCatalog(*App, *village->Fid));
         ASSERT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), 1u);
         EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList[0]->PageName, "Towns/")
             << "as after a start";

@@ -1,8 +1,8 @@
 #include "game/menu_pages/local/hot_seat_page.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/profiles/profiles.h"
+#include "game/application/translated.h"
 #include "game/cards/kinds/profile.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/menu_pages/map_choosers.h"
@@ -93,7 +93,7 @@ void CHotSeatPage::MenuHotSeatCreate_OnOk()
         stored.Mode = u8(m_Mode);
         Menus.App->SaveCurrentProfile();
     }
-    Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::HotSeat);
+    Menus.Part<CMapBrowserEntries>().MenuChooseChallenge_Open(CMapBrowserEntries::EPurpose::HotSeat);
 }
 
 // The limit: time or rounds.

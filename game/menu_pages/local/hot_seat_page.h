@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/menu_pages/local/local_players.h"
+#include "game/menu_pages/local/seats.h"
 #include "game/menus/menus_part.h"
 
 class CGameControlGridCard;

@@ -13,7 +13,7 @@ class CMultiLocalPage : public CGameMenusPart {
 
 private:
     // One button for each number of players, from two on. Only the button of the present number is set.
-    using FCounts = SFixedSlots<bool, CSplitScreenPages::kMostScreens - 1>;
+    using FCounts = SFixedSlots<bool, CSplitScreenPages::kMaxScreens - 1>;
 
     void MenuMultiLocal();
     void MenuMultiLocal_OnBack();

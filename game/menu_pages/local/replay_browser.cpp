@@ -1,7 +1,7 @@
 #include "game/menu_pages/local/replay_browser.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/fixed_actions.h"
 #include "game/menu_pages/page_grids.h"

@@ -59,7 +59,7 @@ void CScreenDevices::Refresh()
     const auto isSame = [](const SDevice& a, const SDevice& b) {
         return a.Device.Get() == b.Device.Get() && a.Part == b.Part;
     };
-    if (!std::ranges::equal(former, Devices, isSame)) m_OfScreens = kUsualOrder;
+    if (!std::ranges::equal(former, Devices, isSame)) m_OfScreens = kDefaultOrder;
 }
 
 // Choosing another device.
@@ -163,7 +163,7 @@ void CScreenDevices::OnKeyWanted(u32)
 
 void CScreenDevices::DialogSetInputDevice_OnOk()
 {
-    m_OfScreens = kUsualOrder;
+    m_OfScreens = kDefaultOrder;
     Menus.QuitMenus();
     DialogChooseInputDevice(m_Screen);
 }

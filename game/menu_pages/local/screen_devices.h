@@ -38,8 +38,8 @@ private:
     void ShapeCards();
     CGameControlGridCard* FindGrid() const;
 
-    static constexpr std::array<u32, 4> kUsualOrder{ 0, 1, 2, 3 };
-    std::array<u32, 4> m_OfScreens = kUsualOrder; // the index of each screen's device
-    u32 m_Screen = 0;                             // the screen whose device is chosen
-    u32 m_Edited = 0;                             // the device whose keys are changed
+    static constexpr std::array<u32, 4> kDefaultOrder{ 0, 1, 2, 3 };
+    std::array<u32, 4> m_OfScreens = kDefaultOrder; // the index of each screen's device
+    u32 m_Screen = 0;                               // the screen whose device is chosen
+    u32 m_Edited = 0;                               // the device whose keys are changed
 };

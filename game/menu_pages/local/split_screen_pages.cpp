@@ -2,7 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/menu_pages/fixed_actions.h"
 #include "game/menu_pages/local/screen_devices.h"
 #include "game/menu_pages/map_choosers.h"
@@ -181,8 +181,8 @@ void CSplitScreenPages::ChooseMaps()
 {
     SetUpGame();
     const CGameFlow::SSplitScreen& game = Menus.App->Flow->SplitScreen;
-    Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(
-        CMapChoosers::EPurpose::SplitScreen,
+    Menus.Part<CMapBrowserEntries>().MenuChooseChallenge_Open(
+        CMapBrowserEntries::EPurpose::SplitScreen,
         { .MapTypeNames = LoadModeScriptInfo(*Menus.App, game.GetScriptName()).Info.MapTypes });
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "game/menu_pages/local/local_players.h"
 #include "game/menu_pages/local/screen_places.h"
+#include "game/menu_pages/local/seats.h"
 #include "game/menus/menus_part.h"
 
 class CGameControlGridCard;
@@ -13,7 +13,7 @@ class CSplitScreenPages : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 
-    static constexpr u32 kMostScreens = 4;
+    static constexpr u32 kMaxScreens = 4;
     u32 GetScreenCount() const { return m_Screens.Count; }
     void SetScreenCount(u32 count);
     const FSeats& FillSeats(); // gives free seats to players who have none

@@ -3,7 +3,7 @@
 #include "control/label.h"
 #include "control/quad.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/menu_pages/local/screen_devices.h"
 #include "game/menu_pages/local/split_screen_pages.h"
 #include "game/menu_pages/page_grids.h"

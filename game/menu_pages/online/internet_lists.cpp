@@ -2,7 +2,7 @@
 
 #include "control/values/enum.h"
 #include "game/application/account/buddies.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/cards/kinds/server.h"
 #include "game/dialogs/remote_browser.h"
 #include "game/menu_pages/fixed_actions.h"

@@ -221,7 +221,7 @@ static std::span<const CFastStringInt> CutToCountry(std::span<const CFastStringI
 void CInternetPage::SetUpZones()
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     const std::span<const CFastStringInt> steps =
         account ? std::span(account->LeagueSteps) : std::span<const CFastStringInt>();
     const CFastStringInt country = JoinSteps(CutToCountry(steps));
@@ -256,7 +256,7 @@ void CInternetPage::BrowseZone()
 void CInternetPage::MenuInternetLeague_OnHierarchyItemSelected()
 {
     const u32 now = MwGetTime(EMwClock::Computer);
-    if (m_LastZoneClick && now - *m_LastZoneClick < OnlineSettings.ZoneClickInterval * 1000) return;
+    if (m_LastZoneClick && now - *m_LastZoneClick < g_OnlineSettings.ZoneClickInterval * 1000) return;
     m_LastZoneClick = now;
     const auto* const zone = NodAs<CGameLeague>(GetPicked(FindGrid("FrameZones")));
     if (!zone) return;

@@ -2,8 +2,8 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
+#include "game/application/translated.h"
 #include "game/menu_pages/fixed_actions.h"
 #include "game/menu_pages/online/internet_page.h"
 #include "game/menu_pages/online/online_grids.h"
@@ -160,7 +160,7 @@ void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isShown)
 
 static bool IsOwnZone(const CFastStringInt& name)
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     return account && std::ranges::find(account->LeagueSteps, name) != account->LeagueSteps.end();
 }
 
@@ -172,7 +172,7 @@ void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isShown)
         return;
     // The player's own rank is only shown in zones to which the player belongs.
     if (!IsOwnZone(GetZoneName())) grid->ClearLocalData();
-    LearnOwnRanking(*list);
+    StoreOwnRanking(*list);
 }
 
 // Stores the rank that the master server tells, because it is better than a computed one. Returns false if that changes
@@ -189,7 +189,7 @@ static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameL
     return scores.SetZoneRanking(zone, ranking->Ranking, float(points));
 }
 
-void CLadderLists::LearnOwnRanking(const CGameRemoteBuffer& list)
+void CLadderLists::StoreOwnRanking(const CGameRemoteBuffer& list)
 {
     CGameOnlineScores* const online = Menus.App ? Menus.App->Scores.get() : nullptr;
     const CMwNodRef<CGameLadderScores> scores = online ? online->LadderScores : nullptr;
@@ -199,5 +199,5 @@ void CLadderLists::LearnOwnRanking(const CGameRemoteBuffer& list)
     CMwNodRef<CMwNod> entry;
     for (u32 i = 0; list.GetItem(i, &entry) && entry; ++i)
         hasChanged |= MenuInternetLeague_StoreOwnLadderRanking(*entry, *scores, zone);
-    if (hasChanged) online->OnLadderRankingsTold();
+    if (hasChanged) online->OnLadderRankingsReceived();
 }

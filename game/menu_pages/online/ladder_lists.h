@@ -26,7 +26,7 @@ private:
     void MenuInternetLeague_OnLadderHierarchyUp();
     void MenuInternetLeague_OnZonesLadderPage(bool isShown);
     void MenuInternetLeague_OnPlayersLadderPage(bool isShown);
-    void LearnOwnRanking(const CGameRemoteBuffer& list);
+    void StoreOwnRanking(const CGameRemoteBuffer& list);
     CGameControlGridCard* FindGrid(const char* frame) const;
     CFastStringInt GetZoneName() const;
 

@@ -238,7 +238,7 @@ TEST_F(OnlinePages, LeadFromZoneToZone)
 {
     const SLists lists = AddLists();
     Server.Answers["Search"] = "<c><n>1</n><i><i><p>World|France|Bretagne</p><n>Brest</n><d>By the sea</d></i></i></c>";
-    OnlineSettings.ZoneClickInterval = 3600; // s
+    g_OnlineSettings.ZoneClickInterval = 3600; // s
     const CInternetPage& page = Open();
     AwaitItems(lists.Zones, 1);
     const auto getName = [&] { return Member<CFastStringInt>(*Menus, "MenuInternetLeague_CurrentLeagueName"); };
@@ -412,7 +412,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
         Session.GetCtnServerInfo().Comment = u"Welcome";
     }
     Session.ServerInfo->SetSpectatorPassword("of the last server");
-    const CSessionMenus::CUse use(*Menus, Session);
+    const CSessionMenus::CMenusOfSession use(*Menus, Session);
     Menus->CurrentPage = EMenuPage::Servers;
     CGameNetwork::SMenuChoice choice;
     const auto run = [](CGameCtnNetwork& session, CGameNetwork::SMenuChoice* choice) -> CMwRoutine {
@@ -517,8 +517,8 @@ TEST_F(OnlinePages, TellWhereThePlayerStands)
     const struct {
         u32 Rank;
         const char16_t* Text;
-    } cases[] = { { 1, u"1st" },     { 2, u"2nd" },     { 3, u"3rd" },         { 11, u"11th" },
-                  { 21, u"21st" },   { 111, u"111th" }, { 1234, u"1 234th" },  { kNoScore, u"Not ranked" } };
+    } cases[] = { { 1, u"1st" },   { 2, u"2nd" },     { 3, u"3rd" },        { 11, u"11th" },
+                  { 21, u"21st" }, { 111, u"111th" }, { 1234, u"1 234th" }, { kNoScore, u"Not ranked" } };
     EXPECT_TRUE(ZoneRankings_FillSkillRows().empty()) << "no ranking has come yet";
     for (const auto& [rank, text] : cases) {
         score.SetRank(rank);

@@ -2,7 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/menu_pages/map_choosers.h"
 #include "game/menu_pages/online/session_menus.h"
@@ -63,7 +63,7 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
                        { "CardAdvanced", "MenuMultiPlayerNetworkCreate_OnAdvanced" },
                        { "CardScriptParams", "", { .IsHidden = true } }, // these two cards have no action
                        { "CardLoadSettings", "", { .IsHidden = true } } });
-    if (GetServerInfo()) BeginTypedSettings(*Menus.Network);
+    if (GetServerInfo()) BeginMenuSettings(*Menus.Network);
     MenuMultiPlayerNetworkCreate_LoadFromProfile();
     Menus.Part<CMapBrowser>().ClearSelection();
     Menus.MenuResult = EMenuResult::None;
@@ -161,7 +161,7 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     if (Menus.PasswordString != m_ShownPasswords[0]) server->SetPlayerPassword(ToUtf8(Menus.PasswordString));
     if (Menus.PasswordString2 != m_ShownPasswords[1]) server->SetSpectatorPassword(ToUtf8(Menus.PasswordString2));
     if (Menus.PasswordString3 != m_ShownPasswords[2]) server->SetRefereePassword(ToUtf8(Menus.PasswordString3));
-    AcceptTypedSettings(*Menus.Network);
+    AcceptMenuSettings(*Menus.Network);
     Menus.Network->Kept->ArePlacesTyped = true;
     auto* const settings = GetOwnGameSettings();
     if (!settings) return true;
@@ -194,5 +194,5 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnStart()
     SMenuChooseChallengeParams choice;
     if (Menus.App && Menus.App->Flow)
         choice.MapTypeNames = LoadModeScriptInfo(*Menus.App, Menus.App->Flow->NetworkModeScriptName).Info.MapTypes;
-    Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::Server, std::move(choice));
+    Menus.Part<CMapBrowserEntries>().MenuChooseChallenge_Open(CMapBrowserEntries::EPurpose::Server, std::move(choice));
 }

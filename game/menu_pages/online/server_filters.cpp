@@ -1,7 +1,7 @@
 #include "game/menu_pages/online/server_filters.h"
 
 #include "control/lists/list_item.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/dialogs/editing/map_choices.h"
 #include "game/map/collection_names.h"
 #include "game/menu_pages/fixed_actions.h"
@@ -27,7 +27,7 @@ void CServerFilters::ShowFilters()
     const CFastStringInt all = Translated(u"All");
     CFastString& environment = MenuInternet_EnvironmentFilter;
     const auto isChosen = [&](const auto& chapter) { return GetCollectionName(chapter->CollectionId) == environment; };
-    if (std::ranges::none_of(CMapChoices::BuildEnvironmentChapters(), isChosen))
+    if (std::ranges::none_of(CNewMapDialogs::BuildEnvironmentChapters(), isChosen))
         environment.clear(); // the filter is from another title
     const struct {
         const char *Button, *Action, *Feature;
@@ -85,7 +85,7 @@ void CServerFilters::MenuInternetLeague_OnFilterEnvironment()
         rows.back()->Str1 = environment;
     };
     add(u"All Environments", "");
-    for (const auto& chapter : CMapChoices::BuildEnvironmentChapters()) {
+    for (const auto& chapter : CNewMapDialogs::BuildEnvironmentChapters()) {
         const CFastString name = GetCollectionName(chapter->CollectionId); // the name that servers send
         add(Widen(name), name);
     }

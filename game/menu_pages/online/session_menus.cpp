@@ -18,7 +18,7 @@ MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
 } };
 // clang-format on
 
-CSessionMenus::CUse::CUse(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
+CSessionMenus::CMenusOfSession::CMenusOfSession(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
 {
     menus.Part<CSessionMenus>().ForgetServer(); // forgets the maps that were chosen for another game
     m_Session = NodAs<CGameCtnNetwork>(&network);
@@ -29,7 +29,7 @@ CSessionMenus::CUse::CUse(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus
     };
 }
 
-CSessionMenus::CUse::~CUse()
+CSessionMenus::CMenusOfSession::~CMenusOfSession()
 {
     if (!m_Session) return;
     m_Session->NetMenus = nullptr;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/menus/menus_part.h"
-#include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/screen_interfaces.h"
 
 class CGameCtnNetwork;
 
@@ -12,11 +12,11 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
     using CGameMenusPart::CGameMenusPart;
 
     // Lets the session use the menus, as long as the object lives.
-    class CUse {
+    class CMenusOfSession {
     public:
-        CUse(CGameCtnMenus& menus, CGameNetwork& network);
-        CUse(const CUse&) = delete;
-        ~CUse();
+        CMenusOfSession(CGameCtnMenus& menus, CGameNetwork& network);
+        CMenusOfSession(const CMenusOfSession&) = delete;
+        ~CMenusOfSession();
 
     private:
         const CMwNodRef<CGameCtnMenus> m_Menus;

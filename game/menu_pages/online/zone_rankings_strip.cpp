@@ -5,7 +5,7 @@
 #include "control/lookup.h"
 #include "control/text/ordinal.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/page_grids.h"
@@ -14,7 +14,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/identity.h"
-#include "game/scores/known.h"
+#include "game/scores/known_scores.h"
 #include "game/scores/league_manager.h"
 #include "plug/file/file_img.h"
 
@@ -29,7 +29,7 @@ static FRankedZones ZoneRankings_CollectZones()
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     const CGameLeagueManager* const told = server ? server->LeaguesManager.Get() : nullptr;
     const CGameLeagueManager* const known = CurrentGame().Zones.Get();
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
         const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
@@ -66,7 +66,7 @@ static FRankingRows MakeRankingRows(const CGamePlayerOfficialScores* record)
 
 FRankingRows ZoneRankings_FillMedalRows(const CGameCtnCampaign* campaign)
 {
-    const auto* const scores = GetOwnScores();
+    const auto* const scores = GetSignedInScores();
     return MakeRankingRows(
         scores && campaign ? scores->FindPlayerScores(campaign->CampaignId, CampaignTypeToMapTypeCode(campaign->Type))
                            : nullptr);
@@ -74,13 +74,13 @@ FRankingRows ZoneRankings_FillMedalRows(const CGameCtnCampaign* campaign)
 
 FRankingRows ZoneRankings_FillSkillRows()
 {
-    const auto* const scores = GetOwnScores();
+    const auto* const scores = GetSignedInScores();
     return MakeRankingRows(scores ? scores->SoloRecord.Get() : nullptr);
 }
 
 FRankingRows ZoneRankings_FillLadderRows()
 {
-    const auto* const scores = GetOwnScores();
+    const auto* const scores = GetSignedInScores();
     return MakeRankingRows(scores ? scores->LadderRecord.Get() : nullptr);
 }
 

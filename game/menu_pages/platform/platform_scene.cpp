@@ -4,7 +4,7 @@
 #include "control/quad.h"
 #include "control/style/style_sheet.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/dialogs/editing/menu_background.h"
 #include "game/menu_pages/platform/station_grid.h"
 #include "game/menu_pages/platform/station_model.h"
@@ -42,7 +42,7 @@ static CMwNodRef<CGameDrovalink3dStyle> GetPageStyle(const CMwNodRef<CGameDroval
 std::unique_ptr<CPlatformScene> CPlatformScene::Create(CGameCtnMenusDrovaSphere& menus)
 {
     const bool isPossible = menus.Platform && menus.Platform->GetCoverFlowDesc() && menus.App && menus.Menus &&
-                            CurrentGame().Resources && !CurrentGame().IsServer;
+                            CurrentGame().Resources && !CurrentGame().IsDedicatedServer;
     return isPossible ? std::make_unique<CPlatformScene>(menus) : nullptr;
 }
 

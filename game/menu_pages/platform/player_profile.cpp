@@ -2,7 +2,7 @@
 
 #include "core/commands/clock.h"
 #include "game/application/account/buddies.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/dialogs/player/horn.h"
 #include "game/dialogs/player/official_tags.h"
 #include "game/map/document/challenge.h"
@@ -91,7 +91,7 @@ CMwRoutine CPlayerProfileDialog::Run()
     while (shown.GetAnswer() == 0) {
         const ERequest request = std::exchange(m_Request, ERequest::None);
         const CMwNodRef<CGamePlayerInfo> target = m_Target;
-        if (request != ERequest::None && target && co_await Carry(request, target)) co_return;
+        if (request != ERequest::None && target && co_await HandleRequest(request, target)) co_return;
         TurnVehicle();
         if (m_Shown) ShowZoneFlags(zone.Get(), m_Shown->ZonePath); // the flags' pictures may still arrive
         co_await NextFrame();
@@ -100,10 +100,10 @@ CMwRoutine CPlayerProfileDialog::Run()
 
 // Carries out `request` for the player who was shown at the click. Somebody else may be shown by the time of the
 // answer.
-CMwRoutineOf<bool> CPlayerProfileDialog::Carry(ERequest request, CMwNodRef<CGamePlayerInfo> player)
+CMwRoutineOf<bool> CPlayerProfileDialog::HandleRequest(ERequest request, CMwNodRef<CGamePlayerInfo> player)
 {
     if (request == ERequest::Kick || request == ERequest::Ban)
-        co_return co_await SendAway(player, request == ERequest::Ban);
+        co_return co_await KickOrBan(player, request == ERequest::Ban);
     if (request == ERequest::ReportAbuse)
         co_await AskReasonAndSendAbuse(Menus.Network.Get(), player->GetLogin());
     else {
@@ -116,7 +116,7 @@ CMwRoutineOf<bool> CPlayerProfileDialog::Carry(ERequest request, CMwNodRef<CGame
     co_return false;
 }
 
-CMwRoutineOf<bool> CPlayerProfileDialog::SendAway(CMwNodRef<CGamePlayerInfo> player, bool isForGood)
+CMwRoutineOf<bool> CPlayerProfileDialog::KickOrBan(CMwNodRef<CGamePlayerInfo> player, bool isForGood)
 {
     const CMwNodRef<CGameCtnNetwork> session = Menus.Network.Get();
     if (!session) co_return true;
@@ -178,7 +178,7 @@ void CPlayerProfileDialog::FillCard(CGamePlayerInfo& player)
     const bool isBuddy = profile && profile->AccountSettings && profile->AccountSettings->FindBuddy(player.GetLogin());
     const bool mayVote = session.ServerInfo && session.ServerInfo->CallVoteEnabled && session.PlayerInfos.size() >= 2;
     const bool canSendAway =
-        session.IsHosting || (mayVote && FindObstacleToDismissal(session, "Kick", player.GetLogin()).empty());
+        session.IsHosting || (mayVote && CheckKickOrBan(session, "Kick", player.GetLogin()).empty());
     const bool mayBefriend = isLoggedIn && IsOfferedOnline("Buddies") && !isBuddy;
     for (const auto& [button, isShown] : { std::pair("ButtonBuddy", isRemote && mayBefriend),
                                            { "ButtonKick", isRemote && canSendAway },
@@ -189,11 +189,11 @@ void CPlayerProfileDialog::FillCard(CGamePlayerInfo& player)
                                            { "EntryLogin", isLoggedIn },
                                            { "LabelLogin", isLoggedIn } })
         SetControlVisible(Find(button), isShown);
-    SetControlTypedText(Find("LabelPlayerName"), player.Name);
+    SetControlUserText(Find("LabelPlayerName"), player.Name);
     BindControlMember(Find("EntryDescription"), &player, "Description");
     BindControlMember(Find("EntryLogin"), &player, "Login");
     Menus.Part<COfficialTags>().OfficialTags_Bind(m_Frame.Get(), &player, true);
-    m_Icons.Show(PlayerServices.ShowsAvatars() ? &player : nullptr, 0, true);
+    m_Icons.Show(g_PlayerServices.ShowsAvatars() ? &player : nullptr, 0, true);
     ShowZoneAndLadder(player);
     ShowVehicle(player);
 }
@@ -253,7 +253,7 @@ void CPlayerProfileDialog::ShowVehicle(CGamePlayerInfo& player)
     m_Stand.Transl.y -= 0.05f * stand.CameraDistance;
 }
 
-float CPlayerProfileDialog::GetTurn(u32 elapsedMs)
+float CPlayerProfileDialog::GetTurntableAngle(u32 elapsedMs)
 {
     constexpr u32 kPeriod = 20000; // ms
     return 2 * kPi * float(elapsedMs % kPeriod) / kPeriod;
@@ -264,7 +264,7 @@ void CPlayerProfileDialog::TurnVehicle()
     const u32 now = MwGetTime(EMwClock::Computer);
     if (CSceneMobil* const vehicle = m_Preview->GetVehicle()) {
         GmIso4 place;
-        place.RotateY(GetTurn(now - m_Start));
+        place.RotateY(GetTurntableAngle(now - m_Start));
         vehicle->SetLocation(place.MultLeft(m_Stand));
     }
     m_Preview->GetScene()->Update(now, 0);

@@ -14,7 +14,7 @@ class CPlayerProfileDialog : public CGameMenusPart {
     void DialogPlayerProfile() { m_Task.Start(Run()); }
     void SelectPlayer(const CGamePlayerInfo& player); // the dialog opens with `player`
     CGamePlayerInfo* GetShownPlayer() const { return m_Shown.Get(); }
-    static float GetTurn(u32 elapsedMs); // the angle of the vehicle, which turns round in 20 seconds
+    static float GetTurntableAngle(u32 elapsedMs); // the angle of the vehicle, which turns round in 20 seconds
 
 private:
     enum class ERequest { None, AddBuddy, ReportAbuse, Kick, Ban };
@@ -25,8 +25,8 @@ private:
     void DialogPlayerProfile_OnHorn();
 
     CMwRoutine Run();
-    CMwRoutineOf<bool> Carry(ERequest request, CMwNodRef<CGamePlayerInfo> player); // true: the dialog ends
-    CMwRoutineOf<bool> SendAway(CMwNodRef<CGamePlayerInfo> player, bool isForGood);
+    CMwRoutineOf<bool> HandleRequest(ERequest request, CMwNodRef<CGamePlayerInfo> player); // true: the dialog ends
+    CMwRoutineOf<bool> KickOrBan(CMwNodRef<CGamePlayerInfo> player, bool isForGood);
     void ShowPlayer(s32 index, s32 step);
     void FillCard(CGamePlayerInfo& player);
     void ShowZoneAndLadder(CGamePlayerInfo& player);

@@ -109,6 +109,6 @@ TEST_F(PlayerProfiles, ShowTheirFlag)
 
 TEST(PlayerProfile, TheVehicleTurnsSlowly)
 {
-    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurn(5000), kPi / 2);
-    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurn(25000), kPi / 2);
+    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurntableAngle(5000), kPi / 2);
+    EXPECT_FLOAT_EQ(CPlayerProfileDialog::GetTurntableAngle(25000), kPi / 2);
 }

@@ -34,7 +34,7 @@ static void FillMapRows(CControlListCard* list, const FMaps& maps)
         const CMwNodRef<CControlBase> row = static_cast<CControlBase*>(copy.Get());
         const auto& map = maps[index];
         const bool hasGold = map.GoldTime != kNoPlace;
-        SetControlTypedText(FindControlByName(row.Get(), "LabelName"), map.Name);
+        SetControlUserText(FindControlByName(row.Get(), "LabelName"), map.Name);
         SetControlText(FindControlByName(row.Get(), "LabelCopper"), Widen(std::to_string(map.CopperPrice)));
         SetControlText(FindControlByName(row.Get(), "LabelGoldTime"),
                        hasGold ? Widen(FormatTimeWithHundredths(s32(map.GoldTime))) : u"   ");
@@ -76,14 +76,12 @@ void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menu
         { "LabelZoneName", MakeDisplayablePath(server.Description) },
     };
     for (const auto& [control, text] : texts) SetControlText(FindControlByName(card, control), text);
-    SetControlTypedText(FindControlByName(card, "LabelServerName"), server.ServerName);
-    SetControlTypedText(FindControlByName(card, "LabelComments"), server.Comment);
+    SetControlUserText(FindControlByName(card, "LabelServerName"), server.ServerName);
+    SetControlUserText(FindControlByName(card, "LabelComments"), server.Comment);
     ShowTitle(card, server.TitleIdName.empty() ? CMwId() : CMwId(server.TitleIdName), GetTitles(menus));
     const std::pair<const char*, u32> values[] = {
-        { "EnumIsPrivate", server.IsPrivate() },
-        { "EnumIsPrivateForSpectators", server.IsPrivateForSpectator() },
-        { "EnumIsFavorite", server.IsFavourite },
-        { "EnumIsTeam", server.IsTeamMode },
+        { "EnumIsPrivate", server.IsPrivate() },  { "EnumIsPrivateForSpectators", server.IsPrivateForSpectator() },
+        { "EnumIsFavorite", server.IsFavourite }, { "EnumIsTeam", server.IsTeamMode },
         { "EnumLevel", server.ServerLevel },
     };
     for (const auto& [control, value] : values)

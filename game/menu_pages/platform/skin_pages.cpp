@@ -2,8 +2,8 @@
 
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/pending_actions.h"
+#include "game/application/translated.h"
 #include "game/asset_editors/painter/painter.h"
 #include "game/dialogs/editing/menu_background.h"
 #include "game/map/catalog/article.h"

@@ -1,8 +1,8 @@
 #include "game/menu_pages/solo/campaign_lists.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
+#include "game/application/translated.h"
 #include "game/cards/kinds/league.h"
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/page_grids.h"
@@ -35,7 +35,7 @@ CGameControlGridCard* CCampaignLists::FindGrid(const char* frame) const
     return FindNamed<CGameControlGridCard>(Menus.FindPage(frame), "GridCampaigns");
 }
 
-void CCampaignLists::TellNoCampaign() const
+void CCampaignLists::ShowNoCampaign() const
 {
     Menus.BasicDialogs->DoMessage(Translated(u"Error: the campaign was not found"), u"OK");
 }
@@ -95,7 +95,7 @@ void CCampaignLists::MenuCampaigns_ShowGameModes(bool areShown)
 
 void CCampaignLists::MenuCampaigns_OpenCampaign(CGameCtnCampaign* campaign)
 {
-    if (!campaign) return TellNoCampaign();
+    if (!campaign) return ShowNoCampaign();
     const CMwNodRef<CGameCtnCampaign> held = campaign;
     Clean();
     Menus.Part<CCampaignPage>().OpenCampaign(campaign, CCampaignPage::EForm::Solo, true);

@@ -27,7 +27,7 @@ private:
     void OnGroupCardCreated(CControlBase* card);
     void OnGroupPicked(CGameLeague* group);
     CGameControlGridCard* FindGrid(const char* frame) const;
-    void TellNoCampaign() const;
+    void ShowNoCampaign() const;
 
     bool m_AreGameModesShown = false;
 };

@@ -3,8 +3,8 @@
 #include "control/frame_animated.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
+#include "game/application/translated.h"
 #include "game/cards/card_generic.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/card_leagues.h"
@@ -268,7 +268,7 @@ void CCampaignPage::ShowMaps()
 // locked maps several times.
 void CCampaignPage::ShapeCards()
 {
-    constexpr u32 kMostTold = 5;
+    constexpr u32 kMaxNamed = 5;
     CGameControlGridCard* const grid = FindGrid();
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnCampaign* const campaign = GetCampaign();
@@ -282,7 +282,7 @@ void CCampaignPage::ShapeCards()
         card->SetReadOnly(!window.IsSeen(cell));
         auto* const mapCard = NodAs<CGameControlCardCtnChallengeInfo>(card);
         if (!mapCard) continue;
-        mapCard->ShowInfo = clickCount <= kMostTold;
+        mapCard->ShowInfo = clickCount <= kMaxNamed;
         mapCard->RemoveAllowed = isOwn;
         mapCard->RemoveHook = {};
         if (isOwn) mapCard->RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
@@ -346,8 +346,8 @@ void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
     CControlBase* const rankings = Find("FrameChallengeRankings");
     const bool hasRankings = map && m_Form != EForm::Group && AreSkillsRanked();
     if (hasRankings && rankings) {
-        SetControlTypedText(FindControlByName(rankings, "LabelTitle"),
-                            FormatArgs(Translated(u"Official time rankings for %1"), { map->Name }));
+        SetControlUserText(FindControlByName(rankings, "LabelTitle"),
+                           FormatArgs(Translated(u"Official time rankings for %1"), { map->Name }));
         Menus.Part<CMapRankings>().SetupRankingsGrid(rankings, { .Map = map });
     }
     SetControlVisible(rankings, hasRankings);

@@ -2,8 +2,8 @@
 
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
+#include "game/application/translated.h"
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/online/zone_rankings_strip.h"
 #include "game/menu_pages/page_grids.h"
@@ -70,7 +70,7 @@ void CSoloScores::MenuSolo_InitScores(CGameMenuFrame* page)
     }
     if (AreSkillPointsRanked()) {
         MenuSolo_InitSkillLadder();
-        BindControlMemberAndState(Find(kSkillScoresFrame, "EntryMedals"), GetOwnScores(), "GlobalSkillPoints",
+        BindControlMemberAndState(Find(kSkillScoresFrame, "EntryMedals"), GetSignedInScores(), "GlobalSkillPoints",
                                   { .IsDisabled = true });
     }
     ShowStrips();
@@ -83,7 +83,7 @@ void CSoloScores::ShowSkillsAlone(CGameMenuFrame* page)
     m_IsSkillsAlone = true;
     MenuSolo_InitSkillLadder();
     ShowStrips();
-    BindControlMemberAndState(FindControlByName(page, "EntryMedals"), GetOwnScores(), "GlobalSkillPoints",
+    BindControlMemberAndState(FindControlByName(page, "EntryMedals"), GetSignedInScores(), "GlobalSkillPoints",
                               { .IsDisabled = true });
 }
 
@@ -146,7 +146,7 @@ void CSoloScores::ToggleLadder(bool showsLadders)
 
 std::vector<CMwNodRef<CControlListItem>> BuildMedalLadder(const CGameCtnCampaign& campaign)
 {
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     std::vector<CMwNodRef<CControlListItem>> rows;
     if (!account) return rows;
     const auto add = [&rows](const CFastStringInt& name) -> CControlListItem& {
@@ -196,7 +196,7 @@ SSkillLadder BuildSkillLadder(std::span<const CMwNodRef<CGameHighScore>> best, c
     auto& rows = ladder.Rows;
     for (const auto& score : best.first(std::min(best.size(), room)))
         ShowSkillRow(*rows.emplace_back(new CControlListItem), *score, score->GetName(), score->Login);
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     if (!own || own->Time == kNoScore || !account || room == 0) return ladder; // the ladder gets no row for the player
     const auto isOwn = [&](const CMwNodRef<CControlListItem>& row) { return row->Str1 == account->OnlineLogin; };
     auto found = std::ranges::find_if(rows, isOwn);
@@ -231,7 +231,7 @@ void CSoloScores::MenuSolo_FillSkillLadder()
     const CFastStringInt key = zone ? zone->GetPathAndName() : u"";
     CGameCampaignsScoresManager* const scores = Menus.App ? Menus.App->Scores->CampaignsScoresManager.Get() : nullptr;
     const SGameZoneScores* const listed = scores ? scores->General->List.Find(key) : nullptr;
-    const auto* const own = GetOwnScores();
+    const auto* const own = GetSignedInScores();
     const SSkillLadder ladder =
         BuildSkillLadder(listed ? std::span(listed->BestPlayers) : std::span<const CMwNodRef<CGameHighScore>>(),
                          own && own->SoloRecord ? own->SoloRecord->FindZone(key) : nullptr, grid->GetItemsPerPage());

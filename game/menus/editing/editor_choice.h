@@ -7,7 +7,7 @@ class CEditorChoice : public CGameMenusPart {
     MW_PART(CEditorChoice, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    bool IsWanted() const; // whether to ask the player at all; if not, the editor has all tools
+    bool IsAsked() const; // whether to ask the player at all; if not, the editor has all tools
     // `simple` and `advanced` are actions of the menus.
     CGameCtnMenus::CAnswer DialogChooseEditor_Show(const char* simple, const char* advanced);
 

@@ -31,7 +31,7 @@ CGameCtnMenus::CAnswer CChangeTeamDialog::DialogChangeTeam(const STeamsToJoin& c
     };
     for (size_t i = 0; i < std::size(sides); ++i) {
         const STeamsToJoin::STeam& team = choice.Teams[i];
-        SetControlTypedText(FindControlByName(frame, sides[i].Name), team.Name);
+        SetControlUserText(FindControlByName(frame, sides[i].Name), team.Name);
         SetControlText(FindControlByName(frame, sides[i].Join), FormatArgs(u"Join %1", { team.DisplayName }));
         sides[i].Players.clear();
         for (const auto& player : team.Players) {

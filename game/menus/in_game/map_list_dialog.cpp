@@ -51,7 +51,7 @@ void CMapListDialog::OnSelect(u32 index)
     if (index >= m_Maps.size()) return;
     m_Selected = index;
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogMapList");
-    SetControlTypedText(FindControlByName(frame, "LabelMapName"), m_Maps[index].Name);
-    SetControlTypedText(FindControlByName(frame, "LabelAuthor"), Widen(m_Maps[index].Author));
+    SetControlUserText(FindControlByName(frame, "LabelMapName"), m_Maps[index].Name);
+    SetControlUserText(FindControlByName(frame, "LabelAuthor"), Widen(m_Maps[index].Author));
     if (auto* const list = FindNamed<CControlListCard>(frame, "ListCard")) list->SelectCard(index);
 }

@@ -40,7 +40,7 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
             if (isCancelled && isCancelled()) co_return CFastStringInt();
             co_await NextFrame();
         }
-        const SGameMasterEnd end = co_await std::move(asking);
+        const SGameMasterResult end = co_await std::move(asking);
         if (end) co_return CFastStringInt();
         error = end.Text;
     }
@@ -203,7 +203,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
 
     SetSignedInProfile(CurrentGame().Profile.Get());
     const TiXmlElement* const chat = answer.Content.FirstChildElement("ch");
-    if (auto* const account = GetOwnAccount(); account && chat) {
+    if (auto* const account = GetSignedInAccount(); account && chat) {
         const CXmlFields fields(*chat);
         account->ChatDomain = fields.Text("d");
         account->ChatPassword = fields.Text("p");
@@ -216,7 +216,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
 // Reads the keys with which the master server signs what players show each other. Their time begins now.
 void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
 {
-    constexpr u32 kMostKeys = 16, kSmallest = 128, kLargest = 256; // sizes in bytes
+    constexpr u32 kMaxKeys = 16, kSmallest = 128, kLargest = 256; // sizes in bytes
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     ClearKeys();
     u32 count = 0;
@@ -225,7 +225,7 @@ void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
         const CXmlFields fields(*entry);
         CRsaKey key;
         if (!key.Import(fields.Text("k"), CRsaKey::PublicKey)) continue;
-        if (key.GetKeySize() < kSmallest || key.GetKeySize() > kLargest || ++count > kMostKeys) continue;
+        if (key.GetKeySize() < kSmallest || key.GetKeySize() > kLargest || ++count > kMaxKeys) continue;
         const u64 time = u64(fields.Number("t")) * 1000;
         shortest = std::min(shortest, time);
         AddKey(std::move(key), u32(std::min<u64>(now + time, 0xFFFFFFFF)), u8(fields.Number("i")));

@@ -142,7 +142,7 @@ static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_Dr
 void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
 {
     const auto isTold = [&](const char* name) { return answer.Content.FirstChildElement(name) != nullptr; };
-    const auto* const account = GetOwnAccount();
+    const auto* const account = GetSignedInAccount();
     if (isTold("em")) SubscribeEMail = answer.Text("em");
     if (const CFastStringInt zone = answer.TextInt("z"); !zone.empty()) CurrentPath = zone;
     ProfileMessage = answer.TextInt("m");
@@ -166,7 +166,7 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
 
 CFastStringInt CGameMasterServer::GetNickNameToSend() const
 {
-    const auto* const account = OnlineProfile.HasOfflineChanges ? GetOwnAccount() : nullptr;
+    const auto* const account = OnlineProfile.HasOfflineChanges ? GetSignedInAccount() : nullptr;
     return account ? account->NickName : OnlineProfile.NickName;
 }
 

@@ -178,7 +178,7 @@ void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
     for (const CFastString& login : { GetLocalLogin(), OnlineLogin }) Logins->Add(login);
 }
 
-void CGamePlayerProfileChunk_AccountSettings::TakeLoginsOfOlderPrograms(const CFastString& firstName)
+void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFastString& firstName)
 {
     if (!Logins->FirstName.empty()) return;
     Logins->Unsent.ReceiveNews = true; // older programs did not note what the player had changed
@@ -249,8 +249,8 @@ void CGamePlayerProfileChunk_AccountSettings::SetLeague(CGameLeague* league)
 
 void CGamePlayerProfileChunk_AccountSettings::AddQuenzars(s64 amount)
 {
-    constexpr s64 kMost = 0xFFFFFFFF;
-    OnlineQuenzars = u32(std::clamp<s64>(s64(OnlineQuenzars) + std::clamp(amount, -kMost, kMost), 0, kMost));
+    constexpr s64 kMax = 0xFFFFFFFF;
+    OnlineQuenzars = u32(std::clamp<s64>(s64(OnlineQuenzars) + std::clamp(amount, -kMax, kMax), 0, kMax));
 }
 
 CGamePlayerProfileChunk_AccountSettings::SAuthorIdentity CGamePlayerProfileChunk_AccountSettings::GetAuthorIdentity()
@@ -280,7 +280,7 @@ bool CGamePlayerProfileChunk_AccountSettings::RemoveBuddy(std::string_view login
 
 void CGamePlayerProfileChunk_AccountSettings::ApplyBuddies(const TiXmlElement& list)
 {
-    constexpr size_t kMost = 10000;
+    constexpr size_t kMax = 10000;
     std::unordered_map<CFastString, CGameBuddy*> known;
     for (const auto& buddy : m_Buddies) {
         buddy->IsUsed = false;
@@ -288,7 +288,7 @@ void CGamePlayerProfileChunk_AccountSettings::ApplyBuddies(const TiXmlElement& l
     }
     for (auto* entry = list.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
         const CFastString login = NormalizeLogin(XmlReadElementText(entry->FirstChildElement("l")), false);
-        if (login.empty() || (m_Buddies.size() >= kMost && !known.contains(login))) continue;
+        if (login.empty() || (m_Buddies.size() >= kMax && !known.contains(login))) continue;
         CGameBuddy*& buddy = known[login];
         if (!buddy) {
             buddy = m_Buddies.emplace_back(new CGameBuddy).Get();

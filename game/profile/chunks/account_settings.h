@@ -39,7 +39,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     std::vector<CFastString> GetOwnLogins(); // includes former logins and those of other computers
     void NoteLogins();                       // adds the present logins to `Logins`
     // adds the logins that older programs made from nicknames
-    void TakeLoginsOfOlderPrograms(const CFastString& firstName);
+    void AddLoginsOfOlderPrograms(const CFastString& firstName);
     void SetAccount(const CFastString& login); // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);

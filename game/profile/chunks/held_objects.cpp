@@ -61,7 +61,7 @@ bool CGamePlayerProfileChunk_ScriptPersistentTraits::Merge(const CGamePlayerProf
                                                            const CGamePlayerProfileChunk& former)
 {
     using FChunk = CGamePlayerProfileChunk_ScriptPersistentTraits;
-    ScriptPersistentTraits->TakeChanges(*static_cast<const FChunk&>(saved).ScriptPersistentTraits,
-                                        *static_cast<const FChunk&>(former).ScriptPersistentTraits);
+    ScriptPersistentTraits->MergeSavedChanges(*static_cast<const FChunk&>(saved).ScriptPersistentTraits,
+                                              *static_cast<const FChunk&>(former).ScriptPersistentTraits);
     return true;
 }

@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_Letters) = {
 // A name that no title has, so that the letters stay on this computer.
 constexpr const char* kPlace = "Letters";
 
-CGamePlayerProfileChunk_Letters* FindLettersOf(const CGamePlayerProfile& profile, const CFastString& login)
+CGamePlayerProfileChunk_Letters* FindStashedMessages(const CGamePlayerProfile& profile, const CFastString& login)
 {
     return static_cast<CGamePlayerProfileChunk_Letters*>(
         profile.FindChunk(ClassIdOf<CGamePlayerProfileChunk_Letters>, login, kPlace));
@@ -37,8 +37,8 @@ static void Move(CGamePlayerProfile& profile, bool toAccount)
     }
 }
 
-void SetLettersAside(CGamePlayerProfile& profile) { Move(profile, false); }
-void FetchLetters(CGamePlayerProfile& profile)
+void StashMessages(CGamePlayerProfile& profile) { Move(profile, false); }
+void RestoreMessages(CGamePlayerProfile& profile)
 {
-    if (FindLettersOf(profile, profile.EnsureAccountSettings().OnlineLogin)) Move(profile, true);
+    if (FindStashedMessages(profile, profile.EnsureAccountSettings().OnlineLogin)) Move(profile, true);
 }

@@ -17,6 +17,6 @@ class CGamePlayerProfileChunk_Letters : public CGamePlayerProfileChunk {
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Letters> = 0x031FE000;
 
 // Returns null if the player has not left such an account.
-CGamePlayerProfileChunk_Letters* FindLettersOf(const CGamePlayerProfile& profile, const CFastString& login);
-void SetLettersAside(CGamePlayerProfile& profile); // called before the player leaves the account
-void FetchLetters(CGamePlayerProfile& profile);    // brings back the letters of the present account
+CGamePlayerProfileChunk_Letters* FindStashedMessages(const CGamePlayerProfile& profile, const CFastString& login);
+void StashMessages(CGamePlayerProfile& profile);   // called before the player leaves the account
+void RestoreMessages(CGamePlayerProfile& profile); // brings back the letters of the present account

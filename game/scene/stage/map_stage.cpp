@@ -359,7 +359,7 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
     CMwNod* model = info.PhyModel.Get();
     if (const auto* const animated = NodAs<CPlugMapObjectPhyModel>(model)) {
         model = animated->Surface.Get();
-        const STakenAnimations* const taken = animated->AnimFile ? &TakeAnimations(animated->AnimFile) : nullptr;
+        const STakenAnimations* const taken = animated->AnimFile ? &AddAnimations(animated->AnimFile) : nullptr;
         const float yaw = GmQuat().SetFromMat3(location).GetEuler().x;
         const std::span placements(animated->AnimPlacements);
         for (SPlugAnimPhasedClipRef part : placements.first(hasRoom ? placements.size() : 0)) {
@@ -427,7 +427,7 @@ static std::optional<SPlugAnimEditionClip> GetCurves(CPlugAnimFile& file, u32 cl
 }
 
 // Copies the clips of a file to the scene, where the characters of all items share one skeleton and one list of clips.
-const CMapStage::STakenAnimations& CMapStage::TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations)
+const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlugAnimFile>& animations)
 {
     CPlugAnimFile& source = *animations;
     const auto [taken, isNew] = m_Animations.try_emplace(&source, STakenAnimations{ animations });

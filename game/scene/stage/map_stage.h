@@ -87,7 +87,7 @@ private:
         std::map<u32, CMwId> NewNames = {};
         CMwId GetName(const CMwId& clip) const;
     };
-    const STakenAnimations& TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations);
+    const STakenAnimations& AddAnimations(const CMwNodRef<CPlugAnimFile>& animations);
     bool HasRoom();
 
     CGameScene& m_Game;

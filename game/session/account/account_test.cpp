@@ -69,21 +69,21 @@ TEST_F(GoingOnline, WaitsInLine)
     Profile->AccountSettings->IsQueuePassed = false;
     EXPECT_FALSE(check("<e><v>7</v><m>Full</m></e>"));
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not connect: \nFull" });
-    App->Game.IsServer = true;
+    App->Game.IsDedicatedServer = true;
     Messages.clear();
     EXPECT_FALSE(check("<e><v>7</v></e>"));
     EXPECT_TRUE(Messages.empty());
-    GameNetTuning.HasQueue = false;
+    g_GameNetTuning.HasQueue = false;
     EXPECT_TRUE(check("<e><v>7</v></e>"));
-    GameNetTuning.HasQueue = true;
+    g_GameNetTuning.HasQueue = true;
     EXPECT_TRUE(Server.TakeNames().empty());
 }
 
 TEST_F(GoingOnline, TriesAgainWhereTheServerIsBusy)
 {
     const auto connect = [&](bool isSilent) {
-        SGameMasterEnd end;
-        Run([](bool silent, SGameMasterEnd* out) -> CMwRoutine {
+        SGameMasterResult end;
+        Run([](bool silent, SGameMasterResult* out) -> CMwRoutine {
             *out = co_await MainLoop_InternetConnect(silent, "old");
         }(isSilent, &end));
         return end.Error;
@@ -105,7 +105,7 @@ TEST_F(GoingOnline, TriesAgainWhereTheServerIsBusy)
 TEST_F(GoingOnline, WaitsForABusyServer)
 {
     Server.Answers["OpenSession"] = "<e><v>20</v></e>";
-    CMwRoutineOf<SGameMasterEnd> connecting = MainLoop_InternetConnect(false, "");
+    CMwRoutineOf<SGameMasterResult> connecting = MainLoop_InternetConnect(false, "");
     size_t attempts = 0;
     u32 frames = 0;
     for (; attempts < 2 && frames < 10000; ++frames) {

@@ -2,8 +2,8 @@
 
 #include "core/commands/clock.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/session/tuning.h"
@@ -18,10 +18,10 @@ using FMasterServer = CMwNodLink<CGameMasterServer>; // a link, because the game
 
 FDialogs DialogsFor(bool isSilent)
 {
-    return isSilent || CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
+    return isSilent || CurrentGame().IsDedicatedServer ? nullptr : CurrentGame().Dialogs.Get();
 }
 
-CMwRoutineOf<SGameMasterEnd> Ask(FDialogs dialogs, CGameMasterServer::FRequest request)
+CMwRoutineOf<SGameMasterResult> Ask(FDialogs dialogs, CGameMasterServer::FRequest request)
 {
     return dialogs ? AskBehindMessage(dialogs, request) : AskMasterServer(request);
 }
@@ -54,7 +54,7 @@ CGameDialogs::CAnswer ShowConnecting(CGameDialogs& dialogs, const CFastString& a
 
 // Sends a request while a dialog tells that the game is connecting. If the player cancels, the request fails with
 // kNetCancelled.
-CMwRoutineOf<SGameMasterEnd> AskToConnect(FDialogs dialogs, CFastString address, CGameMasterServer::FRequest request)
+CMwRoutineOf<SGameMasterResult> AskToConnect(FDialogs dialogs, CFastString address, CGameMasterServer::FRequest request)
 {
     if (!dialogs) co_return co_await AskMasterServer(request);
     const CShownDialog shown(*dialogs, ShowConnecting(*dialogs, address));
@@ -66,9 +66,9 @@ CMwRoutineOf<SGameMasterEnd> AskToConnect(FDialogs dialogs, CFastString address,
     co_return co_await std::move(asking);
 }
 
-CMwRoutineOf<SGameMasterEnd> Connect(FDialogs dialogs, FMasterServer server, CFastString sessionId)
+CMwRoutineOf<SGameMasterResult> Connect(FDialogs dialogs, FMasterServer server, CFastString sessionId)
 {
-    const SGameMasterEnd end = co_await AskToConnect(dialogs, server->ServerAddr, server->RequestOpenSession());
+    const SGameMasterResult end = co_await AskToConnect(dialogs, server->ServerAddr, server->RequestOpenSession());
     if (!end || !server || server->IsAdmissionRefused) co_return end;
     co_return co_await AskToConnect(dialogs, server->ServerAddr, server->Connect(sessionId));
 }
@@ -92,7 +92,7 @@ CMwRoutineOf<bool> Pause(FDialogs dialogs, CFastString address)
 CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistration)
 {
     const FMasterServer server = CurrentGame().MasterServer;
-    if (!server || !(isRegistration ? GameNetTuning.HasQueueToRegister : GameNetTuning.HasQueue)) co_return true;
+    if (!server || !(isRegistration ? g_GameNetTuning.HasQueueToRegister : g_GameNetTuning.HasQueue)) co_return true;
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CMwNodRef<CGamePlayerProfileChunk_AccountSettings> account(profile ? profile->AccountSettings.Get()
                                                                              : nullptr);
@@ -100,10 +100,10 @@ CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistrat
         if (!account->LastUsedMSAddress.empty()) server->SetServer(account->LastUsedMSAddress, account->LastUsedMSPath);
         co_return true;
     }
-    if (account && !isRegistration && account->IsQueuePassed && GameNetTuning.HasQueueOnce) co_return true;
+    if (account && !isRegistration && account->IsQueuePassed && g_GameNetTuning.HasQueueOnce) co_return true;
 
     const FDialogs dialogs = DialogsFor(isSilent);
-    const SGameMasterEnd end = co_await Ask(dialogs, server->RequestWaitingParams(isRegistration));
+    const SGameMasterResult end = co_await Ask(dialogs, server->RequestWaitingParams(isRegistration));
     if (!end) {
         if (dialogs) co_await TellFailure(dialogs, end.Text);
         co_return false;
@@ -141,13 +141,13 @@ CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent)
     co_return !isCancelled();
 }
 
-CMwRoutineOf<SGameMasterEnd> MainLoop_InternetConnect(bool isSilent, CFastString sessionId)
+CMwRoutineOf<SGameMasterResult> MainLoop_InternetConnect(bool isSilent, CFastString sessionId)
 {
     constexpr s32 kBusy = 20;
     constexpr u32 kSilentAttempts = 3;
     const FMasterServer server = CurrentGame().MasterServer;
     const FDialogs dialogs = DialogsFor(isSilent);
-    SGameMasterEnd end;
+    SGameMasterResult end;
     for (u32 attempt = 1; server; ++attempt) {
         end = co_await Connect(dialogs, server, sessionId);
         if (end || !server || server->IsAdmissionRefused || server->IsConnected) break;

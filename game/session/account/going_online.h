@@ -12,4 +12,4 @@ CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistrat
 CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent);
 
 // Logs in. The master server may resume the session `sessionId`. A player who is refused plays offline.
-CMwRoutineOf<SGameMasterEnd> MainLoop_InternetConnect(bool isSilent, CFastString sessionId);
+CMwRoutineOf<SGameMasterResult> MainLoop_InternetConnect(bool isSilent, CFastString sessionId);

@@ -48,7 +48,7 @@ private:
 
 TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
 {
-    NetSettings.HandshakeTimeout = 500;
+    g_NetSettings.HandshakeTimeout = 500;
     CNetMachine<> host("host"), bob("bob"), ada("ada");
     const auto run = [&](int frames) {
         while (frames-- > 0)
@@ -88,5 +88,5 @@ TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
         run(20);
         EXPECT_EQ(GetChatHistoryLines(*bob), shown);
     }
-    NetSettings = {};
+    g_NetSettings = {};
 }

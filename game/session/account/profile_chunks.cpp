@@ -1,7 +1,7 @@
 #include "game/session/account/profile_chunks.h"
 
 #include "core/text/encode.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -51,7 +51,7 @@ std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkIn
 void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
 {
     if (auto* const stats = NodAs<CGamePlayerProfileChunk_ChallengesStats>(&chunk))
-        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)->TakeUnsent(*stats);
+        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)->AddUnsentStats(*stats);
     const auto* const scores = NodAs<CGamePlayerProfileChunk_ChallengesScores>(&chunk);
     if (!scores) return;
     std::vector<SGamePlayerMapScore> pending;
@@ -89,7 +89,7 @@ CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SPro
     constexpr u32 kLargest = 16 << 20;
     SRunningDownload running{ CurrentGame().MasterServer.Get(), {} };
     if (running.Server) running.Server->StartGet(&running.Download, info.Url, { .MaxSize = kLargest });
-    CStandstill standstill;
+    CStallTimer standstill;
     while (running.Server && running.Download && !running.Download->Finished) {
         u32 done, total;
         running.Download->GetProgress(&done, &total);
@@ -159,7 +159,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
     // The title's parts may have been replaced, added or removed.
     if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName);
 
-    CGameDialogs* const dialogs = CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
+    CGameDialogs* const dialogs = CurrentGame().IsDedicatedServer ? nullptr : CurrentGame().Dialogs.Get();
     if (!isComplete && dialogs)
         co_await ShowMessage(dialogs,
                              Translated(u"Error: unable to synchronize your profile with the master server.\nYour "

@@ -98,7 +98,7 @@ void CGameNetDataDownload::OnTransferred(CNetMasterServerDownload& transfer)
     if (transfer.Finished) return End(!m_Incoming ? kNoContent : Install() ? 0 : kNotStored);
     if (!transfer.Stopped) return;
     transfer.ErrorCode = 0;
-    TellPause();
+    NotifyPaused();
 }
 
 bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
@@ -173,7 +173,7 @@ void CGameNetDataDownload::Pause()
     if (IsPaused || IsFinished) return;
     if (m_Transfer && m_Server) return m_Server->StopDownload(*m_Transfer);
     StopAll();
-    TellPause();
+    NotifyPaused();
 }
 
 void CGameNetDataDownload::Resume()
@@ -190,7 +190,7 @@ void CGameNetDataDownload::Cancel()
     if (!IsFinished) End(kNetCancelled);
 }
 
-void CGameNetDataDownload::GiveUpAfter(s32 ms)
+void CGameNetDataDownload::SetTimeout(s32 ms)
 {
     if (m_Transfer && s32(m_Transfer->GetElapsedTime()) >= ms) End(kNoContent); // signed: clocks may be set back
 }
@@ -211,7 +211,7 @@ void CGameNetDataDownload::StopAll()
     if (transfer && m_Server) m_Server->CancelDownload(*transfer);
 }
 
-void CGameNetDataDownload::TellPause()
+void CGameNetDataDownload::NotifyPaused()
 {
     IsPaused = true;
     Tell();

@@ -33,7 +33,7 @@ class CGameNetDataDownload : public CMwNod {
     void Pause();
     void Resume();
     void Cancel();
-    void GiveUpAfter(s32 ms);            // ends the download if it has run for so long: servers may send for ever
+    void SetTimeout(s32 ms);             // ends the download if it has run for so long: servers may send for ever
     bool SetUrl(const CFastString& url); // after `Resume`, the rest comes from `url`
 
     const CFastString& GetUrl() const;
@@ -74,7 +74,7 @@ private:
     bool Store(CNetMasterServerDownload& transfer);
     CSystemFid* GetTarget() const;
     bool Install();
-    void TellPause();
+    void NotifyPaused();
     void End(s32 error);
     void Tell();
     u32 CountInterested() const;

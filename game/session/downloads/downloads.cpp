@@ -37,11 +37,11 @@ CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPack
     if (!desc.Folder) desc.Folder = App.CacheFolder;
     const auto running = m_OfPacks.find(&desc);
     if (running != m_OfPacks.end()) return Join(*running->second, options);
-    const bool isNeighbour = desc.IsUrlOfNeighbour || (App.Network && IsServerPrivate(*App.Network));
+    const bool isNeighbour = desc.MayUrlBePrivate || (App.Network && IsServerPrivate(*App.Network));
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const u32 maxSize = packs ? std::min(options.MaxSize, packs->GetMaxFileSize()) : options.MaxSize;
     const FDownload download =
-        new CGameNetDataDownload(Server, desc, { .Limits = GetStrangerLimits(isNeighbour), .MaxSize = maxSize });
+        new CGameNetDataDownload(Server, desc, { .Limits = GetUntrustedUrlLimits(isNeighbour), .MaxSize = maxSize });
     m_OfPacks.emplace(&desc, download.Get());
     return Begin(download, options);
 }
@@ -69,14 +69,14 @@ CGameDownloads::FDownload CGameDownloads::Begin(FDownload download, const SOptio
     download->Tag = options.Tag;
     download->CheckUpToDate = options.CheckUpToDate;
     download->PauseOnError = options.PauseOnError;
-    download->List = { *this, &CGameDownloads::OnDownloadTold };
+    download->List = { *this, &CGameDownloads::OnDownloadChanged };
     if (options.Observer) download->Observers.push_back(options.Observer);
     m_Downloads.push_back(download);
     download->Start();
     return download;
 }
 
-void CGameDownloads::OnDownloadTold(CGameNetDataDownload& download)
+void CGameDownloads::OnDownloadChanged(CGameNetDataDownload& download)
 {
     if (!download.IsFinished) return;
     m_OfPacks.erase(download.PackDesc.Get());
@@ -110,27 +110,27 @@ void CGameDownloads::CancelByTag(u32 first, u32 end)
 
 void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
 {
-    constexpr u32 kLargest = 64 << 20, kMostDoublings = 6;
+    constexpr u32 kLargest = 64 << 20, kMaxDoublings = 6;
     const u32 now = MwGetTime(EMwClock::Computer);
     const auto running = m_OfPacks.find(&desc);
     if (running != m_OfPacks.end()) {
         const FDownload download = running->second;
-        download->GiveUpAfter(kBrowserPatience);
+        download->SetTimeout(kBrowserPatience);
         return download->Resume();
     }
     const auto failure = m_BrowserFailures.find(&desc);
     if (failure != m_BrowserFailures.end()) {
         const auto& [failed, time, count] = failure->second;
-        if (failed && now - time < kBrowserRetry << std::min(count - 1, kMostDoublings)) return;
+        if (failed && now - time < kBrowserRetry << std::min(count - 1, kMaxDoublings)) return;
         if (!failed) m_BrowserFailures.erase(failure);
     }
     CreatePackDescDataDownload(desc, { .Tag = tag,
                                        .CheckUpToDate = true,
-                                       .Observer = { *this, &CGameDownloads::OnBrowserDownloadTold },
+                                       .Observer = { *this, &CGameDownloads::OnBrowserDownloadChanged },
                                        .MaxSize = kLargest });
 }
 
-void CGameDownloads::OnBrowserDownloadTold(CGameNetDataDownload& download)
+void CGameDownloads::OnBrowserDownloadChanged(CGameNetDataDownload& download)
 {
     if (!download.IsFinished || download.ReturnedError == kNetCancelled) return;
     if (download.ReturnedError == 0) return void(m_BrowserFailures.erase(download.PackDesc.Get()));
@@ -204,19 +204,19 @@ private:
 
 } // namespace
 
-CMwRoutineOf<SGameDownloadEnd> CGameDownloads::CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
-                                                                            SManner manner)
+CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
+                                                                               SWaitOptions manner)
 {
     const CMwNodRef<CGameDownloads> held = Hold(this);
     const CMwNodRef<CGameDialogs> dialogs = App.BasicDialogs;
     const CGameNetDataDownload::CWaiter waiter(*download);
-    SGameDownloadEnd end;
-    if (manner.IsQuiet || !dialogs || CurrentGame().IsServer) {
+    SGameDownloadResult end;
+    if (manner.IsSilent || !dialogs || CurrentGame().IsDedicatedServer) {
         std::optional<CShownDialog> shown;
-        if (manner.IsAwaited && dialogs && !CurrentGame().IsServer)
+        if (manner.IsAwaited && dialogs && !CurrentGame().IsDedicatedServer)
             shown.emplace(*dialogs, dialogs->DoWaitMessage({ .Message = TranslateMessage(u"Please wait..."),
                                                              .Abort = TranslateMessage(u"Cancel") }));
-        CStandstill standstill;
+        CStallTimer standstill;
         while (!download->IsPaused && !download->IsFinished && !end.IsCancelled && !end.IsStuck) {
             co_await NextFrame();
             u32 done, total;
@@ -244,41 +244,44 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::CompleteDataDownloadOrUpdate(FDow
     end.Error = download->ReturnedError;
     end.IsOk = download->IsFinished && end.Error == 0;
     end.IsSourceUnusable = download->IsSourceUnusable;
-    if (end.Error != 0 && !end.IsCancelled && !manner.IsQuiet && manner.TellsErrors && dialogs)
+    if (end.Error != 0 && !end.IsCancelled && !manner.IsSilent && manner.TellsErrors && dialogs)
         co_await ShowMessage(
             dialogs, TranslateMessage(manner.IsUpdate ? u"Unable to update data: " : u"Unable to download data: ") +
                          name + u'\n' + Server.GetErrorText(end.Error));
     co_return end;
 }
 
-CMwRoutineOf<SGameDownloadEnd> CGameDownloads::DownloadOrUpdatePackDesc(CMwNodRef<CSystemPackDesc> desc,
-                                                                        CFastStringInt name, u32 tag, SManner manner)
+CMwRoutineOf<SGameDownloadResult> CGameDownloads::DownloadOrUpdatePackDesc(CMwNodRef<CSystemPackDesc> desc,
+                                                                           CFastStringInt name, u32 tag,
+                                                                           SWaitOptions manner)
 {
     const CMwNodRef<CGameDownloads> held = Hold(this);
     co_return co_await CompleteDataDownloadOrUpdate(CreatePackDescDataDownload(*desc, { .Tag = tag }),
                                                     name.empty() ? desc->Name : name, manner);
 }
 
-CMwRoutineOf<SGameDownloadEnd> CGameDownloads::DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
-                                                                    CFastStringInt name, u32 tag, SManner manner)
+CMwRoutineOf<SGameDownloadResult> CGameDownloads::DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
+                                                                       CFastStringInt name, u32 tag,
+                                                                       SWaitOptions manner)
 {
     const CMwNodRef<CGameDownloads> held = Hold(this);
     co_return co_await CompleteDataDownloadOrUpdate(CreateFileDataDownload(*file, source, { .Tag = tag }), name,
                                                     manner);
 }
 
-CMwRoutineOf<SGameDownloadEnd> CGameDownloads::DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
-                                                            CFastStringInt name, u32 tag, bool isQuiet)
+CMwRoutineOf<SGameDownloadResult> CGameDownloads::DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
+                                                               CFastStringInt name, u32 tag, bool isSilent)
 {
     const CMwNodRef<CGameDownloads> held = Hold(this);
     const bool isCached = App.CacheFolder && App.CacheFolder->IsAncestorOrSelfOf(*file->Folder);
-    const bool isAsked = file->Exists() && !isCached && !isQuiet && !CurrentGame().IsServer && App.BasicDialogs;
+    const bool isAsked =
+        file->Exists() && !isCached && !isSilent && !CurrentGame().IsDedicatedServer && App.BasicDialogs;
     if (isAsked && !co_await AskToOverwrite(App.BasicDialogs, file->GetFullFileName()))
-        co_return SGameDownloadEnd{ .IsCancelled = true };
-    co_return co_await DownloadOrUpdateFile(file, source, name, tag, { .IsQuiet = isQuiet });
+        co_return SGameDownloadResult{ .IsCancelled = true };
+    co_return co_await DownloadOrUpdateFile(file, source, name, tag, { .IsSilent = isSilent });
 }
 
-CMwRoutine CGameDownloads::CheckCustomFilesToDownload(bool isQuiet)
+CMwRoutine CGameDownloads::CheckCustomFilesToDownload(bool isSilent)
 {
     const CMwNodRef<CGameDownloads> held = Hold(this);
     const CMwNodRef<CGameDialogs> dialogs = App.BasicDialogs;
@@ -295,9 +298,9 @@ CMwRoutine CGameDownloads::CheckCustomFilesToDownload(bool isQuiet)
     if (!wanted.empty() && !Server.CustomFilesNotice.empty() && dialogs)
         co_await ShowMessage(dialogs, Server.CustomFilesNotice);
     for (const auto& [source, file] : wanted) {
-        const SGameDownloadEnd end = co_await DownloadOrUpdateFile(
+        const SGameDownloadResult end = co_await DownloadOrUpdateFile(
             file, { source.Url, source.Checksum }, source.Name.empty() ? file->FileName : source.Name, 0,
-            { .IsUpdate = file->Exists(), .IsQuiet = isQuiet || source.IsQuiet, .IsAwaited = !isQuiet });
+            { .IsUpdate = file->Exists(), .IsSilent = isSilent || source.IsSilent, .IsAwaited = !isSilent });
         if (end.IsCancelled) co_return;
     }
 }

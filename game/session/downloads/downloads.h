@@ -13,7 +13,7 @@ class CGameMasterServer;
 class CShownDialog;
 
 // How a download ended. If it is not ok, but there is no error, it was stopped.
-struct SGameDownloadEnd {
+struct SGameDownloadResult {
     bool IsOk = false, IsCancelled = false;
     bool IsStuck = false;          // nothing came any more
     bool IsSourceUnusable = false; // the file may be at another address
@@ -45,23 +45,23 @@ public:
     void OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag);
 
     // These wait for a download, with a progress dialog that the player can cancel, and with a message if it fails.
-    struct SManner {
+    struct SWaitOptions {
         bool IsUpdate = false;  // messages speak of an update, because the file is here already
-        bool IsQuiet = false;   // without progress dialog and error messages
+        bool IsSilent = false;  // without progress dialog and error messages
         bool IsAwaited = false; // a quiet download still shows a message by which the player can cancel it
         bool TellsErrors = true;
     };
-    CMwRoutineOf<SGameDownloadEnd> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
-                                                                SManner manner);
-    CMwRoutineOf<SGameDownloadEnd> DownloadOrUpdatePackDesc(CMwNodRef<CSystemPackDesc> desc, CFastStringInt name,
-                                                            u32 tag, SManner manner);
-    CMwRoutineOf<SGameDownloadEnd> DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
-                                                        CFastStringInt name, u32 tag, SManner manner);
-    // Asks before it replaces a file outside of the cache, unless `isQuiet`.
-    CMwRoutineOf<SGameDownloadEnd> DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source, CFastStringInt name,
-                                                u32 tag, bool isQuiet);
+    CMwRoutineOf<SGameDownloadResult> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
+                                                                   SWaitOptions manner);
+    CMwRoutineOf<SGameDownloadResult> DownloadOrUpdatePackDesc(CMwNodRef<CSystemPackDesc> desc, CFastStringInt name,
+                                                               u32 tag, SWaitOptions manner);
+    CMwRoutineOf<SGameDownloadResult> DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
+                                                           CFastStringInt name, u32 tag, SWaitOptions manner);
+    // Asks before it replaces a file outside of the cache, unless `isSilent`.
+    CMwRoutineOf<SGameDownloadResult> DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source, CFastStringInt name,
+                                                   u32 tag, bool isSilent);
     // Downloads the files that the master server has for this player.
-    CMwRoutine CheckCustomFilesToDownload(bool isQuiet);
+    CMwRoutine CheckCustomFilesToDownload(bool isSilent);
 
     CGameCtnApp& App;
     CGameMasterServer& Server;
@@ -71,8 +71,8 @@ public:
 private:
     FDownload Begin(FDownload download, const SOptions& options);
     FDownload Join(CGameNetDataDownload& running, const SOptions& options);
-    void OnDownloadTold(CGameNetDataDownload& download);
-    void OnBrowserDownloadTold(CGameNetDataDownload& download);
+    void OnDownloadChanged(CGameNetDataDownload& download);
+    void OnBrowserDownloadChanged(CGameNetDataDownload& download);
 
     std::vector<FDownload> m_Downloads;
     // The downloads of content. A map finds them fast, because thousands of pictures may be asked for in each frame.

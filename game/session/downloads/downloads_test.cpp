@@ -12,9 +12,9 @@ namespace {
 
 class GameDownloads : public CWebGame {
 protected:
-    SGameDownloadEnd Fetch(CSystemFid& file, const std::string& url, const SSha256& checksum = {})
+    SGameDownloadResult Fetch(CSystemFid& file, const std::string& url, const SSha256& checksum = {})
     {
-        return Run(Downloads->DownloadOrUpdateFile(&file, { url, checksum }, u"Rock", 0, { .IsQuiet = true }));
+        return Run(Downloads->DownloadOrUpdateFile(&file, { url, checksum }, u"Rock", 0, { .IsSilent = true }));
     }
 };
 
@@ -35,7 +35,7 @@ TEST_F(GameDownloads, ReplaceAFileAsAWhole)
     Files.Disk.Write("user/Packs/Rock.zip", old);
     CSystemFid& file = GetUserFile(u"Packs\\Rock.zip");
 
-    const SGameDownloadEnd cut = Fetch(file, web.GetUrl() + "/cut");
+    const SGameDownloadResult cut = Fetch(file, web.GetUrl() + "/cut");
     EXPECT_FALSE(cut.IsOk);
     EXPECT_NE(cut.Error, 0);
     EXPECT_EQ(Files.Disk.Read("user/Packs/Rock.zip"), old);
@@ -57,13 +57,13 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
 {
     Server.Files["/rock"] = "rock";
     CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
-    const auto fetch = [&](bool isQuiet) {
-        return Downloads->DownloadOrUpdateFile(&file, { GetUrl("/rock") }, u"Rock", 1500, { .IsQuiet = isQuiet });
+    const auto fetch = [&](bool isSilent) {
+        return Downloads->DownloadOrUpdateFile(&file, { GetUrl("/rock") }, u"Rock", 1500, { .IsSilent = isSilent });
     };
-    const auto begin = [](CMwRoutineOf<SGameDownloadEnd> routine, SGameDownloadEnd* end) -> CMwRoutine {
+    const auto begin = [](CMwRoutineOf<SGameDownloadResult> routine, SGameDownloadResult* end) -> CMwRoutine {
         *end = co_await std::move(routine);
     };
-    SGameDownloadEnd first, second;
+    SGameDownloadResult first, second;
 
     // Another task pauses the download.
     CMwRoutine one = begin(fetch(true), &first);
@@ -101,12 +101,12 @@ TEST_F(GameDownloads, GoOnForTheOthers)
         SCOPED_TRACE(answer);
         CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
         file.DeleteOnDisk(true);
-        SGameDownloadEnd ends[2];
-        const auto begin = [&](bool isQuiet) -> CMwRoutine {
-            return [](CMwRoutineOf<SGameDownloadEnd> routine, SGameDownloadEnd* end) -> CMwRoutine {
+        SGameDownloadResult ends[2];
+        const auto begin = [&](bool isSilent) -> CMwRoutine {
+            return [](CMwRoutineOf<SGameDownloadResult> routine, SGameDownloadResult* end) -> CMwRoutine {
                 *end = co_await std::move(routine);
-            }(Downloads->DownloadOrUpdateFile(&file, { slow.GetUrl() }, u"Rock", 0, { .IsQuiet = isQuiet }),
-                                                                                     &ends[isQuiet]);
+            }(Downloads->DownloadOrUpdateFile(&file, { slow.GetUrl() }, u"Rock", 0, { .IsSilent = isSilent }),
+                                                                                           &ends[isSilent]);
         };
         CMwRoutine player = begin(false), other = begin(true);
         ASSERT_TRUE(player.Resume() && other.Resume());
@@ -139,7 +139,7 @@ TEST_F(GameDownloads, AskBeforeTheyStop)
     EXPECT_TRUE(Messages.at(0).ends_with("Rock.zip$>\" already exists.\nOverwrite it?"));
     EXPECT_TRUE(fetch({ "ButtonAbort", "ButtonYes" }, slow.GetUrl()).IsCancelled);
     EXPECT_EQ(Files.Disk.Read("user/Media/Rock.zip"), "mine");
-    const SGameDownloadEnd missing = fetch({ "ButtonYes", "ButtonOk" }, Server.Web.GetUrl());
+    const SGameDownloadResult missing = fetch({ "ButtonYes", "ButtonOk" }, Server.Web.GetUrl());
     EXPECT_TRUE(missing.IsSourceUnusable);
     EXPECT_EQ(Messages.at(1), "Unable to download data: Rock\nCannot connect to the server (404)");
 }
@@ -152,10 +152,10 @@ TEST_F(GameDownloads, KnowContentByItsChecksum)
     CSystemPackDesc& desc = *Packs.GetOrCreatePackDesc(ComputeSha256("rock"), u"Skins\\Rock.zip");
     const auto fetch = [&](const char* path) {
         desc.SetUrl(GetUrl(path));
-        desc.IsUrlOfNeighbour = true;
-        return Run(Downloads->DownloadOrUpdatePackDesc(&desc, u"", 0, { .IsQuiet = true }));
+        desc.MayUrlBePrivate = true;
+        return Run(Downloads->DownloadOrUpdatePackDesc(&desc, u"", 0, { .IsSilent = true }));
     };
-    const SGameDownloadEnd bad = fetch("/bad");
+    const SGameDownloadResult bad = fetch("/bad");
     EXPECT_EQ(bad.Error, CGameNetDataDownload::kNotStored);
     EXPECT_TRUE(bad.IsSourceUnusable);
     EXPECT_FALSE(desc.GetFid());
@@ -213,9 +213,9 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     CSystemData picture, missing;
     picture.SetUrl(GetUrl("/a.png"));
     missing.SetUrl(GetUrl("/b.png"));
-    for (const CSystemData* data : { &picture, &missing }) data->PackDesc->IsUrlOfNeighbour = true;
+    for (const CSystemData* data : { &picture, &missing }) data->PackDesc->MayUrlBePrivate = true;
     missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
-    EXPECT_TRUE(missing.IsOnItsWay());
+    EXPECT_TRUE(missing.IsDownloadPending());
     FramesUntil([&] {
         missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
         picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
@@ -223,12 +223,12 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     });
     for (int i = 0; i < 100; ++i, Frame()) missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     EXPECT_EQ(Server.Web.TakeRequests().size(), 2u) << "a missing one is not asked for in every frame";
-    EXPECT_FALSE(missing.IsOnItsWay() || picture.IsOnItsWay());
+    EXPECT_FALSE(missing.IsDownloadPending() || picture.IsDownloadPending());
 
     // The player leaves the page before its picture has come, and goes on to others.
     CMwNodRef<CSystemData> late = new CSystemData;
     late->SetUrl(GetUrl("/c.png"));
-    late->PackDesc->IsUrlOfNeighbour = true;
+    late->PackDesc->MayUrlBePrivate = true;
     late->GetFid(nullptr, nullptr, 0xFFFFFFFF);
     const auto download = Downloads->CreatePackDescDataDownload(*late->PackDesc, {});
     Downloads->PauseByTag(1000, 2000);
@@ -248,7 +248,7 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
     for (const bool isNeighbour : { false, true }) {
         CSystemData picture;
         picture.SetUrl(web.GetUrl() + "/a.png");
-        picture.PackDesc->IsUrlOfNeighbour = isNeighbour;
+        picture.PackDesc->MayUrlBePrivate = isNeighbour;
         for (int i = 0; i < 100; ++i, Frame()) picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
         const std::vector<std::string> requests = web.TakeRequests();
         EXPECT_EQ(requests.size(), isNeighbour ? 1u : 0u);
@@ -273,8 +273,9 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
     setenv("http_proxy", proxy.GetUrl().c_str(), true);
     for (const auto& [site, isAllowed] : { std::pair("community.example", false), { "192.168.1.2", true } }) {
         CSystemPackDesc& desc = *Packs.GetPackDescForUrl(std::string("http://") + site + "/on");
-        desc.IsUrlOfNeighbour = true;
-        EXPECT_EQ(Run(Downloads->DownloadOrUpdatePackDesc(&desc, u"", 0, { .IsQuiet = true })).IsOk, isAllowed) << site;
+        desc.MayUrlBePrivate = true;
+        EXPECT_EQ(Run(Downloads->DownloadOrUpdatePackDesc(&desc, u"", 0, { .IsSilent = true })).IsOk, isAllowed)
+            << site;
         EXPECT_EQ(proxy.TakeRequests().size(), isAllowed ? 2u : 1u) << site;
     }
     unsetenv("http_proxy");
@@ -285,7 +286,7 @@ TEST_F(GameDownloads, EndWhereTheirServerDoesNot)
     CScriptedWebServer web([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 70000000\r\n\r\nabc"; });
     CSystemData picture;
     picture.SetUrl(web.GetUrl() + "/a.png");
-    picture.PackDesc->IsUrlOfNeighbour = true;
+    picture.PackDesc->MayUrlBePrivate = true;
     Core->SetFixedStep(true, 1000);
     for (int i = 0; i < 1000; ++i, Frame()) picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     EXPECT_EQ(web.TakeRequests().size(), 5u) << "after one minute, two, four, and eight";

@@ -9,7 +9,7 @@ CGameIncomingFile::CGameIncomingFile(CSystemFid& target)
 
 CGameIncomingFile::~CGameIncomingFile()
 {
-    if (m_File) m_File->GiveUp();
+    if (m_File) m_File->DiscardWrites();
 }
 
 bool CGameIncomingFile::Append(std::string_view bytes)

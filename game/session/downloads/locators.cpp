@@ -56,7 +56,7 @@ CMwRoutineOf<SOutdated> VerifyPackDescToUpdateList(CMwNodRef<CGameDownloads> dow
     for (const CMwNodRef<CSystemPackDesc>& desc : packDescs) {
         u64 time = 0;
         if (desc->GetFid()) GetFileLastWriteTime(desc->GetFid()->GetFullFileName(), &time);
-        SGameWebRequest request = { .Url = desc->Url, .Limits = GetStrangerLimits(desc->IsUrlOfNeighbour) };
+        SGameWebRequest request = { .Url = desc->Url, .Limits = GetUntrustedUrlLimits(desc->MayUrlBePrivate) };
         request.IsCancelled = [&] { return wait.IsCancelled(); };
         const SGameWebDate date = co_await CheckDate(&downloads->Server, request, time);
         outdated.IsCancelled = request.IsCancelled();
@@ -70,7 +70,7 @@ CMwRoutine UpdatePackDescList(CMwNodRef<CGameDownloads> downloads, FPackDescs pa
 {
     const CMwNodRef<CGameDialogs> dialogs = downloads->App.BasicDialogs;
     for (const CMwNodRef<CSystemPackDesc>& desc : packDescs) {
-        const SGameDownloadEnd end = co_await downloads->DownloadOrUpdatePackDesc(desc, {}, 0, { .IsUpdate = true });
+        const SGameDownloadResult end = co_await downloads->DownloadOrUpdatePackDesc(desc, {}, 0, { .IsUpdate = true });
         if (!end.IsOk && !end.IsCancelled && end.IsSourceUnusable &&
             co_await AskYesNo(dialogs, { TranslateMessage(u"Do you want to remove the locator of this data?") }))
             desc->ClearLocator();
@@ -86,10 +86,10 @@ CMwRoutine UpdatePackDescList(CMwNodRef<CGameDownloads> downloads, FPackDescs pa
 CMwRoutine AutoUpdatePackDescFromLocator(CMwNodRef<CGameDownloads> downloads)
 {
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (CurrentGame().IsServer || !downloads->App.BasicDialogs || !packs) co_return;
+    if (CurrentGame().IsDedicatedServer || !downloads->App.BasicDialogs || !packs) co_return;
     const std::vector<CSystemPackDesc*> candidates = packs->CollectAutoUpdate();
     const SOutdated outdated =
         co_await VerifyPackDescToUpdateList(downloads, FPackDescs(candidates.begin(), candidates.end()));
-    if (outdated.IsCancelled || !s_DialogPackDescSelect) co_return;
-    co_await UpdatePackDescList(downloads, co_await s_DialogPackDescSelect(outdated.PackDescs));
+    if (outdated.IsCancelled || !g_DialogPackDescSelect) co_return;
+    co_await UpdatePackDescList(downloads, co_await g_DialogPackDescSelect(outdated.PackDescs));
 }

@@ -14,4 +14,4 @@ CMwRoutine AutoUpdatePackDescFromLocator(CMwNodRef<CGameDownloads> downloads);
 
 using FPackDescs = std::vector<CMwNodRef<CSystemPackDesc>>;
 // The dialog in which the player chooses. The menus set it; without it nothing is chosen.
-inline std::function<CMwRoutineOf<FPackDescs>(FPackDescs)> s_DialogPackDescSelect;
+inline std::function<CMwRoutineOf<FPackDescs>(FPackDescs)> g_DialogPackDescSelect;

@@ -38,12 +38,12 @@ CMwRoutineOf<bool> UploadTitlePackage(CMwNodRef<CGameDownloads> downloads, CMwNo
                                        { "first", sent == 0 } });
         sent += u32(piece.size());
         request->Attach(std::move(piece));
-        CMwRoutineOf<SGameMasterEnd> answer = AskMasterServer(request);
+        CMwRoutineOf<SGameMasterResult> answer = AskMasterServer(request);
         while (answer.Resume()) {
             co_await NextFrame();
             if (wait->IsCancelled()) co_return false;
         }
-        const SGameMasterEnd end = co_await std::move(answer);
+        const SGameMasterResult end = co_await std::move(answer);
         if (end.Error == kIsComplete) break;
         if (!end) failure = TranslateMessage(u"Unable to upload title package:\n%1", { end.Text });
     }

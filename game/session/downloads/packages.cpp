@@ -37,7 +37,7 @@ void ReadPackageAddresses(const CGameMasterAnswer& answer, FPackageAddresses& ad
 class CPackagesProgress {
 public:
     explicit CPackagesProgress(const SGamePackages& packages)
-        : m_Page(packages.IsQuiet || CurrentGame().IsServer ? nullptr : s_UpdatePage)
+        : m_Page(packages.IsSilent || CurrentGame().IsDedicatedServer ? nullptr : g_UpdatePage)
     {
         for (const SUpdaterFileStatus& file : packages.Files) {
             if (file.UpToDate) continue;
@@ -89,11 +89,11 @@ CFastStringInt GetPackageName(const SUpdaterFileStatus& file)
 class CPackage {
 public:
     CPackage(CMwNodRef<CGameDownloads> downloads, const SUpdaterFileStatus& file, CPackagesProgress& progress,
-             bool isQuiet)
+             bool isSilent)
         : m_Downloads(std::move(downloads)), m_Dialogs(m_Downloads->App.BasicDialogs), m_File(file),
           m_Installed(file.Folder->GetOrCreateFidByPath(GetPackageName(file))),
           m_RefFile(file.Folder->GetOrCreateFidByPath(GetPackageName(file) + u".ref")), m_Progress(progress),
-          m_IsQuiet(isQuiet)
+          m_IsSilent(isSilent)
     {
     }
 
@@ -104,8 +104,8 @@ private:
     bool TakeLocalCopy();
     CMwRoutineOf<bool> IsAborted() const;
     CMwRoutineOf<FPackageAddresses> FindAddresses();
-    CMwRoutineOf<SGameDownloadEnd> TryAddresses(FPackageAddresses addresses);
-    CMwRoutineOf<SGameDownloadEnd> TryOnce(CMwNodRef<CGameNetDataDownload> download);
+    CMwRoutineOf<SGameDownloadResult> TryAddresses(FPackageAddresses addresses);
+    CMwRoutineOf<SGameDownloadResult> TryOnce(CMwNodRef<CGameNetDataDownload> download);
     bool IsAsListed() const { return ComputeUpdaterChecksum(m_RefFile->GetFullFileName()) == m_File.Checksum; }
     bool TryToInstall(bool* needsRestart);
     CMwRoutineOf<bool> ReportNoContact(const CFastStringInt& why)
@@ -114,7 +114,7 @@ private:
             m_Dialogs,
             TranslateMessage(u"Download or update of %1 failed.\nUnable to contact the server: %2.",
                              { m_File.DisplayName, why }),
-            m_IsQuiet);
+            m_IsSilent);
     }
 
     const CMwNodRef<CGameDownloads> m_Downloads;
@@ -123,7 +123,7 @@ private:
     // m_RefFile: the downloaded file, which lies beside the old one until it is installed
     const CMwNodRef<CSystemFid> m_Installed, m_RefFile;
     CPackagesProgress& m_Progress;
-    const bool m_IsQuiet;
+    const bool m_IsSilent;
 };
 
 // Takes a copy that somebody has already put into the folder, under a name that contains its checksum. Returns false if
@@ -160,7 +160,7 @@ CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
         auto asking = AskMasterServer(request);
         for (; asking.Resume(); co_await NextFrame())
             if (co_await IsAborted()) co_return FPackageAddresses();
-        SGameMasterEnd end = co_await std::move(asking);
+        SGameMasterResult end = co_await std::move(asking);
         if (end && !request->Answer.empty()) co_return request->Answer;
         if (end) end.Text = m_Downloads->Server.GetErrorText(kNetBadReply);
         if (!co_await ReportNoContact(end.Text)) co_return FPackageAddresses();
@@ -169,28 +169,28 @@ CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
 
 // Waits for a download. The page shows how far it is; without a page there is a wait dialog, unless the update is
 // quiet.
-CMwRoutineOf<SGameDownloadEnd> CPackage::TryOnce(CMwNodRef<CGameNetDataDownload> download)
+CMwRoutineOf<SGameDownloadResult> CPackage::TryOnce(CMwNodRef<CGameNetDataDownload> download)
 {
     CGameUpdatePage* const page = m_Progress.GetPage();
-    CMwRoutineOf<SGameDownloadEnd> routine = m_Downloads->CompleteDataDownloadOrUpdate(
-        download, m_File.DisplayName, { .IsQuiet = m_IsQuiet || page, .TellsErrors = false });
+    CMwRoutineOf<SGameDownloadResult> routine = m_Downloads->CompleteDataDownloadOrUpdate(
+        download, m_File.DisplayName, { .IsSilent = m_IsSilent || page, .TellsErrors = false });
     if (!page) co_return co_await std::move(routine);
     while (routine.Resume()) {
         u32 done, total;
         download->GetProgress(&done, &total);
         m_Progress.ShowFile(m_File.DisplayName, done, total);
         co_await NextFrame();
-        if (co_await IsAborted()) co_return SGameDownloadEnd{ .IsCancelled = true };
+        if (co_await IsAborted()) co_return SGameDownloadResult{ .IsCancelled = true };
     }
     co_return co_await std::move(routine);
 }
 
 // Tries one address after the other. Where possible, the next one goes on where the last one broke off.
-CMwRoutineOf<SGameDownloadEnd> CPackage::TryAddresses(FPackageAddresses addresses)
+CMwRoutineOf<SGameDownloadResult> CPackage::TryAddresses(FPackageAddresses addresses)
 {
     CMwNodRef<CGameNetDataDownload> download;
     std::optional<CGameNetDataDownload::CWaiter> waiter;
-    SGameDownloadEnd end;
+    SGameDownloadResult end;
     for (const SPackageAddress& address : addresses)
         for (u32 i = 0; i < address.Tries; ++i) {
             if (download && !download->IsFinished && download->SetUrl(address.Url)) {
@@ -215,7 +215,7 @@ CMwRoutineOf<bool> CPackage::Download()
     if (TakeLocalCopy()) co_return true;
     const FPackageAddresses addresses = co_await FindAddresses();
     while (!addresses.empty()) {
-        const SGameDownloadEnd end = co_await TryAddresses(addresses);
+        const SGameDownloadResult end = co_await TryAddresses(addresses);
         m_Progress.IsCancelled |= end.IsCancelled;
         if (end.IsOk || end.IsCancelled) co_return end.IsOk;
         if (!co_await ReportNoContact(m_Downloads->Server.GetErrorText(end.Error))) break;
@@ -247,31 +247,31 @@ CMwRoutineOf<bool> CPackage::Install(bool* needsRestart)
     while (!TryToInstall(needsRestart)) {
         const CFastStringInt message = TranslateMessage(u"Unable to update data: ") + m_File.DisplayName + u'\n' +
                                        m_Downloads->Server.GetErrorText(CGameNetDataDownload::kNotStored);
-        if (!co_await ReportUpdaterError(m_Dialogs, message, m_IsQuiet)) co_return false;
+        if (!co_await ReportUpdaterError(m_Dialogs, message, m_IsSilent)) co_return false;
     }
     co_return true;
 }
 
 } // namespace
 
-CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, bool isQuiet)
+CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, bool isSilent)
 {
-    if (isQuiet || !dialogs || CurrentGame().IsServer) {
+    if (isSilent || !dialogs || CurrentGame().IsDedicatedServer) {
         Log("...ERROR: " + ToUtf8(message));
         co_return false;
     }
     co_return co_await AskYesNo(dialogs, { message, TranslateMessage(u"Retry"), TranslateMessage(u"Give up") });
 }
 
-CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
-                                                             SGamePackages packages)
+CMwRoutineOf<SGamePackagesResult> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
+                                                                SGamePackages packages)
 {
     if (!packages.Folder) packages.Folder = &GetPacksCacheFolder();
     CPackagesProgress progress(packages);
-    SGamePackagesEnd end;
+    SGamePackagesResult end;
     for (SUpdaterFileStatus& file : packages.Files) {
         if (!file.Folder) file.Folder = packages.Folder;
-        CPackage package(downloads, file, progress, packages.IsQuiet);
+        CPackage package(downloads, file, progress, packages.IsSilent);
         if (!file.UpToDate) {
             if (!co_await package.Download()) {
                 end.IsCancelled = progress.IsCancelled;

@@ -80,13 +80,13 @@ CMwRoutineOf<u32> AskForQuality(CMwNodRef<CGameDialogs> dialogs, SUpdateSizes si
 
 } // namespace
 
-CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update)
+CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update)
 {
-    constexpr SGameUpdateEnd kDone = { true, true }, kFailed = { false, true }, kRefused = { false, false };
+    constexpr SGameUpdateResult kDone = { true, true }, kFailed = { false, true }, kRefused = { false, false };
     CGameCtnApp& app = downloads->App;
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
-    const bool isQuiet = update.Mode == SGameUpdate::Quiet || !dialogs || CurrentGame().IsServer;
-    if (s_UpdateRefusal == EUpdateRefusal::Quits) co_return kRefused;
+    const bool isSilent = update.Mode == SGameUpdate::Silent || !dialogs || CurrentGame().IsDedicatedServer;
+    if (g_UpdateRefusal == EUpdateRefusal::Quits) co_return kRefused;
 
     CGameUpdaterList::SWanted wanted =
         update.List->CollectFilesToUpdate(update.Groups, app.CommandLine.GetOptionBool("/checkdataintegrity", false));
@@ -95,15 +95,15 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
     u32 quality = config ? config->SkinTextureDefinitionMode : 0;
     if (quality > kHigh) quality = 0;
 
-    if (!isQuiet && sizes.GetTotal(quality) != 0) {
+    if (!isSilent && sizes.GetTotal(quality) != 0) {
         const auto [version, allowed, description] = update.List->GetVersions();
         const bool isCompulsory =
             !sizes.AreAllOptional && (update.Mode == SGameUpdate::Local || !IsVersionAllowed(update.Version, allowed));
-        if (!isCompulsory && s_UpdateRefusal == EUpdateRefusal::Later) co_return SGameUpdateEnd{ true, false };
+        if (!isCompulsory && g_UpdateRefusal == EUpdateRefusal::Later) co_return SGameUpdateResult{ true, false };
         if (!co_await AskForUpdate(dialogs, sizes.GetTotal(quality), isCompulsory, description)) {
-            s_UpdateRefusal = isCompulsory ? EUpdateRefusal::Quits : EUpdateRefusal::Later;
+            g_UpdateRefusal = isCompulsory ? EUpdateRefusal::Quits : EUpdateRefusal::Later;
             if (isCompulsory) app.TerminateGame();
-            co_return SGameUpdateEnd{ !isCompulsory, false };
+            co_return SGameUpdateResult{ !isCompulsory, false };
         }
     }
 
@@ -111,7 +111,7 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
     const bool isChosen = (quality == kHigh && sizes.Of[kHigh] <= sizes.Of[kLow]) ||
                           (quality == kLow && sizes.Of[kLow] <= sizes.Of[kHigh]);
     if (sizes.Of[kLow] + sizes.Of[kHigh] != 0 && !isChosen) {
-        if (!isQuiet) {
+        if (!isSilent) {
             quality = co_await AskForQuality(dialogs, sizes);
             if (config) {
                 config->Change(&CSystemConfig::SkinTextureDefinitionMode, quality);
@@ -132,19 +132,19 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
             const CFastStringInt message =
                 TranslateMessage(u"Insufficient disk space to perform the update. "
                                  "Please free some disk space, or reinstall the game on another drive.");
-            if (!co_await ReportUpdaterError(dialogs, message, isQuiet)) co_return kFailed;
+            if (!co_await ReportUpdaterError(dialogs, message, isSilent)) co_return kFailed;
         }
-        const SGamePackagesEnd end = co_await DownloadOrUpdateTitlePackages(
+        const SGamePackagesResult end = co_await DownloadOrUpdateTitlePackages(
             downloads,
-            { .Files = std::move(wanted.Files), .IsQuiet = isQuiet, .PageUrl = update.List->GetDrovalinkUrl() });
+            { .Files = std::move(wanted.Files), .IsSilent = isSilent, .PageUrl = update.List->GetDrovalinkUrl() });
         if (!end.IsOk) co_return kFailed;
         wanted.NeedsRestart |= end.NeedsRestart;
     }
-    if (update.IsOfProgram && s_UpdateRefusal == EUpdateRefusal::None) update.List->KeepReceived();
+    if (update.IsOfProgram && g_UpdateRefusal == EUpdateRefusal::None) update.List->KeepReceived();
     if (!wanted.NeedsRestart) co_return kDone;
 
     const CFastStringInt message = TranslateMessage(u"DrovaSphere needs to be restarted to complete the update.");
-    if (isQuiet)
+    if (isSilent)
         Log(ToUtf8(message));
     else
         co_await ShowMessage(dialogs, message, TranslateMessage(u"Quit"));

@@ -16,29 +16,29 @@ public:
 protected:
     ~CGameUpdatePage() = default;
 };
-inline CGameUpdatePage* s_UpdatePage = nullptr;
+inline CGameUpdatePage* g_UpdatePage = nullptr;
 
 // Files that the master server has. Each is known by its checksum, which also serves as the name of a file without one.
 struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
     CMwNodRef<CSystemFids> Folder; // null: the files go to the packs cache
-    bool IsQuiet = false;          // nobody is asked, errors go to the log
+    bool IsSilent = false;         // nobody is asked, errors go to the log
     CFastStringInt PageUrl = {};
 };
-struct SGamePackagesEnd {
+struct SGamePackagesResult {
     bool IsOk = false, NeedsRestart = false;
     bool IsCancelled = false; // the player has cancelled
 };
-CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
-                                                             SGamePackages packages);
+CMwRoutineOf<SGamePackagesResult> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
+                                                                SGamePackages packages);
 
 // Shows an error and asks whether to try again. Returns false if the player gives up, or if there is nobody to ask.
-CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, bool isQuiet);
+CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, bool isSilent);
 
 // Brings groups of an updater list up to date, as far as the player wants.
 struct SGameUpdate {
     // `Local` goes by the list that came with the program, and updates only the files that the program needs.
-    enum EMode { Quiet, Local, Full };
+    enum EMode { Silent, Local, Full };
     std::shared_ptr<const CGameUpdaterList> List;
     std::vector<CFastString> Groups;
     CFastString Version; // the version of the program
@@ -46,12 +46,12 @@ struct SGameUpdate {
     // the list is for the program itself; if the master server has sent it, it is kept after the update
     bool IsOfProgram = false;
 };
-struct SGameUpdateEnd {
+struct SGameUpdateResult {
     bool CanContinue = false; // the game can go on
     bool IsHandled = false;   // no other list has to be tried
 };
-CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);
+CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);
 
 // The player's refusal of an update counts until the program ends.
 enum class EUpdateRefusal { None, Later, Quits };
-inline EUpdateRefusal s_UpdateRefusal = EUpdateRefusal::None;
+inline EUpdateRefusal g_UpdateRefusal = EUpdateRefusal::None;

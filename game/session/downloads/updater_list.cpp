@@ -309,12 +309,12 @@ static TiXmlElement& MakeFileElement(TiXmlElement& group, const SUpdaterEntry& e
 static void RegisterTitlePackage(const SUpdaterEntry& entry, const CFastStringInt& storedName,
                                  const CFastString& checksum)
 {
-    if (TitleRegistrationHost.empty())
+    if (g_TitleRegistrationHost.empty())
         return Log("No host is set at which to register " + ToUtf8(storedName) + " with");
     constexpr u32 kPatience = 30000; // ms
     const CMwNodRef<CNetHttpClient> client = new CNetHttpClient;
     const SNumberStyle digits = { .MinWidth = 16, .ZeroPad = true, .Hex = true };
-    if (!client->Connect(TitleRegistrationHost, 443, {}, true)) return;
+    if (!client->Connect(g_TitleRegistrationHost, 443, {}, true)) return;
     client->RequestGet("game/register_title_package.php?title=" + UrlEncode(FromUtf8(entry.Group)) +
                        "&name=" + UrlEncode(storedName) + "&checksum=" + checksum +
                        "&key=" + FormatNatural((*entry.Key)[0], digits) + FormatNatural((*entry.Key)[1], digits));

@@ -69,5 +69,5 @@ struct SUpdaterEntry {
     bool IsBrowsed = false;                     // players' programs do not compare the sizes of the group's files
     std::optional<std::array<u64, 2>> Key = {}; // the key for registering the package; the upper half first
 };
-inline CFastString TitleRegistrationHost; // empty: nothing is registered
+inline CFastString g_TitleRegistrationHost; // empty: nothing is registered
 bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);

@@ -18,7 +18,7 @@ std::string HexOf(std::string_view content)
 
 class Updater : public CWebGame {
 protected:
-    Updater() { s_UpdateRefusal = EUpdateRefusal::None; }
+    Updater() { g_UpdateRefusal = EUpdateRefusal::None; }
 
     // A list of one group. The files were last updated on 27/12/2012 at 10:05.
     struct SFile {
@@ -39,7 +39,7 @@ protected:
         List = list;
     }
     std::vector<SUpdaterFileStatus> Collect() { return List->CollectFilesToUpdate(FGroups{ "cars" }, false).Files; }
-    SGameUpdateEnd Update(std::vector<const char*> buttons, SGameUpdate::EMode mode = SGameUpdate::Full)
+    SGameUpdateResult Update(std::vector<const char*> buttons, SGameUpdate::EMode mode = SGameUpdate::Full)
     {
         Messages.clear();
         return Run(DownloadOrUpdateFileGroup(Downloads, { List, { "Cars" }, "3.3.0", mode }), buttons);
@@ -177,7 +177,7 @@ TEST_F(Updater, TriesAllAddresses)
     Server.Files["/d"] = "rock";
     CScriptedWebServer broken([](const std::string&) { return WebAnswer("500 Broken", ""); });
     Offer("<i><u>" + broken.GetUrl() + "/a</u><n>2</n></i><i><u>" + broken.GetUrl() + "/b</u><n>2</n></i>");
-    const SGameUpdateEnd end = Update({ "ButtonAbort", "ButtonNo" }, SGameUpdate::Quiet);
+    const SGameUpdateResult end = Update({ "ButtonAbort", "ButtonNo" }, SGameUpdate::Silent);
     EXPECT_FALSE(end.CanContinue);
     EXPECT_TRUE(end.IsHandled);
     EXPECT_EQ(broken.TakeRequests().size(), 4u);
@@ -196,8 +196,8 @@ TEST_F(Updater, AsksWhetherToTryAgain)
     const auto update = [&](const SFile& file) {
         SetList({ file });
         Messages.clear();
-        SGameUpdateEnd end = { .CanContinue = true };
-        CMwRoutine run = [](auto routine, SGameUpdateEnd* out) -> CMwRoutine {
+        SGameUpdateResult end = { .CanContinue = true };
+        CMwRoutine run = [](auto routine, SGameUpdateResult* out) -> CMwRoutine {
             *out = co_await std::move(routine);
         }(DownloadOrUpdateFileGroup(Downloads, { List, { "Cars" }, "3.3.0" }), &end);
         FramesUntil([&] {
@@ -241,14 +241,14 @@ TEST_F(Updater, AsksThePlayer)
     Server.Files["/a"] = "rock";
     Offer(Address("/a"));
     SetList({ { "Rock.zip", "rock", "optional='1'" } });
-    SGameUpdateEnd end = Update({ "ButtonNo" });
+    SGameUpdateResult end = Update({ "ButtonNo" });
     EXPECT_TRUE(end.CanContinue);
     EXPECT_FALSE(end.IsHandled);
     EXPECT_EQ(Messages.size(), 1u);
     Update({ "ButtonNo" });
     EXPECT_TRUE(Messages.empty()) << "once is enough";
 
-    s_UpdateRefusal = EUpdateRefusal::None;
+    g_UpdateRefusal = EUpdateRefusal::None;
     SetList({ { "Rock.zip", "rock" } });
     for (const size_t questions : { 1u, 0u }) {
         end = Update({ "ButtonNo" }, SGameUpdate::Local);
@@ -258,7 +258,7 @@ TEST_F(Updater, AsksThePlayer)
     EXPECT_EQ(CountGets(), 0u);
 
     // The player is asked for the quality of the textures only if the chosen ones are the larger download.
-    s_UpdateRefusal = EUpdateRefusal::None;
+    g_UpdateRefusal = EUpdateRefusal::None;
     const auto ask = [&](u32 chosen) {
         Config->SkinTextureDefinitionMode = chosen;
         SetList({ { "High.zip", "rock", "quality='HD'", "", 300'000'000 },
@@ -274,8 +274,8 @@ TEST_F(Updater, AsksThePlayer)
 TEST_F(Updater, MayBeCancelledFromItsFirstMomentOn)
 {
     struct CPage : CGameUpdatePage {
-        CPage() { s_UpdatePage = this; }
-        ~CPage() { s_UpdatePage = nullptr; }
+        CPage() { g_UpdatePage = this; }
+        ~CPage() { g_UpdatePage = nullptr; }
         void Show(const CFastStringInt&, const CFastStringInt&) override {}
         void SetOverall(float, const CFastStringInt&) override {}
         void SetCurrent(float, const CFastStringInt&) override {}
@@ -297,7 +297,7 @@ TEST_F(Updater, OffersToTryADamagedArchiveAgain)
     Server.Files["/a"] = "no zip";
     Offer(Address("/a"));
     SetList({ { "Rock.zip", "no zip", "unzipto=':user:\\Media\\Rock\\'" } });
-    EXPECT_FALSE(Update({ "ButtonYes" }, SGameUpdate::Quiet).CanContinue);
+    EXPECT_FALSE(Update({ "ButtonYes" }, SGameUpdate::Silent).CanContinue);
     EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/PacksCache/Rock.zip"));
 }
 
@@ -359,7 +359,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
 {
     Server.Files["/rock"] = "new rock";
     FPackDescs offered;
-    s_DialogPackDescSelect = [&](FPackDescs descs) {
+    g_DialogPackDescSelect = [&](FPackDescs descs) {
         offered = descs;
         return [](FPackDescs all) -> CMwRoutineOf<FPackDescs> { co_return all; }(descs);
     };
@@ -369,8 +369,8 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
         Files.Disk.Write("user/" + path + ".loc", GetUrl(address));
         SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\" + Widen(name), time);
         CSystemPackDesc& desc = Packs.GetPackDescForFid(GetUserFile(u"Media\\" + Widen(name)));
-        desc.TakeLocator(GetUserFile(u"Media\\" + Widen(name) + u".loc"), GetUrl(address));
-        desc.IsUrlOfNeighbour = true; // the player has typed the address
+        desc.SetLocator(GetUserFile(u"Media\\" + Widen(name) + u".loc"), GetUrl(address));
+        desc.MayUrlBePrivate = true; // the player has typed the address
         desc.AutoUpdate = true;
         return CMwNodRef<CSystemPackDesc>(&desc);
     };
@@ -394,7 +394,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
 
     // The server deletes its files between the question and the download.
     SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\Old.zip", 1);
-    s_DialogPackDescSelect = [&](FPackDescs descs) {
+    g_DialogPackDescSelect = [&](FPackDescs descs) {
         Server.Files.clear();
         return [](FPackDescs all) -> CMwRoutineOf<FPackDescs> { co_return all; }(descs);
     };
@@ -402,7 +402,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
     EXPECT_EQ(Messages.back(), "Do you want to remove the locator of this data?");
     EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Media/Old.zip.loc"));
     EXPECT_EQ(Files.Disk.Read("user/Media/Old.zip"), "new rock");
-    s_DialogPackDescSelect = nullptr;
+    g_DialogPackDescSelect = nullptr;
 }
 
 TEST_F(Updater, EndsWithItsTask)

@@ -6,7 +6,7 @@ MW_CLASS_TABLE(CGameNetFormCallVote) = {
 
 static constexpr u32 kMaxName = 255;
 
-u32 CGameNetFormCallVote::GetWays() const
+u32 CGameNetFormCallVote::GetAllowedRoutes() const
 {
     return Kind == Ballot || Kind == MapsRequest || Kind == SettingsRequest ? kToServer : kFromServer;
 }

@@ -13,7 +13,7 @@ class CGameNetFormCallVote : public CGameNetForm {
 
     explicit CGameNetFormCallVote(EKind kind = Started) : Kind(kind) {}
     void ArchiveFields(SNetFormCursor& fields) override;
-    u32 GetWays() const override;
+    u32 GetAllowedRoutes() const override;
 
     EKind Kind;
     u16 VoteId = 0;

@@ -6,7 +6,7 @@ MW_CLASS_TABLE(CGameCtnNetForm) = {
 
 // Returns the ways that the message may go. Most kinds only come from the server, because players may only change there
 // what is their own.
-u32 CGameCtnNetForm::GetWays() const
+u32 CGameCtnNetForm::GetAllowedRoutes() const
 {
     if (Kind == DecorationChecksum) return kFromServer | kToServer;
     const bool isQuestion = Kind == MapRequest || Kind == SeatRequest || Kind == RefereeLeft || Kind == RefereeRequest;

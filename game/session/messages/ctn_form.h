@@ -30,7 +30,7 @@ class CGameCtnNetForm : public CGameNetForm {
 
     explicit CGameCtnNetForm(EKind kind = EKind(0)) : Kind(kind) {}
     void ArchiveFields(SNetFormCursor& fields) override;
-    u32 GetWays() const override;
+    u32 GetAllowedRoutes() const override;
     bool IsCompressed() const override;
 
     EKind Kind;

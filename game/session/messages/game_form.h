@@ -10,8 +10,8 @@ class CGameNetForm : public CNetNod {
     static constexpr u8 kToReferees = 253, kServer = 254, kToAll = 255;
 
     // The ways that a message may go. A message that came another way is ignored by its receiver.
-    enum EWay : u32 { kFromServer = 1, kToServer = 2, kBetweenPlayers = 4 };
-    virtual u32 GetWays() const { return kFromServer | kToServer | kBetweenPlayers; }
+    enum ERoute : u32 { kFromServer = 1, kToServer = 2, kBetweenPlayers = 4 };
+    virtual u32 GetAllowedRoutes() const { return kFromServer | kToServer | kBetweenPlayers; }
 
     void ArchiveFields(SNetFormCursor& fields) override; // derived classes call this function first
     bool IsReliable() const override { return true; }

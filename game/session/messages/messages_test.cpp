@@ -40,7 +40,7 @@ CMwNodRef<CNetNod> ReadBody(u8 type, std::vector<u8> bytes)
     for (SNetFormType& each : types) each.IsSigned = false;
     SNetSessionConfig config = GameConfig();
     config.FormTypes = types;
-    SNetNumbering numbering(2048);
+    SNetMessageState numbering(2048);
     return CNetForm::DecodePacket(packet, config, &numbering, true);
 }
 
@@ -101,11 +101,11 @@ TEST(GameMessages, ArriveAsTheyWereSent)
     };
     const SNetSessionConfig config = GameConfig();
     const auto pack = [&](CNetNod& form) {
-        SNetNumbering numbering(2048);
+        SNetMessageState numbering(2048);
         return CNetForm::BuildPackets(*CNetForm::Encode(form, config), &numbering, false).at(0);
     };
     const auto unpack = [&](FNetPacket packet) {
-        SNetNumbering numbering(2048);
+        SNetMessageState numbering(2048);
         return CNetForm::DecodePacket(packet, config, &numbering, true);
     };
     CLogCapture log;

@@ -4,7 +4,7 @@ MW_CLASS_TABLE(CGameNetFormPlayground) = {
     .ClassId = 0x030F5000,
 };
 
-u32 CGameNetFormPlayground::GetWays() const
+u32 CGameNetFormPlayground::GetAllowedRoutes() const
 {
     return Kind == PageAnswer ? kToServer : Kind == ScriptVariables ? kToServer | kFromServer : kFromServer;
 }

@@ -20,7 +20,7 @@ class CGameNetFormPlayground : public CGameNetForm {
 
     explicit CGameNetFormPlayground(EKind kind = Interface) : Kind(kind) {}
     void ArchiveFields(SNetFormCursor& fields) override;
-    u32 GetWays() const override;
+    u32 GetAllowedRoutes() const override;
 
     EKind Kind;
     struct {

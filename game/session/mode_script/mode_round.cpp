@@ -5,7 +5,7 @@
 #include "game/session/play/round_start.h"
 #include "game/session/role.h"
 #include "game/session/rounds/in_game_menu.h"
-#include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/screen_interfaces.h"
 
 using ENext = CGameNetwork::ENext;
 
@@ -34,7 +34,7 @@ static CMwRoutine UseMenuUntilLeaving(CMwNodRef<CGameCtnNetwork> session)
 {
     for (;; co_await NextFrame()) {
         if (!session->NetPlayground || !session->NetPlayground->TakeMenuRequest()) continue;
-        const EInGameAction action = co_await UseInGameMenu(session);
+        const EInGameAction action = co_await RunInGameMenu(session);
         if (action == EInGameAction::Leave) co_return;
         if (session->IsHosting) Decide(*session, action);
     }

@@ -29,7 +29,7 @@ CModeRules::~CModeRules()
 
 // The settings of a server go with its mode. While the player plays alone, they are put aside, and the mode begins by
 // its own rules.
-void CModeRules::TakeServerSettings(const CFastStringInt& mode)
+void CModeRules::ApplyServerSettings(const CFastStringInt& mode)
 {
     CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;
     if (!m_Session->IsInNetworkGame) {
@@ -43,13 +43,13 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
 {
     if (m_Session) {
         m_Session->FailedMode = nullptr; // the author of the mode may have mended the script since it failed
-        if (m_Session->ServerInfo) TakeServerSettings(name);
+        if (m_Session->ServerInfo) ApplyServerSettings(name);
     }
     const auto file = LoadScriptFile(m_App, u"Modes", name);
     if (!file) co_return false;
     const CMwNodRef<CGamePlaygroundScript> script = m_App.Flow->CreateModeRules();
     for (CFastString errors; !script->SetScript(file.Get(), &errors);) {
-        if (m_App.Game.IsServer) Log("The mode does not compile: " + errors);
+        if (m_App.Game.IsDedicatedServer) Log("The mode does not compile: " + errors);
         if (!co_await EditScript(m_App,
                                  { .Script = file, .Params = script->GetCompileSettings(), .CompilesAtOnce = true }))
             co_return false;
@@ -60,14 +60,14 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
     co_return true;
 }
 
-void CModeRules::GiveMap()
+void CModeRules::ShowMapToScript()
 {
     m_Script->IsMapHidden = false;
-    if (!m_Session || !m_Session->IsInNetworkGame) m_Script->LoadGhosts = [this] { LoadRuns(); };
+    if (!m_Session || !m_Session->IsInNetworkGame) m_Script->LoadGhosts = [this] { LoadReplayGhosts(); };
 }
 
 // Gives the script the runs on this map that are stored as replays. Each is read once.
-void CModeRules::LoadRuns()
+void CModeRules::LoadReplayGhosts()
 {
     if (!m_App.GetChallenge()) return;
     for (const auto& each : ReplayRecordInfos().GetInfos()) {
@@ -98,7 +98,7 @@ void CModeRules::BeginMap()
     // The first period is a frame: the time in which the map was loaded does not count.
     m_LastRun = MwGetTime(EMwClock::Game) - CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepMs();
     m_EndTime.reset();
-    if (std::exchange(m_WantsMap, false)) GiveMap();
+    if (std::exchange(m_WantsMap, false)) ShowMapToScript();
 }
 
 void CModeRules::EndMatch() { m_HasEnded = true; }
@@ -115,7 +115,7 @@ CModeRules::ENext CModeRules::Run()
     if (request != LoadMap) return ENext::GoOn;
     m_WantsMap = m_IsMapOver;
     if (m_WantsMap) return ENext::NextMap;
-    GiveMap();
+    ShowMapToScript();
     return ENext::GoOn;
 }
 

@@ -39,9 +39,9 @@ public:
     bool EndMap(); // call it when players want another map; false while the script may still end the match by itself
 
 private:
-    void TakeServerSettings(const CFastStringInt& mode);
-    void GiveMap();
-    void LoadRuns();
+    void ApplyServerSettings(const CFastStringInt& mode);
+    void ShowMapToScript();
+    void LoadReplayGhosts();
 
     CGameCtnApp& m_App;
     const CMwNodLink<CGameCtnNetwork> m_Session; // the session that goes by these rules. Tools find the script there

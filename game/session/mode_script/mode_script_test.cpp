@@ -301,7 +301,7 @@ TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
         std::vector<CFastString> Lines;
     } chat;
     Host->UIConfigMgr->Session = &chat;
-    Host.Game.IsServer = true;
+    Host.Game.IsDedicatedServer = true;
     EXPECT_TRUE(Load("Ladder_OpenMatch_Request(); log(1 / 0);"));
     const CLogCapture log;
     for (u32 now = 10000; now < 13000; now += 10) Run(now);
@@ -362,7 +362,7 @@ TEST_F(ModeScript, TalksWithTools)
     } listener;
     Host->Listener = &listener;
     const CRemoteControl remoteControl;
-    OpenToTools(*Host);
+    RegisterToolMethods(*Host);
     Host.Enable();
     const auto call = [&](const CFastString& method, const CFastString& values) {
         SRpcUser caller{ .Level = kRpcAdmin };

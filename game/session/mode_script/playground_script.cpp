@@ -43,7 +43,7 @@ MW_CLASS_TABLE(CGamePlaygroundScript) = {
     .MemberTags = kForScripts,
     .Members = {
         NODE(Script, CPlugFileTextScript, .Access = kRead),
-        VALUE(CFastStringInt, MapName, .Access = kRead, .Tags = kForScripts | kTyped, GET(GetMapName)),
+        VALUE(CFastStringInt, MapName, .Access = kRead, .Tags = kForScripts | kUserText, GET(GetMapName)),
         VALUE(CGameCtnChallenge*, Map, .Access = kRead, GET(GetMap)),
         NODE(Users, CGamePlayerInfo, .Access = kRead),
         NODE(Teams, CGameTeamProfile, .Access = kRead),
@@ -150,7 +150,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     EndScript();
     engine->DestroyScript(std::exchange(m_Compiled, compiled));
     m_Context = nullptr;
-    TakeServerSettings();
+    ApplyServerSettings();
     XmlRpc->ForgetVariables();
     UpdateLists();
     for (const auto& player : Users) player->GetScriptTraits()->Local.Clear();
@@ -171,7 +171,7 @@ void CGamePlaygroundScript::Restart()
     RestartMatch();
 }
 
-void CGamePlaygroundScript::TakeServerSettings()
+void CGamePlaygroundScript::ApplyServerSettings()
 {
     if (!m_Compiled || !m_Session || !m_Session->ServerInfo) return;
     for (const auto& told : m_Session->GetCtnServerInfo().ScriptSettings)
@@ -245,7 +245,7 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine) return false;
     if (!m_Compiled) {
-        if (HasCompileError && !CurrentGame().IsServer && GetServices()) GetServices()->EditModeScript();
+        if (HasCompileError && !CurrentGame().IsDedicatedServer && GetServices()) GetServices()->EditModeScript();
         return false;
     }
     if (m_ErrorTime && nowMs - *m_ErrorTime < kRestartPause) return true;
@@ -267,7 +267,7 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     Http->Update();
     if (!m_Context || !m_Context->IsOver()) return m_Context;
     EndScript();
-    if (m_Context->GetState() == EScriptExecState::Error && CurrentGame().IsServer)
+    if (m_Context->GetState() == EScriptExecState::Error && CurrentGame().IsDedicatedServer)
         OnRuntimeError();
     else
         Request = ERequest::ScriptEnded;
@@ -431,16 +431,16 @@ EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u3
     if (barrier > m_BarrierCount) return Refuse("Invalid barrier.");
     if (barrier == 0) return kParamDone;
     const u32 waited = Now - m_BarrierTime;
-    isReached =
-        waited > GameNetTuning.BarrierTimeOut ||
-        std::ranges::all_of(Users, [&](const CMwNodRef<CGamePlayerInfo>& player) {
-            return HasReachedBarrier(*player, barrier) || (waited > GameNetTuning.BarrierExcuse && IsExcused(*player));
-        });
+    isReached = waited > g_GameNetTuning.BarrierTimeOut ||
+                std::ranges::all_of(Users, [&](const CMwNodRef<CGamePlayerInfo>& player) {
+                    return HasReachedBarrier(*player, barrier) ||
+                           (waited > g_GameNetTuning.BarrierGracePeriod && MayMissBarrier(*player));
+                });
     return kParamDone;
 }
 
 // After a while, players who watch or play on, and yet do not answer, are not waited for.
-bool CGamePlaygroundScript::IsExcused(const CGamePlayerInfo& player) const
+bool CGamePlaygroundScript::MayMissBarrier(const CGamePlayerInfo& player) const
 {
     return !m_Session || IsSyncState(player.State) || player.WishSpectator;
 }

@@ -2,7 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/nod_link.h"
-#include "core/pace.h"
+#include "core/rate_limit.h"
 #include "script/compilation.h"
 
 #include <functional>
@@ -59,7 +59,7 @@ class CGamePlaygroundScript : public CMwNod {
     CPlugFileTextScript* GetScript() const;
     CScript* GetCompiledScript() const { return m_Compiled; }
     virtual SScriptCompilationParams GetCompileSettings() const;
-    void TakeServerSettings(); // gives the script the values that were set for the server
+    void ApplyServerSettings(); // gives the script the values that were set for the server
 
     // Called by the main loop of the game, in each frame. The first call starts the script. Returns false when it is
     // over.
@@ -131,7 +131,7 @@ private:
     void EndScript();
     void UpdateLists();
     void OnRuntimeError();
-    bool IsExcused(const CGamePlayerInfo& player) const;
+    bool MayMissBarrier(const CGamePlayerInfo& player) const;
 
     CMwNodRef<CPlugFileTextScript> Script;
     CFastStringInt m_ModeName;
@@ -149,7 +149,7 @@ private:
     CMwNodRef<CNetScriptHttpManager> Http;
     // Limits the script's requests to the web. A script may send one whenever a player finishes, for weeks, and on a
     // full server many finish at once.
-    const std::shared_ptr<CPace> m_Requests = std::make_shared<CPace>(250, 10);
+    const std::shared_ptr<CRateLimit> m_Requests = std::make_shared<CRateLimit>(250, 10);
 
     enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;
     std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;

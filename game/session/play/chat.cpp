@@ -2,7 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "core/text/format.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/player_info.h"
 #include "game/session/game_client.h"
@@ -89,17 +89,17 @@ bool IsForScreen(const CGameNetwork& session, const SLine& line, bool isIgnored)
     return !session.IsServer || IsPublic(line) || line.Target == session.LocalPlayer->GetPlayerId();
 }
 
-constexpr size_t kMostShown = 512; // letters
+constexpr size_t kMaxShown = 512; // letters
 
 void AddToHistory(CGameNetwork& session, SLine line, const CGameNetPlayerInfo* sender)
 {
-    constexpr size_t kMostLines = 40;
+    constexpr size_t kMaxLines = 40;
     auto& chat = session.Chat;
-    if (IsCommand(line)) line.Text = line.Text.substr(0, kMostShown);
+    if (IsCommand(line)) line.Text = line.Text.substr(0, kMaxShown);
     chat.Texts.insert(chat.Texts.begin(), line.Text);
     chat.Lines.insert(chat.Lines.begin(), FormatLine(line, sender));
     chat.Keys.insert(chat.Keys.begin(), line.Style << 24 | line.Kind << 16 | line.Target << 8 | line.Sender);
-    const size_t count = std::min(chat.Texts.size(), kMostLines);
+    const size_t count = std::min(chat.Texts.size(), kMaxLines);
     chat.Texts.resize(count);
     chat.Lines.resize(count);
     chat.Keys.resize(count);
@@ -183,7 +183,7 @@ void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServ
         line.Sender = InfoOf(*client).PlayerId;
         line.Style = SLine::OfPlayer;
         if (!IsCommand(line)) // commands go to tools, and are not cut
-            line.Text = line.Text.substr(0, kMostShown);
+            line.Text = line.Text.substr(0, kMaxShown);
     }
     TakeLine(session, line, false);
 }

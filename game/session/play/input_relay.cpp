@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr u32 kSendInterval = 1000, kMostAhead = 30000; // ms
-constexpr u32 kHeaderSize = 8;                          // the size of a message's header
+constexpr u32 kSendInterval = 1000, kMaxAhead = 30000; // ms
+constexpr u32 kHeaderSize = 8;                         // the size of a message's header
 constexpr s32 kTimeOffset = 0x7FFF;
 
 u32 GameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
@@ -266,7 +266,7 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
 void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
 {
     const u32 now = GameTime();
-    if (!m_Command || (form.Time > now && form.Time - now > kMostAhead)) return;
+    if (!m_Command || (form.Time > now && form.Time - now > kMaxAhead)) return;
     const size_t headerSize = CGameNetFormPlaygroundSync::kRecordHeader;
     const size_t size = CGameNetFormPlaygroundSync::s_RecordSize + headerSize;
     if (form.Records.size() % size != 0) return; // the records are those of another title
@@ -304,6 +304,6 @@ void CGameInputRelay::ApplyPendingRecords(u32 now)
             player->LastApplied = record.Time;
             ReplayRecord(*source, record.Time, record.Bytes);
         }
-        player->Trim(now, now + kMostAhead, m_Session.IsServer); // the server still has to pass on the latest ones
+        player->Trim(now, now + kMaxAhead, m_Session.IsServer); // the server still has to pass on the latest ones
     }
 }

@@ -133,7 +133,7 @@ bool HideDrovalinkPages(CGameNetwork& session, u8 target)
     return true;
 }
 
-void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
+void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
 {
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
     const auto& answered = form.Answered;
@@ -168,14 +168,14 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
 
 bool CGameShownPages::MayBegin() const
 {
-    return m_Session.PlayersUI->PageShare->HasTurn(CPageShare::kTools) &&
+    return m_Session.PlayersUI->PageShare->HasTurn(CPageBudget::kTools) &&
            std::ranges::none_of(m_Pages, [](const auto& page) { return page->Shown && page->Shown->IsUnread(); });
 }
 
 // Reading pages takes as long as showing them, so they wait for their turn here, too.
 void CGameShownPages::ReadArrived()
 {
-    const std::shared_ptr<CPageShare> share = m_Session.PlayersUI->PageShare;
+    const std::shared_ptr<CPageBudget> share = m_Session.PlayersUI->PageShare;
     while (!m_Arrived.empty() && MayBegin()) {
         const SArrived next = std::move(m_Arrived.front());
         m_Arrived.pop_front();
@@ -197,14 +197,14 @@ void CGameShownPages::Read(const SArrived& arrived)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, timeOut = arrived.Pages.TimeOut;
     const u32 end = timeOut != 0 ? now + timeOut : 0;
     if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
-    constexpr size_t kMostPages = 255; // the numbers of pages repeat after 255
+    constexpr size_t kMaxPages = 255; // the numbers of pages repeat after 255
     const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
                                                    [held = parsed.Document, room = arrived.Room](auto*) {});
     for (const TiXmlElement* const element : parsed.Pages) {
         const CFastString id = IdOf(*element);
         const auto known = id.empty() ? m_Pages.end() : std::ranges::find(m_Pages, id, &CGameNetDrovalinkPage::Id);
         const bool isNew = known == m_Pages.end();
-        if (isNew && m_Pages.size() >= kMostPages)
+        if (isNew && m_Pages.size() >= kMaxPages)
             return Log("The server sends too many pages: the last ones are not shown.");
         CGameNetDrovalinkPage& page = isNew ? *m_Pages.emplace_back(new CGameNetDrovalinkPage) : **known;
         page.Id = id;

@@ -27,7 +27,7 @@ struct SGameSentPages {
 bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
                         CFastString* error);
 bool HideDrovalinkPages(CGameNetwork& session, u8 target);
-void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form);
+void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form);
 
 // One of these pages on the player's machine. The code that shows it makes a page of `Element`, and keeps it as
 // `Shown`.

@@ -2,7 +2,7 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/players/buddy.h"
 #include "game/players/net_player_info.h"
@@ -16,7 +16,7 @@
 
 bool CGamePlayersUI::IsOnline() const { return m_Session.IsInNetworkGame || m_Session.IsHosting; }
 
-CGameNetPlayerInfo* CGamePlayersUI::GetReader() const
+CGameNetPlayerInfo* CGamePlayersUI::GetPageViewer() const
 {
     return IsOnline() || m_Session.PlayerInfos.empty() ? m_Session.LocalPlayer.Get() : m_Session.PlayerInfos[0].Get();
 }
@@ -95,7 +95,7 @@ void CGamePlayersUI::AnnounceFriend(const CFastString& login)
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
 {
     CGamePlayersUI& ui = *session.PlayersUI;
-    const CGameNetPlayerInfo* const reader = ui.IsOnline() ? nullptr : ui.GetReader();
+    const CGameNetPlayerInfo* const reader = ui.IsOnline() ? nullptr : ui.GetPageViewer();
     if (reader && form.Sender != CGameNetForm::kServer) form.Sender = reader->GetPlayerId();
     const bool isFromServer = form.Sender == CGameNetForm::kServer;
     const auto& notice = form.NoticeShown;
@@ -104,7 +104,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         ui.Variables.Receive(form);
         break;
     case CGameNetFormPlayground::PageAnswer:
-        TakePageAnswer(session, form);
+        OnPageAnswer(session, form);
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
@@ -113,8 +113,8 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Notice:
         if (isFromServer)
-            session.UIConfigMgr->TakeNotice({ notice.Text, notice.AvatarLogin, EAvatarVariant(notice.Variant),
-                                              EUISound(notice.Style), notice.Value, ENoticeLevel(notice.Kind) });
+            session.UIConfigMgr->QueueNotice({ notice.Text, notice.AvatarLogin, EAvatarVariant(notice.Variant),
+                                               EUISound(notice.Style), notice.Value, ENoticeLevel(notice.Kind) });
         break;
     case CGameNetFormPlayground::Page:
         if (isFromServer) ui.Pages.Take(form);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/drovalink/page_share.h"
+#include "game/drovalink/page_budget.h"
 #include "game/session/play/pages.h"
 #include "game/session/play/script_variables.h"
 
@@ -23,12 +23,12 @@ public:
     std::shared_ptr<SGameUIVariables> GetVariables(u8 playerId) override;
     void Update(u32 now) override;
     void AnnounceFriend(const CFastString& login); // tells the player that a friend has come online
-    CGameNetPlayerInfo* GetReader() const; // the player who sees pages here: the first of those who share a screen
+    CGameNetPlayerInfo* GetPageViewer() const; // the player who sees pages here: the first of those who share a screen
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
     // shared by `Pages` and the pages of the mode
-    const std::shared_ptr<CPageShare> PageShare = std::make_shared<CPageShare>(true);
+    const std::shared_ptr<CPageBudget> PageShare = std::make_shared<CPageBudget>(true);
     u8 PageCount = 0; // the serial number of the pages that were sent last, from 1 to 255
 
 private:

@@ -90,7 +90,7 @@ public:
     }
 
 private:
-    CWaitedTime m_Waited;
+    CWaitTimer m_Waited;
     std::optional<u32> m_FirstArrival;
 };
 

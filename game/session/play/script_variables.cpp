@@ -13,20 +13,20 @@
 #include "net/session/connection.h"
 
 static constexpr u32 kInterval = 300; // ms
-static constexpr u32 kMostOfServer = 0x9FFFFF, kMostOfPlayer = 0x100000, kMostPacked = 0xFC00;
+static constexpr u32 kMaxPerServer = 0x9FFFFF, kMaxPerPlayer = 0x100000, kMaxPacked = 0xFC00;
 
 // Returns whether the variables of a player can do no harm. The script of a mode goes through them, and must neither
 // fail because of them nor take long.
 static bool AreHarmless(const CScriptTraitStorage& ofPlayer)
 try {
-    constexpr u64 kMostWeight = 2000, kLine = 32;
+    constexpr u64 kMaxWeight = 2000, kLine = 32;
     u64 weight = 0; // counts each value, and each line of a text
     const auto weigh = [&](const SScriptType& type, const SScriptSlot& value) {
         CheckScriptValue(type.Kind, value);
         weight += 1 + (type.Kind == EScriptType::Text ? TextOf(value).size() / kLine : 0);
     };
     for (const auto& variable : ofPlayer.GetVariables()) ForEachScriptValue(*variable.Type, variable.Value, weigh);
-    return weight <= kMostWeight;
+    return weight <= kMaxWeight;
 } catch (const SScriptFailure&) { // thrown if a value is no number
     return false;
 }
@@ -68,7 +68,7 @@ void CGameNetScriptVarSync::Update(u32 now)
     // Loops over a copy of the list, because players who take no more messages are sent away meanwhile.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
-        const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayersUI->GetReader();
+        const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayersUI->GetPageViewer();
         if (isHere && m_Session.UIConfigMgr->FindUI(id)) sendInTime(m_Players[id], id);
     }
     sendInTime(m_Server, CGameNetForm::kServer);
@@ -87,10 +87,10 @@ void CGameNetScriptVarSync::Send(SChannel& channel, u8 target)
     const u32 checksum = ComputeCrc32(state.Bytes);
     if (checksum == channel.Refused) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::ScriptVariables);
-    if (isFromServer ? state.Bytes.size() <= kMostOfServer
-                     : state.Bytes.size() <= kMostOfPlayer && AreHarmless(channel.Variables->Write))
+    if (isFromServer ? state.Bytes.size() <= kMaxPerServer
+                     : state.Bytes.size() <= kMaxPerPlayer && AreHarmless(channel.Variables->Write))
         form.Difference.Packed = Deflate(state.Bytes, -1, EZlib::Stream, channel.Sent);
-    if (form.Difference.Packed.empty() || form.Difference.Packed.size() > kMostPacked) {
+    if (form.Difference.Packed.empty() || form.Difference.Packed.size() > kMaxPacked) {
         channel.Refused = checksum;
         return Log("The script variables for player " + std::to_string(target) + " are too large to be sent.");
     }
@@ -103,7 +103,7 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
 {
     const bool isFromServer = form.Sender == CGameNetForm::kServer;
     SChannel& channel = isFromServer ? m_Server : m_Players[form.Sender];
-    const u32 most = isFromServer ? kMostOfServer : kMostOfPlayer;
+    const u32 most = isFromServer ? kMaxPerServer : kMaxPerPlayer;
     CClassicBufferMemory state;
     const bool isSound = Inflate(form.Difference.Packed, &state.Bytes, most, EZlib::Stream, channel.Received);
     CNetConnection::CountUnpacked(isSound ? state.GetSize() : most);

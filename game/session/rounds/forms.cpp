@@ -10,8 +10,8 @@
 #include "game/session/players.h"
 #include "game/session/rounds/map_content.h"
 #include "game/session/rounds/map_file.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "game/session/rounds/seats.h"
-#include "game/session/rounds/surroundings.h"
 #include "game/session/sending.h"
 #include "system/config/config.h"
 #include "system/packs/pack_manager.h"
@@ -90,7 +90,7 @@ static void TakePlayerSetting(CGameCtnNetwork& session, CClassicArchive& archive
         session.NetPlayground->FollowPlayer(u8(value), u16(value >> 16));
 }
 
-void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
+void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
 {
     form.Payload.SetPosition(0);
     CClassicArchive archive(form.Payload, CClassicArchive::Reads);

@@ -9,7 +9,7 @@ struct SGameCtnMapOverrides;
 
 // Handles messages about maps, seats and teams: what players ask their server, and what it tells them. Messages that
 // came the wrong way have been refused before.
-void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form);
+void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form);
 
 // Functions for the mods and the music that the server forces upon maps.
 void SendMapOverrides(CGameCtnNetwork& session, u8 player);

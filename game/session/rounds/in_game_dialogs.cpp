@@ -1,8 +1,8 @@
 #include "game/session/rounds/in_game_dialogs.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/map/document/challenge.h"
 #include "game/session/network.h"
 
@@ -29,7 +29,7 @@ CMwRoutine AskReasonAndSendAbuse(CMwNodRef<CGameNetwork> network, CFastString lo
                                                    { "t", dialogs->String },
                                                    { "c", JoinChat(*network) },
                                                    { "u", map ? map->Identifier.Id.GetText() : "" } });
-    const SGameMasterEnd end = co_await AskBehindMessage(dialogs, report);
+    const SGameMasterResult end = co_await AskBehindMessage(dialogs, report);
     if (!end) co_await ShowMessage(dialogs, end.Text);
 }
 

@@ -2,8 +2,8 @@
 
 #include "game/application/content/script_settings.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/replays.h"
+#include "game/application/translated.h"
 #include "game/menus/in_game/change_team_dialog.h"
 #include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/in_game/vote_dialog.h"
@@ -18,8 +18,8 @@
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/rounds/questions.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "game/session/rounds/seats.h"
-#include "game/session/rounds/surroundings.h"
 #include "game/session/tools/kept_settings.h"
 #include "game/session/tools/mode_settings.h"
 #include "game/session/tools/votes.h"
@@ -68,7 +68,7 @@ FAction ChangeSeat(FSession session)
 template <bool IsPrevious> FAction SaveNetworkReplay(FSession session)
 {
     auto replay = session->NetPlayground ? session->NetPlayground->MakeReplay(IsPrevious) : nullptr;
-    if (IsPrevious && !replay) replay = session->LastRace;
+    if (IsPrevious && !replay) replay = session->LastRaceReplay;
     if (replay && session->App)
         co_await SaveReplay(*session->App, replay,
                             Translated(IsPrevious ? u"Save previous race replay" : u"Save network replay"));
@@ -261,7 +261,7 @@ CMwRoutineOf<EInGameAction> ProcessInGameAnswer(FSession session, u32 answer)
     return handler == std::end(kInGameHandlers) ? FAction() : handler->Run(session);
 }
 
-CMwRoutineOf<EInGameAction> UseInGameMenu(FSession session)
+CMwRoutineOf<EInGameAction> RunInGameMenu(FSession session)
 {
     const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
     for (const char* page = "FrameDialogInGameMenu";;) {

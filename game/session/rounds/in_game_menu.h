@@ -18,7 +18,7 @@ enum class EInGameAction : u32 {
 };
 
 // Shows the menu over the round until the player has chosen. Returns `Leave` if there is no menu.
-CMwRoutineOf<EInGameAction> UseInGameMenu(CMwNodRef<CGameCtnNetwork> session);
+CMwRoutineOf<EInGameAction> RunInGameMenu(CMwNodRef<CGameCtnNetwork> session);
 
 // Carries out what the player has chosen there: an EInGameAnswer. Most questions are dropped if they are not answered
 // within a minute.

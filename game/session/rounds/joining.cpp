@@ -2,13 +2,13 @@
 
 #include "core/commands/clock.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/online/master_server.h"
 #include "game/session/browser.h"
 #include "game/session/ctn_network.h"
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
-#include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "game/session/wait.h"
 #include "net/socket/address.h"
 
@@ -27,12 +27,12 @@ static CMwRoutineOf<std::optional<CFastString>> AskJoinPassword()
 // Some servers are listed by their login alone. The master server tells their address to those who know the password.
 static constexpr u32 kHiddenAddress = 0xFFFFFFFF;
 
-static CMwRoutineOf<SGameMasterEnd> AskForAddress(CMwNodRef<CGameNetServerInfo> server, CFastString password)
+static CMwRoutineOf<SGameMasterResult> AskForAddress(CMwNodRef<CGameNetServerInfo> server, CFastString password)
 {
     const CMwNodRef<CGameMasterServerRequestFor<SSockAddr>> request = new CGameMasterServerRequestFor<SSockAddr>(
         "CheckServerPassword", { { "l", server->NetHostName }, { "pw", password } },
         [](const CGameMasterAnswer& answer, SSockAddr& address) { ParseDottedAddress(answer.Text("a"), &address); });
-    const SGameMasterEnd end = co_await AskMasterServer(request);
+    const SGameMasterResult end = co_await AskMasterServer(request);
     if (end && request->Answer.Ip != 0) server->SetAddress(request->Answer);
     co_return end;
 }
@@ -46,14 +46,15 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
             if (!typed) co_return false;
             *password = *typed;
         }
-        SGameMasterEnd end;
+        SGameMasterResult end;
         {
             const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Verifying password..."), {}));
             end = co_await AskForAddress(server, *password);
         }
         if (server->Address.Ip != kHiddenAddress && server->Address.Ip != 0) co_return true;
         password->clear();
-        if (CurrentGame().IsServer) co_return false; // a dedicated server has nobody who could type another password
+        if (CurrentGame().IsDedicatedServer)
+            co_return false; // a dedicated server has nobody who could type another password
         const CFastStringInt reason = end.Text.empty() ? Translated(u"Incorrect password.") : end.Text;
         const CFastStringInt question = FormatArgs(Translated(u"An error occurred:\n%1"), { reason });
         if (!co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Retry", .No = u"Give up" })) co_return false;
@@ -66,7 +67,7 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
                                 std::function<bool()> isAbandoned, std::function<void()> onBusy, u32 longestLoad)
 {
     constexpr u32 kPatience = 5000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500; // ms
-    constexpr size_t kMostSamples = 6;
+    constexpr size_t kMaxSamples = 6;
     CGameServerBrowser& browser = *session->Browser;
     const auto now = [] { return CMwCmdBufferCore::s_Instance->Timer.NowMs; };
     server->QuickInfoReceived = false;
@@ -80,7 +81,7 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
     // A machine that is back in its menus answers that it has no server, and still answers pings.
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) co_return;
     const u32 start = now();
-    for (u32 next = start; browser.RoundTrips.size() < kMostSamples && now() - start < kMeasured && !isAbandoned();) {
+    for (u32 next = start; browser.RoundTrips.size() < kMaxSamples && now() - start < kMeasured && !isAbandoned();) {
         if (IsTimeReached(now(), next)) {
             next += kInterval;
             if (!browser.PingServer(now() - start > kDatagramTime)) break;
@@ -100,8 +101,8 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     const CMwNodRef<CGameNetServerInfo> server = joining.Server;
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
     constexpr u32 kLongestLoad = 60000; // ms; only counts if no player is at this machine
-    const bool isAlone = joining.IsOfTool || CurrentGame().IsServer;
-    const bool isQuiet = joining.IsQuiet || CurrentGame().IsServer;
+    const bool isAlone = joining.IsOfTool || CurrentGame().IsDedicatedServer;
+    const bool isSilent = joining.IsSilent || CurrentGame().IsDedicatedServer;
     if (!server || server->Address.Ip == 0) co_return std::nullopt;
     if (server->Address.Ip == kHiddenAddress && !co_await FindHiddenServer(server, &joining.Password))
         co_return std::nullopt;
@@ -113,7 +114,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
             shown.emplace(*dialogs, dialogs->DoWaitMessage(
                                         { .Message = Translated(u"Contacting server..."), .Abort = u"Cancel" }));
         };
-        if (!isQuiet) show();
+        if (!isSilent) show();
         const auto isCancelled = [&] {
             return session->IsQuitting || (shown && shown->IsCancelled()) ||
                    (joining.IsWantedElsewhere && joining.IsWantedElsewhere());
@@ -127,7 +128,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
         co_await ShowMessage(dialogs, text);
         co_return std::nullopt;
     }
-    if (!isQuiet && session->NetMenus) {
+    if (!isSilent && session->NetMenus) {
         const std::optional<EGameRole> role =
             co_await session->NetMenus->AskHowToJoin(server, joining.Role, IsPlayingOnInternet(*session));
         if (!role) co_return std::nullopt;
@@ -138,7 +139,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
                                                                  : true;
     if (!isLocked) joining.Password.clear();
     // On a dedicated server, nobody is there to type a password.
-    if (isLocked && joining.Password.empty() && !CurrentGame().IsServer) {
+    if (isLocked && joining.Password.empty() && !CurrentGame().IsDedicatedServer) {
         const std::optional<CFastString> typed = co_await AskJoinPassword();
         if (!typed) co_return std::nullopt; // the player has cancelled
         joining.Password = *typed;

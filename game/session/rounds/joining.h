@@ -14,7 +14,7 @@ struct SGameJoining {
     CMwNodRef<CGameNetServerInfo> Server = {};
     EGameRole Role = EGameRole::Player;
     CFastString Password = {};
-    bool IsQuiet = false;  // the player has answered all questions before
+    bool IsSilent = false; // the player has answered all questions before
     bool IsOfTool = false; // there may be no player here who could cancel
     // Returns true if a link or a tool leads the player elsewhere: then joining ends. Null: nothing does.
     std::function<bool()> IsWantedElsewhere = nullptr;

@@ -5,7 +5,7 @@
 #include "game/application/pending_action.h"
 #include "game/application/pending_actions.h"
 #include "game/session/role.h"
-#include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "tests/net_machines.h"
 #include "tests/web_game.h"
 
@@ -56,7 +56,7 @@ protected:
 TEST_F(NetJoining, ServersAreFoundByTheirNames)
 {
     Server.Answers["Search"] = Server.Answers["Find"] = "<c><n>0</n></c>";
-    EXPECT_EQ(Choose({ .Server = "##bestserver##", .IsQuiet = false }).Action, CGameNetwork::EMenuAction::Quit);
+    EXPECT_EQ(Choose({ .Server = "##bestserver##", .IsSilent = false }).Action, CGameNetwork::EMenuAction::Quit);
     EXPECT_EQ(Server.TakeNames(), std::vector<std::string>{ "Search" });
     EXPECT_EQ(GetMessage(), "No server available...");
     EXPECT_TRUE(Network->LocalPlayer->PlaysOnInternet) << "his avatar counts";
@@ -123,7 +123,7 @@ TEST_F(NetJoining, HangingServersHoldUpNobody)
     ASSERT_TRUE(run());
     App->PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::AddFavourite }); // the player clicks a link
     ASSERT_TRUE(run()) << "that can wait";
-    EXPECT_EQ(AskForServer(*App, { .Kind = SGameServerRequest::Start }), "");
+    EXPECT_EQ(RequestServerForTool(*App, { .Kind = SGameServerRequest::Start }), "");
     EXPECT_FALSE(run());
     App->ServerRequest = {};
     App->PendingDrovaCodeActions.clear();
@@ -143,7 +143,7 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();
     hidden->SetAddress({ 0xFFFFFFFF });
     hidden->NetHostName = "rock";
-    const SGameServerRequest command{ .Password = "guess", .IsQuiet = false, .Found = hidden };
+    const SGameServerRequest command{ .Password = "guess", .IsSilent = false, .Found = hidden };
     EXPECT_EQ(Choose(command, { "ButtonNo", "ButtonOk" }).Action, CGameNetwork::EMenuAction::Quit);
     ASSERT_EQ(Messages.size(), 1u);
     EXPECT_TRUE(Messages[0].starts_with("An error occurred:\n")) << Messages[0];
@@ -151,7 +151,7 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<l>rock</l><pw>guess</pw>"), std::string::npos) << asked[0].Body;
 
-    App->Game.IsServer = true;
+    App->Game.IsDedicatedServer = true;
     EXPECT_EQ(Choose(command).Action, CGameNetwork::EMenuAction::Quit);
     EXPECT_EQ(Server.TakeNames().size(), 1u);
     EXPECT_EQ(Messages.size(), 1u);
@@ -229,7 +229,7 @@ TEST_F(NetJoining, IsGivenUpAtAnyTime)
     const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();
     hidden->SetAddress({ 0xFFFFFFFF });
     AbortAtEachWait([&] {
-        Network->Command = { .Password = "guess", .IsQuiet = false, .Found = hidden };
+        Network->Command = { .Password = "guess", .IsSilent = false, .Found = hidden };
         return [](CMwNodRef<CGameCtnNetwork> network) -> CMwRoutine { co_await network->MainLoop_Menus(); }(Network);
     });
 }

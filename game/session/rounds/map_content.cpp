@@ -6,7 +6,7 @@
 #include "core/log.h"
 #include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -35,7 +35,7 @@
 
 CGameMapContent::CGameMapContent(CGameCtnNetwork& session) : m_Session(session)
 {
-    session.FileTransfer->GetUrgency = [this](const SSha256& checksum) { return GetUrgency(checksum); };
+    session.FileTransfer->GetDownloadRank = [this](const SSha256& checksum) { return GetDownloadRank(checksum); };
 }
 CGameMapContent::~CGameMapContent() = default;
 
@@ -83,7 +83,7 @@ static bool IsKeptFromGuests(const CSystemPackDesc& content)
 {
     CSystemFid* const file = content.IsChecksumNamed ? nullptr : content.GetFid();
     if (!file || ExplainLinkTo(*file).empty()) return false;
-    LogKeptFile(*file, "the map");
+    LogUnsharedFile(*file, "the map");
     return true;
 }
 
@@ -144,17 +144,17 @@ CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
     return needs;
 }
 
-static constexpr float kMostOfFrame = 0.05f; // seconds
+static constexpr float kMaxShareOfFrame = 0.05f; // seconds
 
-CMwRoutine CGameMapContent::TakeChecksums()
+CMwRoutine CGameMapContent::ComputeChecksums()
 {
     const CMwNodRef<CGameCtnChallenge> map = m_Session.MapFile->Map;
     std::vector<FPack> files = ReadNextMap().Files;
     if (map) std::ranges::copy(FindFilesOf(m_Session, *map), std::back_inserter(files));
     u64 start = GetPerfTicks();
     for (const FPack& file : files) {
-        file->TakeChecksum();
-        if (TicksToSeconds(GetPerfTicks() - start) < kMostOfFrame) continue;
+        file->GetOrComputeChecksum();
+        if (TicksToSeconds(GetPerfTicks() - start) < kMaxShareOfFrame) continue;
         co_await NextFrame();
         start = GetPerfTicks();
     }
@@ -296,11 +296,11 @@ void CGameMapContent::SendVehicles(u8 player, bool isOnlyNext, bool withCurrent,
 
 void CGameMapContent::OnFiles(CClassicArchive& archive)
 {
-    constexpr size_t kMostParts = 1000;
+    constexpr size_t kMaxParts = 1000;
     std::vector<u8> bytes = archive.ReadBlock(archive.Buffer->GetSize() - archive.Buffer->GetPosition());
     if (bytes.empty()) return;
     if (!(bytes[0] & (kGoesOn | kIsOnlyNext))) m_Unread.clear(); // a new list replaces the last one
-    if (m_Unread.size() < kMostParts)
+    if (m_Unread.size() < kMaxParts)
         m_Unread.push_back({ std::move(bytes), m_Session.ServerInfo->ChallengeSequenceNumber });
 }
 
@@ -309,7 +309,7 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
 void CGameMapContent::ReadFiles()
 {
     const u64 start = GetPerfTicks();
-    while (!m_Unread.empty() && TicksToSeconds(GetPerfTicks() - start) < kMostOfFrame) {
+    while (!m_Unread.empty() && TicksToSeconds(GetPerfTicks() - start) < kMaxShareOfFrame) {
         const SUnread part = std::move(m_Unread.front());
         m_Unread.pop_front();
         CClassicBufferMemory bytes(part.Bytes);
@@ -392,7 +392,7 @@ bool CGameMapContent::HaveItemsCome()
 {
     bool isAwaited = !m_AreNeedsKnown || m_IsListArriving || !m_Unread.empty();
     for (const FPack& file : m_Current.Files)
-        if (IsMissingItem(file)) isAwaited |= m_Session.FileTransfer->HurryDownload(*file);
+        if (IsMissingItem(file)) isAwaited |= m_Session.FileTransfer->PrioritizeDownload(*file);
     return !isAwaited;
 }
 
@@ -432,7 +432,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
         const auto isCancelled = [&] { return shown.IsCancelled(); };
-        CStandstill standstill(GameNetTuning.MapWait);
+        CStallTimer standstill(g_GameNetTuning.MapWait);
         co_await WaitUntil([&] { return isDone() || isCancelled() || standstill.IsOver(MeasureItems()); });
         if (isCancelled() && !isDone()) co_return false;
     }
@@ -443,7 +443,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     co_return true;
 }
 
-u32 CGameMapContent::GetUrgency(const SSha256& checksum) const
+u32 CGameMapContent::GetDownloadRank(const SSha256& checksum) const
 {
     const auto isIt = [&](const FPack& file) { return file && file->Checksum == checksum; };
     if (std::ranges::any_of(m_Current.Files, isIt)) return 0;
@@ -474,8 +474,8 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
         add(overrides->Music.Get(), kNeededNext);
     }
     if (m_Session.IsServer) { // skins that tools force upon players, some of whom may come later
-        for (const auto& remap : PlayerServices.SkinRemaps) add(remap.Skin.Get(), kNeededNext);
-        for (const auto& skin : PlayerServices.OtherSkins) add(skin.Get(), kNeededNext);
+        for (const auto& remap : g_PlayerServices.SkinRemaps) add(remap.Skin.Get(), kNeededNext);
+        for (const auto& skin : g_PlayerServices.OtherSkins) add(skin.Get(), kNeededNext);
     }
     if (!m_Session.IsServer && CurrentGame().RefusesCustomData) return needs;
     for (const auto& player : m_Session.PlayerInfos) {
@@ -493,10 +493,10 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
 
 void CGameMapContent::UpdateDownloads()
 {
-    constexpr u32 kMostNames = 20000;
+    constexpr u32 kMaxNames = 20000;
     constexpr u32 kRenewal = 10000; // ms: requests are renewed, because the last ones are dropped when much is fetched
     ReadFiles();
-    ForgetNames(kMostNames);
+    ForgetNames(kMaxNames);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (std::exchange(m_AreNeedsKnown, true) && now - m_UpdateTime < kRenewal) return;
     m_UpdateTime = now;

@@ -25,7 +25,7 @@ public:
 
     // For hosts. The checksums of a large title's files take long the first time, so they are computed over many
     // frames.
-    CMwRoutine TakeChecksums();
+    CMwRoutine ComputeChecksums();
     void Prepare(bool isOnlyNext);
     void SendTo(u8 player);
     void Forget();
@@ -46,7 +46,7 @@ public:
 
     // Returns how urgent content is that other machines ask for: 0 if the current map needs it, 1 if the next one does,
     // else 2.
-    u32 GetUrgency(const SSha256& checksum) const;
+    u32 GetDownloadRank(const SSha256& checksum) const;
 
     // To be called in each frame. Once something has changed, files are fetched in another order.
     void OnNeedsChanged() { m_AreNeedsKnown = false; }

@@ -115,7 +115,7 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
         // own maps use the player's own files instead.
         const bool isOwn = m_Session.App && IsOwnLogin(*m_Session.App, Map->Author.Login);
         if (m_Session.PackManager && !isOwn)
-            m_Session.PackManager->KeepContentsOfFile(*(*known)->GetFid(), Map->MadeWith);
+            m_Session.PackManager->KeepContentsOfFile(*(*known)->GetFid(), Map->CustomContents);
         return ESave::IsKnown;
     }
     const auto toName = [](const CFastStringInt& text) {
@@ -130,7 +130,7 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
         if (!file) return ESave::Failed;
     }
     if (!WriteMapFile(file.Get(), Bytes)) return ESave::Failed;
-    if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfFile(*file, Map->MadeWith);
+    if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfFile(*file, Map->CustomContents);
     const bool isListed = MapInfoCache().GetOrCreateForFid(*file);
     MapInfoCache().SortAndRefreshCache(); // the map may lie in a new folder
     return isListed ? ESave::Saved : ESave::Failed;

@@ -73,7 +73,7 @@ CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
     return {};
 }
 
-void CGameMapList::TellChanges()
+void CGameMapList::NotifyListener()
 {
     constexpr u32 kQuiet = 50; // ms
     const u32 now = GetMapListNow(), latest = std::max(NextTime, m_ListTime);

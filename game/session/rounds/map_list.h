@@ -21,7 +21,7 @@ public:
     void Reset();                                // empties the list, as it is in the menus
 
     // Tells the session's listener what has changed, once nothing more has changed for a moment.
-    void TellChanges();
+    void NotifyListener();
 
     std::vector<SMap> GetServerMaps() const override { return m_Maps; }
     u32 GetCurrentServerMap() const override;

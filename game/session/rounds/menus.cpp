@@ -1,9 +1,9 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
-#include "game/application/maps/translated.h"
 #include "game/application/pending_action.h"
 #include "game/application/pending_actions.h"
 #include "game/application/settings.h"
+#include "game/application/translated.h"
 #include "game/online/ctn_master_server.h"
 #include "game/online/remote_buffer_pool.h"
 #include "game/online/search_request.h"
@@ -16,7 +16,7 @@
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
 #include "game/session/rounds/joining.h"
-#include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "game/session/wait.h"
 #include "net/socket/address.h"
 
@@ -146,7 +146,7 @@ CMwRoutineOf<EMenuResult> WaitForMenus(FSession session)
 CMwRoutine WarnOfAvatars(FSession session)
 {
     const CMwNodRef<CGamePlayerProfile> profile = CurrentGame().Profile.Get();
-    if (CurrentGame().IsServer || !profile) co_return;
+    if (CurrentGame().IsDedicatedServer || !profile) co_return;
     if (!profile->GetInterfaceSettings().WarnUserForAvatars || !session->App || !CanDisplayAvatars(*session->App))
         co_return;
     const bool isAllowed = co_await AskYesNo(
@@ -207,7 +207,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     ResetForMenus();
     // only the first search is a new one: a player who has not joined a server goes on in the same list
     bool searchesAnew = true;
-    while (Command || !CurrentGame().IsServer) {
+    while (Command || !CurrentGame().IsDedicatedServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});
         const bool isOfTool = command && command->IsOfTool;
         if (!command && IsWantedElsewhere(*this)) break;
@@ -227,7 +227,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         if (command) {
             joining.Role = command->Role;
             joining.Password = command->Password;
-            joining.IsQuiet = command->IsQuiet || command->Role == EGameRole::Referee;
+            joining.IsSilent = command->IsSilent || command->Role == EGameRole::Referee;
         }
         const std::optional<SGameJoining> accepted = co_await ContactServer(held, joining);
         if (accepted) {

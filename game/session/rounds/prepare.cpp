@@ -7,8 +7,8 @@
 #include "game/application/maps/checks.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/running_map.h"
-#include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
+#include "game/application/translated.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/players/player_info.h"
@@ -22,7 +22,7 @@
 #include "game/session/rounds/map_content.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
-#include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "game/session/sending.h"
 #include "game/session/server_log.h"
 #include "game/session/tuning.h"
@@ -33,7 +33,7 @@
 
 static void LogOfServer(CGameCtnNetwork& session, const CFastStringInt& text)
 {
-    if (CurrentGame().IsServer) Log(ToUtf8(text));
+    if (CurrentGame().IsDedicatedServer) Log(ToUtf8(text));
     LogServerLine(session, {}, ToUtf8(text));
 }
 
@@ -54,7 +54,7 @@ static CFastStringInt TellMapFailed(const CFastStringInt& reason)
 static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChallengeInfo& info)
 {
     const CMwId uid = info.MapIdent.Id;
-    const u32 most = std::min(GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
+    const u32 most = std::min(g_GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
     const CFastStringInt& name = info.GetFid() ? info.GetFid()->FileName : info.Name;
     LogOfServer(session, FormatArgs(u"Loading map %1 (%2)...", { name, WidenLatin1(uid.GetText()) }));
     SGameMapFile file = ReadMapFile(info.GetFid(), most);
@@ -119,7 +119,7 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
         session.ErrorText = TellMapFailed(error);
         co_return false;
     }
-    co_await session.MapContent->TakeChecksums();
+    co_await session.MapContent->ComputeChecksums();
     if (!IsPlaying(session)) co_return false;
     AnnounceMap(session);
     co_await WaitUntil([] { return false; }, kHeadStart);
@@ -203,16 +203,16 @@ static CMwRoutine PrepareForPlayingOnInternet(const CGameNetwork& session, CMwNo
                                               CMwNodRef<CGameDownloads> downloads)
 {
     const auto request = server->GetBannedCryptedChecksumsList();
-    const SGameMasterEnd end =
+    const SGameMasterResult end =
         co_await AskBehindMessage(GetDialogs(), CMwNodRef<CGameMasterServerRequest>(request.Get()));
     for (const SDownloadedData& list : request->Answer) {
         if (!downloads || list.IsPresent()) continue;
-        const SGameDownloadEnd fetched = co_await downloads->DownloadOrUpdateFile(
-            list.File, { list.Url, list.Checksum }, {}, 0, { .IsQuiet = true, .IsAwaited = true });
+        const SGameDownloadResult fetched = co_await downloads->DownloadOrUpdateFile(
+            list.File, { list.Url, list.Checksum }, {}, 0, { .IsSilent = true, .IsAwaited = true });
         if (fetched.IsCancelled || fetched.IsStuck) break;
     }
     if (end) server->PrepareForPlaying(request->Answer);
-    if (!server->IsLadderEnabled && !CurrentGame().IsServer)
+    if (!server->IsLadderEnabled && !CurrentGame().IsDedicatedServer)
         co_await AskToConfirm(session, Translated(u"Ladder disabled.\nYou won't be able to play in official mode."));
 }
 
@@ -238,7 +238,7 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
                                          Translated(FromUtf8(refusal)));
         co_return cancelled;
     }
-    if (NetMenus && !CurrentGame().IsServer) {
+    if (NetMenus && !CurrentGame().IsDedicatedServer) {
         NetMenus->ShowLoadingPage(true);
         co_await WaitUntil([] { return false; }, kLoadingPageTime);
     }
@@ -250,7 +250,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     constexpr u32 kReadingTime = 3000; // ms
     ErrorText.clear();
     // Between two rounds nobody wears the skins of the last one, so they can be released.
-    if (App && !CurrentGame().IsServer) App->UpdatePacksAvailabilityAndUse(true);
+    if (App && !CurrentGame().IsDedicatedServer) App->UpdatePacksAvailabilityAndUse(true);
     if (IsServer) GetCtnServerInfo().ApplyPendingChanges();
     if (IsServer) GetCtnServerInfo().ApplyNextMaxCounts();
     const bool isLoaded = IsHosting ? co_await HostNextMap(*this) : co_await FetchMapOfServer(*this);
@@ -265,7 +265,8 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     co_await StartRoundPlayground();
     if (!ErrorText.empty()) co_return ENext::Leave;
     const bool isWriting = !Chat.Draft.empty(); // while the player writes a chat line, the keys belong to that
-    if (App && !CurrentGame().IsServer && !isWriting) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
+    if (App && !CurrentGame().IsDedicatedServer && !isWriting)
+        co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
     co_return ENext::GoOn;
 }
 

@@ -1,6 +1,6 @@
 #include "game/session/rounds/questions.h"
 
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/session/ctn_network.h"
 #include "game/session/game_server.h"
@@ -68,7 +68,7 @@ CMwRoutineOf<SGameServerScriptSettings> AskForScriptSettings(CMwNodRef<CGameCtnN
     co_return SGameServerScriptSettings{ true, settings.has_value(), std::move(settings).value_or(CScriptSettings()) };
 }
 
-void TakeQuestionOrAnswer(CGameCtnNetwork& session, CGameNetFormCallVote& form)
+void OnServerQuestionForm(CGameCtnNetwork& session, CGameNetFormCallVote& form)
 {
     SGameServerAnswers& answers = *session.ServerAnswers;
     const auto answer = [&](CGameNetFormCallVote::EKind kind) {

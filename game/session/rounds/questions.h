@@ -16,4 +16,4 @@ struct SGameServerAnswers {
 CMwRoutineOf<std::optional<std::vector<SServerMap>>> GetMapList(CMwNodRef<CGameCtnNetwork> session);
 CMwRoutineOf<SGameServerScriptSettings> AskForScriptSettings(CMwNodRef<CGameCtnNetwork> session);
 
-void TakeQuestionOrAnswer(CGameCtnNetwork& session, CGameNetFormCallVote& form);
+void OnServerQuestionForm(CGameCtnNetwork& session, CGameNetFormCallVote& form);

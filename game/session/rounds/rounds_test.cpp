@@ -220,7 +220,7 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
         Log.Text.clear();
         Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp),
                       .Password = password,
-                      .IsQuiet = true });
+                      .IsSilent = true });
         StepUntil([&] { return !Guest.IsPlaying || !Guest.Machine->Played.empty(); });
         if (!Guest.Machine->Played.empty()) Host.Stop(); // ends the game in the middle of a round
         for (int i = 0; i < 2000 && Guest.IsPlaying; ++i) {
@@ -426,10 +426,10 @@ TEST(NetContent, IsFetchedInTheOrderOfNeed)
 // Skins reach all players while they play, without any action of theirs.
 TEST(NetContent, SkinsReachEverybody)
 {
-    NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
-    NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
+    g_NetTransferParams.ConnectJitter = g_NetTransferParams.ActivationDelay = 0;
+    g_NetTransferParams.SourceSettleTime = g_NetTransferParams.UploadSettleTime = 100;
     static const SGameCtnIdentifier s_Car{ CMwId("Car"), kVehiclesCollection, kMakerId };
-    PlayerServices.GetMapVehicles = [] { return std::vector{ s_Car }; };
+    g_PlayerServices.GetMapVehicles = [] { return std::vector{ s_Car }; };
     {
         SPlayer host("host", 2), ada("ada", 3), bob("bob", 4);
         const std::string content(5000, 'x');
@@ -458,8 +458,8 @@ TEST(NetContent, SkinsReachEverybody)
         EXPECT_TRUE(has(host));
         EXPECT_TRUE(has(bob));
     }
-    NetTransferParams = {};
-    PlayerServices = {};
+    g_NetTransferParams = {};
+    g_PlayerServices = {};
 }
 
 // Guests cannot tell the others which file belongs to a decoration. Otherwise, a guest could put any file into the

@@ -1,7 +1,7 @@
 #include "game/session/rounds/seats.h"
 
 #include "core/archive_fields.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/online/master_server.h"
 #include "game/players/player_info.h"
 #include "game/session/admission.h"
@@ -55,11 +55,11 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     if (player.HasSeat) return ESeatRefusal::None;
     const SSockAddr address = GetAddress(session, player);
     if (!IsGuestOfServer(session, player.GetLogin(), address)) {
-        const bool hasPlace = HasPlaceOfGuest(session, player.GetLogin(), EGameRole::Player);
+        const bool hasPlace = CountsAsGuest(session, player.GetLogin(), EGameRole::Player);
         if (!hasPlace && server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoSeat;
-        const CNetGuesses::EResult result = TryServerPassword(address, proof, { server.GetPlayerPassword() });
-        if (result == CNetGuesses::TooEarly) return ESeatRefusal::NotNow;
-        if (result == CNetGuesses::Wrong) return ESeatRefusal::WrongPassword;
+        const CNetPasswordThrottle::EResult result = TryServerPassword(address, proof, { server.GetPlayerPassword() });
+        if (result == CNetPasswordThrottle::TooEarly) return ESeatRefusal::NotNow;
+        if (result == CNetPasswordThrottle::Wrong) return ESeatRefusal::WrongPassword;
     }
     player.HasSeat = true;
     player.WishSpectator = false; // the player's own machine will report the same
@@ -98,8 +98,10 @@ static CGameCtnNetForm::ERefereeRefusal CheckReferee(const CGameCtnNetwork& sess
     const CFastString& password = session.ServerInfo->GetRefereePassword();
     if (!session.IsHosting || !session.ServerInfo->AcceptsReferees() || password.empty()) return NotNow;
     if (player.IsReferee) return AlreadyOne;
-    const CNetGuesses::EResult result = TryServerPassword(GetAddress(session, player), proof, { password });
-    return result == CNetGuesses::Right ? None : result == CNetGuesses::Wrong ? WrongPassword : NotNow;
+    const CNetPasswordThrottle::EResult result = TryServerPassword(GetAddress(session, player), proof, { password });
+    return result == CNetPasswordThrottle::Right   ? None
+           : result == CNetPasswordThrottle::Wrong ? WrongPassword
+                                                   : NotNow;
 }
 
 void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)

@@ -354,7 +354,7 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     const std::string failed = "Unable to change.\n";
     EXPECT_EQ(change("wrong"), failed + "Incorrect password.");
     EXPECT_EQ(change("secret"), failed + "You are not permitted to switch to player mode.") << "not so fast";
-    NetGuesses = {};
+    g_PasswordThrottle = {};
     server.Places.MaxPlayers = 1;
     EXPECT_EQ(change("secret"), failed + "There are too many players.");
     server.Places.MaxPlayers = 8;

@@ -2,7 +2,7 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
-#include "game/application/maps/translated.h"
+#include "game/application/translated.h"
 #include "game/players/net_player_info.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_list.h"

@@ -5,7 +5,7 @@
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/current_game.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -82,13 +82,13 @@ void CGameBills::Update()
     for (size_t i = 0; i < m_Bills.size(); ++i)
         if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
             OnAnswer(bill, *std::exchange(bill.Request, nullptr));
-    // Times are in ms. After a refusal the player has `kPause` to reach the menu. After `kMostRefusals` in a row no
+    // Times are in ms. After a refusal the player has `kPause` to reach the menu. After `kMaxRefusals` in a row no
     // bill disturbs the race for `kGrudge`.
-    constexpr u32 kPause = 10000, kMostRefusals = 3, kGrudge = 300'000;
+    constexpr u32 kPause = 10000, kMaxRefusals = 3, kGrudge = 300'000;
     const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_RefusalTime;
     if (sinceRefusal >= kGrudge) m_RefusalCount = 0; // the player may have ordered something since
     const bool isPause = m_RefusalCount != 0 && sinceRefusal < kPause;
-    while (m_RefusalCount >= kMostRefusals && !m_Incoming.empty()) { // refuses these bills without asking the player
+    while (m_RefusalCount >= kMaxRefusals && !m_Incoming.empty()) { // refuses these bills without asking the player
         Answer(m_Incoming.front(), false);
         m_Incoming.pop_front();
     }
@@ -113,7 +113,7 @@ void CGameBills::Issue(SGameNetBill& bill)
 {
     if (bill.TransactionId == 0) return SetState(bill, SGameNetBill::Error);
     if (EqualsNoCase(bill.Payer, m_Session.LocalPlayer->GetLogin())) {
-        if (!CurrentGame().IsServer)
+        if (!CurrentGame().IsDedicatedServer)
             m_Incoming.push_back(bill);
         else if (!Ask(bill, MakePayment(bill)))
             SetState(bill, SGameNetBill::Error);
@@ -168,15 +168,15 @@ void CGameBills::Clear()
 
 // On the payer's machine
 
-void CGameBills::TakeBill(CClassicArchive& archive)
+void CGameBills::OnBill(CClassicArchive& archive)
 {
-    constexpr size_t kMostWaiting = 3;
+    constexpr size_t kMaxWaiting = 3;
     SGameNetBill bill;
     DoFields(archive, bill.Id, bill.TransactionId, bill.Cost, bill.Payer, bill.Payee, bill.Label);
     MakeOneLine(bill.Label);
-    MakeLoginHarmless(bill.Payee);
+    SanitizeLogin(bill.Payee);
     if (bill.Cost <= 0 || !IsPlayingOnInternet(m_Session)) return;
-    if (m_Incoming.size() >= kMostWaiting) return Answer(bill, false);
+    if (m_Incoming.size() >= kMaxWaiting) return Answer(bill, false);
     m_Incoming.push_back(std::move(bill));
 }
 
@@ -209,7 +209,7 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
         isAccepted = co_await AskConsent(dialogs, { .Message = question, .OnNo = { *refusal, &CRefusal::Set } });
     }
     if (isAccepted) {
-        const SGameMasterEnd end = co_await AskMasterServer(MakePayment(bill));
+        const SGameMasterResult end = co_await AskMasterServer(MakePayment(bill));
         if (!end) co_await ShowMessage(dialogs, end.Text);
     }
     m_RefusalCount = isAccepted || m_Session.IsServer ? 0 : m_RefusalCount + 1;

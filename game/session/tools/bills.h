@@ -41,7 +41,7 @@ public:
     void Clear(); // call it before the master server is shut down, because it cancels requests to it
 
     // The server sends bills to the payers' machines, which send back answers.
-    void TakeBill(CClassicArchive& archive);
+    void OnBill(CClassicArchive& archive);
     void TakeAnswer(CClassicArchive& archive, const CFastString& payer);
 
 private:

@@ -203,7 +203,7 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
         CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
         form.Sender = ada->LocalPlayer->GetPlayerId();
         form.Answered = { .PageId = "made up " + std::to_string(i), .Answer = "yes", .Instance = 2 };
-        TakePageAnswer(**Host, form);
+        OnPageAnswer(**Host, form);
     }
     EXPECT_EQ(FindPlayerInfoByLogin(**Host, "ada")->PageAnswers.Pages.size(), 64u);
     EXPECT_EQ(CMwId("after the answers").Value, lastName + 1);

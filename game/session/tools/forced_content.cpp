@@ -25,12 +25,12 @@ using FPack = CMwNodRef<CSystemPackDesc>;
 // Mods and music
 
 // Messages to players can hold no longer texts, and no more mods.
-constexpr size_t kLongestUrl = 512, kLongestEnvironment = 128, kMostMods = 16;
+constexpr size_t kLongestUrl = 512, kLongestEnvironment = 128, kMaxMods = 16;
 
 // Lets a pack come from an address in the owner's own network, because the owner's tools have named it.
-CSystemPackDesc* OfOwner(CSystemPackDesc* pack)
+CSystemPackDesc* ByOwner(CSystemPackDesc* pack)
 {
-    if (pack) pack->IsUrlOfNeighbour = true;
+    if (pack) pack->MayUrlBePrivate = true;
     return pack;
 }
 
@@ -54,7 +54,7 @@ CFastString ReadMod(const CFastString& environment, const CFastString& url, SGam
     if (environment.empty() || environment.size() > kLongestEnvironment) return "Invalid environment.";
     mod.Collection = FindCollectionIdByName(environment);
     if (!mod.Collection.IsAssigned()) mod.Collection = CMwId(environment);
-    mod.Pack = url.size() > kLongestUrl ? nullptr : OfOwner(CSystemPackManager::s_Instance->GetPackDescForUrl(url));
+    mod.Pack = url.size() > kLongestUrl ? nullptr : ByOwner(CSystemPackManager::s_Instance->GetPackDescForUrl(url));
     if (!mod.Pack) return "Invalid url.";
     mod.Pack->Kind = CSystemConfig::MapMod + 1;
     return {};
@@ -72,8 +72,8 @@ xmlrpc_value* SetForcedMods(CGameCtnNetwork& session, const SToolCall& call, boo
         if (!refusal.empty()) RpcSetFault(call, refusal);
     });
     if (!isRead) return nullptr;
-    return AnswerTool(call, overrides.Mods.size() > kMostMods ? "Too many mods."
-                                                              : SetOverrides(session, std::move(overrides)));
+    return AnswerTool(call, overrides.Mods.size() > kMaxMods ? "Too many mods."
+                                                             : SetOverrides(session, std::move(overrides)));
 }
 
 xmlrpc_value* GetForcedMods(CGameCtnNetwork& session, const SToolCall& call)
@@ -94,7 +94,7 @@ CSystemPackDesc* ResolveForcedMusic(CFastString text)
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     NormalizeUrlString(text);
     if (text.size() > kLongestUrl) return nullptr;
-    if (IsWebAddress(text)) return OfOwner(packs.GetPackDescForUrl(text));
+    if (IsWebAddress(text)) return ByOwner(packs.GetPackDescForUrl(text));
     const CFastStringInt path = PathCanonical(FromUtf8(text));
     CSystemFid* const file =
         UserFolders().IsSharedName(path) ? UserFolders().FindFid(SSystemStdFolders::kRoots, path) : nullptr;
@@ -151,7 +151,7 @@ CFastString AddSkin(SToldSkin told, SForcedSkins& skins)
     const SSha256 checksum = ChecksumFromText(told.Checksum);
     if (!told.Checksum.empty() && checksum == SSha256()) return "Invalid checksum.";
     NormalizeUrlString(told.Url);
-    const FPack skin = told.Url.empty() && told.Name.empty() ? nullptr : OfOwner(FindSkin(told, checksum));
+    const FPack skin = told.Url.empty() && told.Name.empty() ? nullptr : ByOwner(FindSkin(told, checksum));
     if (skin) {
         if (checksum != SSha256()) skin->SetChecksum(checksum);
         skin->Kind = CSystemConfig::VehicleSkin + 1;
@@ -175,16 +175,16 @@ xmlrpc_value* SetForcedSkins(CGameCtnNetwork& session, const SToolCall& call, xm
         if (!refusal.empty()) RpcSetFault(call, refusal);
     });
     if (!isRead) return nullptr;
-    PlayerServices.SkinRemaps = std::move(skins.Remaps);
-    PlayerServices.OtherSkins = std::move(skins.Others);
+    g_PlayerServices.SkinRemaps = std::move(skins.Remaps);
+    g_PlayerServices.OtherSkins = std::move(skins.Others);
     session.MapContent->OnNeedsChanged(); // the server fetches the skins
     return AnswerTool(call, {});
 }
 
 xmlrpc_value* GetForcedSkins(CGameCtnNetwork&, const SToolCall& call)
 {
-    std::vector<SGamePlayerServices::SSkinRemap> all = PlayerServices.SkinRemaps;
-    for (const FPack& skin : PlayerServices.OtherSkins) all.push_back({ u"*", skin });
+    std::vector<SGamePlayerServices::SSkinRemap> all = g_PlayerServices.SkinRemaps;
+    for (const FPack& skin : g_PlayerServices.OtherSkins) all.push_back({ u"*", skin });
     return BuildToolList(call, all, [&](const SGamePlayerServices::SSkinRemap& remap) {
         const CSystemPackDesc* const skin = remap.Skin.Get();
         const bool hasChecksum = skin && skin->Checksum != SSha256();

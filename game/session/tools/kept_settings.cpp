@@ -72,7 +72,7 @@ bool AreModeSettings(const CFastString& method) { return method.starts_with(kMod
 void MarkAsOwners(const CMwNodRef<CSystemPackDesc>& content, u32 kind)
 {
     if (!content) return;
-    content->IsUrlOfNeighbour = true;
+    content->MayUrlBePrivate = true;
     content->Kind = kind;
 }
 
@@ -93,8 +93,8 @@ void ArchiveForcedSkins(CClassicArchive& archive, CGameCtnNetwork&)
         CSystemPackManager::ArchivePackDescRef(archive, &skin, false);
         if (!archive.IsWriting) MarkAsOwners(skin, CSystemConfig::VehicleSkin + 1);
     };
-    auto remaps = PlayerServices.SkinRemaps;
-    auto others = PlayerServices.OtherSkins;
+    auto remaps = g_PlayerServices.SkinRemaps;
+    auto others = g_PlayerServices.OtherSkins;
     archive.DoCount(&remaps);
     for (auto& remap : remaps) {
         DoFields(archive, remap.Name);
@@ -103,8 +103,8 @@ void ArchiveForcedSkins(CClassicArchive& archive, CGameCtnNetwork&)
     archive.DoCount(&others);
     for (auto& skin : others) doSkin(skin);
     if (archive.IsWriting) return;
-    PlayerServices.SkinRemaps = std::move(remaps);
-    PlayerServices.OtherSkins = std::move(others);
+    g_PlayerServices.SkinRemaps = std::move(remaps);
+    g_PlayerServices.OtherSkins = std::move(others);
 }
 
 void ArchiveTeams(CClassicArchive& archive, CGameCtnNetwork& session)
@@ -229,19 +229,19 @@ std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vect
 void KeepAsOwners(SKeptSettings& kept, const FValues& before, const FValues& said)
 {
     for (auto [method, value] : said) {
-        const auto lasting = kept.Lasting.find(method);
-        if (lasting != kept.Lasting.end() && AreModeSettings(method))
+        const auto lasting = kept.ToRestore.find(method);
+        if (lasting != kept.ToRestore.end() && AreModeSettings(method))
             lasting->second = value = WithoutVoted(lasting->second, before.at(method), value);
         else
-            kept.Lasting.erase(method);
-        kept.OfOwner[method] = kept.Unsaved[method] = value;
+            kept.ToRestore.erase(method);
+        kept.ByOwner[method] = kept.Unsaved[method] = value;
     }
     if (SaveInSettingsFile(kept.Unsaved)) kept.Unsaved.clear();
 }
 
 } // namespace
 
-CServerSettingsKeeper::CServerSettingsKeeper(CGameCtnNetwork* session, EWord whose)
+CServerSettingsKeeper::CServerSettingsKeeper(CGameCtnNetwork* session, ESource whose)
     : m_Session(session), m_Whose(whose), m_Before(session ? CollectSettings(*session) : FValues())
 {
 }
@@ -254,48 +254,48 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
     for (auto& [method, value] : CollectSettings(*m_Session)) {
         const auto before = m_Before.find(method);
         if (before == m_Before.end()) continue;
-        const bool isSaid = Said && method.substr(0, method.find(' ')) == Said;
-        if (before->second != value || isSaid) said[method] = value;
+        const bool isNamed = NamedSetting && method.substr(0, method.find(' ')) == NamedSetting;
+        if (before->second != value || isNamed) said[method] = value;
     }
     if (m_Whose == Voters) {
-        for (const auto& [method, value] : said) kept.Lasting.emplace(method, m_Before.at(method));
+        for (const auto& [method, value] : said) kept.ToRestore.emplace(method, m_Before.at(method));
         return;
     }
     KeepAsOwners(kept, m_Before, said);
 }
 
-bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->OfOwner.contains(method); }
+bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->ByOwner.contains(method); }
 
-void BeginTypedSettings(CGameCtnNetwork& session)
+void BeginMenuSettings(CGameCtnNetwork& session)
 {
     const std::vector<u8> none = WriteValue([](CClassicArchive& archive) { DoFields(archive, CFastString()); });
-    EndPassingSettings(session);
+    RestoreSettings(session);
     for (const char* const method : kPasswordSettings)
         if (!IsSetByTools(session, method)) ApplySetting(session, method, none);
-    session.Kept->Lasting = CollectSettings(session);
+    session.Kept->ToRestore = CollectSettings(session);
 }
 
-void AcceptTypedSettings(CGameCtnNetwork& session)
+void AcceptMenuSettings(CGameCtnNetwork& session)
 {
     const FValues now = CollectSettings(session);
-    FValues& ofOwner = session.Kept->OfOwner;
+    FValues& ofOwner = session.Kept->ByOwner;
     std::vector<CFastString> dropped;
-    for (const char* const method : kTypedSettings)
+    for (const char* const method : kMenuSettings)
         if (const auto former = ofOwner.find(method); former != ofOwner.end() && former->second != now.at(method)) {
             dropped.push_back(method);
             ofOwner.erase(former);
         }
     SaveInSettingsFile({}, dropped);
-    std::erase_if(session.Kept->Lasting, [&](const auto& setting) {
+    std::erase_if(session.Kept->ToRestore, [&](const auto& setting) {
         return std::ranges::find(kPasswordSettings, setting.first) == std::end(kPasswordSettings) ||
                !IsSetByTools(session, setting.first.c_str());
     });
 }
 
-void EndPassingSettings(CGameCtnNetwork& session)
+void RestoreSettings(CGameCtnNetwork& session)
 {
-    const FValues now = CollectSettings(session), &ofOwner = session.Kept->OfOwner;
-    for (const auto& [method, value] : std::exchange(session.Kept->Lasting, {}))
+    const FValues now = CollectSettings(session), &ofOwner = session.Kept->ByOwner;
+    for (const auto& [method, value] : std::exchange(session.Kept->ToRestore, {}))
         if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
             ApplySetting(session, method, value);
     const auto teams = ofOwner.find(kTeams); // the last server may have had other teams
@@ -308,7 +308,7 @@ void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
     if (std::exchange(session.SettingsMode, ofTitle) == ofTitle) return;
     CScriptSettings& settings = session.GetCtnServerInfo().ScriptSettings;
     settings.clear();
-    const FValues& ofOwner = session.Kept->OfOwner;
+    const FValues& ofOwner = session.Kept->ByOwner;
     for (const CFastStringInt& name : { ofTitle, mode }) // older versions saved the settings of a mode without title
         if (const auto kept = ofOwner.find(NameModeSettings(name)); kept != ofOwner.end()) {
             settings = ReadModeSettings(kept->second).List;
@@ -333,14 +333,14 @@ void LoadServerSettings(CGameCtnNetwork& session)
         constexpr const char* kOfLine[] = { "EnableP2PUpload", "EnableP2PDownload", "SetConnectionRates" };
         const bool isOfLine = std::ranges::find(kOfLine, method) != std::end(kOfLine);
         // a server on a player's machine uses the player's own settings for the connection
-        if (!CurrentGame().IsServer && isOfLine) continue;
+        if (!CurrentGame().IsDedicatedServer && isOfLine) continue;
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (!refusal.empty()) {
             Log("A saved setting of the server could not be applied: " + method + ": " + refusal);
-            if (std::ranges::find(kClosingSettings, method) != kClosingSettings.end()) ProtectServer(session, method);
+            if (std::ranges::find(kJoinPasswords, method) != kJoinPasswords.end()) ProtectServer(session, method);
         } else if (method == kModeSettings) // older versions saved this setting without the mode in its name
-            session.Kept->OfOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;
+            session.Kept->ByOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;
         else
-            session.Kept->OfOwner[method] = *value;
+            session.Kept->ByOwner[method] = *value;
     }
 }

@@ -15,10 +15,10 @@ struct SKeptSettings {
     // The values as they stand in the file, by the methods that set them.
     using FValues = std::map<CFastString, std::vector<u8>>;
 
-    FValues OfOwner; // what the owner's tools have set last
+    FValues ByOwner; // what the owner's tools have set last
     // Former values of settings that have changed for a while only: players have voted for others, or others were typed
-    // in the menus for one server, or not accepted there. EndPassingSettings restores them.
-    FValues Lasting;
+    // in the menus for one server, or not accepted there. RestoreSettings restores them.
+    FValues ToRestore;
     FValues Unsaved;             // not in the file yet, because it could not be written
     bool ArePlacesTyped = false; // the player has typed the places in the menus, and the profile keeps them
 };
@@ -27,26 +27,26 @@ struct SKeptSettings {
 // server stops.
 class CServerSettingsKeeper {
 public:
-    enum EWord { Owners, Voters };
-    explicit CServerSettingsKeeper(CGameCtnNetwork* session, EWord whose = Owners);
+    enum ESource { Owners, Voters };
+    explicit CServerSettingsKeeper(CGameCtnNetwork* session, ESource whose = Owners);
     CServerSettingsKeeper(const CServerSettingsKeeper&) = delete;
     ~CServerSettingsKeeper();
 
     // The method that a tool has called. Its setting counts as set even if the value is the same as before.
-    const char* Said = nullptr;
+    const char* NamedSetting = nullptr;
 
 private:
     const CMwNodLink<CGameCtnNetwork> m_Session;
-    const EWord m_Whose;
+    const ESource m_Whose;
     const SKeptSettings::FValues m_Before;
 };
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method);
 // Call it when the menus begin to ask for the settings of a new server. Clears the passwords that no tool has set,
 // because each is for one server alone.
-void BeginTypedSettings(CGameCtnNetwork& session);
-void AcceptTypedSettings(CGameCtnNetwork& session);
-void EndPassingSettings(CGameCtnNetwork& session);
+void BeginMenuSettings(CGameCtnNetwork& session);
+void AcceptMenuSettings(CGameCtnNetwork& session);
+void RestoreSettings(CGameCtnNetwork& session);
 // Restores what the owner has set for `mode`.
 void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode);
 void LoadServerSettings(CGameCtnNetwork& session);

@@ -23,11 +23,11 @@ protected:
     {
         Files.Restart();
         Host.emplace("host").Host();
-        Host->Game.IsServer = isDedicated;
-        OpenToTools(**Host);
+        Host->Game.IsDedicatedServer = isDedicated;
+        RegisterToolMethods(**Host);
         Host->Do([&] { LoadServerSettings(**Host); });
     }
-    void SetModeSettings(s32 laps, s32 limit = 0, CServerSettingsKeeper::EWord whose = CServerSettingsKeeper::Owners)
+    void SetModeSettings(s32 laps, s32 limit = 0, CServerSettingsKeeper::ESource whose = CServerSettingsKeeper::Owners)
     {
         Host->Do([&] {
             const CServerSettingsKeeper keeper(&**Host, whose);
@@ -142,7 +142,7 @@ TEST_F(KeptSettings, AreAllOptions)
 
     const SServerOptions wanted = FillServerOptions(**Host);
     Host.emplace("host").Host();
-    OpenToTools(**Host);
+    RegisterToolMethods(**Host);
     for (const SServerOption& option : ListServerOptions()) {
         const std::vector<CFastString> others = listMembers();
         Host->Do([&] { option.Apply(**Host, wanted); });
@@ -200,10 +200,10 @@ TEST_F(KeptSettings, AreWhatIsForcedUponPlayers)
             kAnswersTrue));
     const CFastString told = tell();
     EXPECT_TRUE(Has(told, "Song.ogg") && Has(told, "Snow.zip") && Has(told, "Red.zip") && Has(told, "Lions")) << told;
-    PlayerServices.OtherSkins.clear();
+    g_PlayerServices.OtherSkins.clear();
     restart();
     EXPECT_EQ(tell(), told);
-    PlayerServices.OtherSkins.clear();
+    g_PlayerServices.OtherSkins.clear();
 }
 
 // The settings of each mode come back when it is played again.
@@ -237,7 +237,7 @@ TEST_F(KeptSettings, OfAModeAreTheOwnersAlsoBesideVotes)
         return std::pair(settings[0]->GetInteger(), settings[1]->GetInteger());
     };
     EXPECT_EQ(tell(), std::pair(1, 30));
-    Host->Do([&] { EndPassingSettings(**Host); });
+    Host->Do([&] { RestoreSettings(**Host); });
     EXPECT_EQ(tell(), std::pair(5, 30)) << "the server has stopped";
     Restart();
     Host->Do([&] { BeginModeSettings(**Host, u"A"); });
@@ -250,9 +250,9 @@ TEST_F(KeptSettings, OfAnotherProgramInTheSameFolderStay)
     CNetMachine<> other("other");
     other.Host();
     other.Do([&] { LoadServerSettings(*other); });
-    OpenToTools(**Host);
+    RegisterToolMethods(**Host);
     Call("SetServerPassword", { "secret" });
-    OpenToTools(*other);
+    RegisterToolMethods(*other);
     EXPECT_TRUE(Has(Call("SetServerComment", { "Small" }), kAnswersTrue));
     Restart();
     EXPECT_EQ(GetPassword(), "secret");
@@ -272,7 +272,7 @@ TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
     ballot.VoteId = (*Host)->CallVote.Id;
     ballot.IsYes = true;
     Host->Do([&] {
-        TakeCallVoteForm(**Host, ballot);
+        OnCallVoteForm(**Host, ballot);
         UpdateCallVote(**Host);
     });
     const auto getComment = [&] { return (*Host)->GetCtnServerInfo().Comment; };

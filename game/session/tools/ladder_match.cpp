@@ -15,7 +15,7 @@
 
 using ELadderMode = CGameCtnNetServerInfo::ELadderMode;
 
-bool CGameLadderMatch::Counts() const
+bool CGameLadderMatch::IsRanked() const
 {
     return m_Session.IsHosting && IsPlayingOnInternet(m_Session) && m_Session.MasterServer->HasLadderSupport &&
            m_Session.GetCtnServerInfo().LadderMode != ELadderMode::NoLadder;
@@ -29,7 +29,7 @@ void CGameLadderMatch::Close()
 }
 
 // Does nothing if `request` is null.
-static CMwRoutine TellMasterServer(CMwNodRef<CGameMasterServerRequest> request)
+static CMwRoutine SendToMasterServer(CMwNodRef<CGameMasterServerRequest> request)
 {
     if (request) co_await AskMasterServer(request);
 }
@@ -41,8 +41,8 @@ CMwRoutine CGameLadderMatch::Open()
     if (std::exchange(server.LadderMode, server.NextLadderMode) != server.NextLadderMode)
         server.UpgradeInfoLevel(EServerInfoUpdate::All);
     const CGameCtnChallenge* const map = m_Session.MapFile->Map.Get();
-    return TellMasterServer(Counts() && map ? m_Session.MasterServer->OpenLadderMatch(server.RefereesCount, *map)
-                                            : nullptr);
+    return SendToMasterServer(IsRanked() && map ? m_Session.MasterServer->OpenLadderMatch(server.RefereesCount, *map)
+                                                : nullptr);
 }
 
 void CGameLadderMatch::Add(CGamePlaygroundScore& score)
@@ -52,7 +52,7 @@ void CGameLadderMatch::Add(CGamePlaygroundScore& score)
     };
     const CGamePlayerInfo* const player = score.User.Get();
     const bool takesPart = player && player->GetPlayerId() != SNetPlayerIdPool::kNone && !player->IsRelay;
-    if (!Counts() || !takesPart || isKnown(m_Scores) || isKnown(m_Removed)) return;
+    if (!IsRanked() || !takesPart || isKnown(m_Scores) || isKnown(m_Removed)) return;
     score.LadderRankSortValue = 0;
     score.IsRegisteredForLadderMatch = true;
     m_Scores.emplace_back(&score);
@@ -89,15 +89,15 @@ CMwRoutine CGameLadderMatch::SendResults()
 {
     const auto results = RankLadderScores(m_Scores);
     Close();
-    return TellMasterServer(results.empty()
-                                ? nullptr
-                                : m_Session.MasterServer->AddLadderResults(m_Session.ServerInfo->RefereesCount,
-                                                                           m_Session.MapFile->Uid, results));
+    return SendToMasterServer(results.empty()
+                                  ? nullptr
+                                  : m_Session.MasterServer->AddLadderResults(m_Session.ServerInfo->RefereesCount,
+                                                                             m_Session.MapFile->Uid, results));
 }
 
 // Results that the server sends to its players
 
-void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form)
+void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form)
 {
     for (const auto& [points, counts, login] : form.Results) {
         auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoByLogin(session, login));
@@ -115,9 +115,9 @@ void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& f
         if (!profile) continue;
         CGamePlayerProfileChunk_AccountSettings::SLadderResult result{ {}, points, counts[0], counts[1], counts[2] };
         SetPackedTimeLocalNow(result.Date);
-        constexpr size_t kMostKept = 100; // a server may send any number of results
+        constexpr size_t kMaxKept = 100; // a server may send any number of results
         auto& results = profile->EnsureAccountSettings().LadderResults;
-        if (results.size() >= kMostKept) results.erase(results.begin(), results.end() - (kMostKept - 1));
+        if (results.size() >= kMaxKept) results.erase(results.begin(), results.end() - (kMaxKept - 1));
         results.push_back(result);
     }
 }

@@ -24,7 +24,7 @@ public:
     void Close();
 
 private:
-    bool Counts() const;
+    bool IsRanked() const;
 
     CGameCtnNetwork& m_Session;
     FScores m_Scores, m_Removed;
@@ -32,6 +32,6 @@ private:
 
 // Ranks players by LadderRankSortValue: the lowest wins, equal ones share a rank, and players without one come last.
 std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
-void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // the server has sent the results
+void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // the server has sent the results
 // Computes the levels of the players who do not watch, for the list of servers.
 void ComputeLadderLevels(CGameCtnNetwork& session);

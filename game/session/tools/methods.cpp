@@ -34,7 +34,7 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
     CServerSettingsKeeper keeper(maySet ? dynamic_cast<CGameCtnNetwork*>(session) : nullptr,
                                  isVoted ? CServerSettingsKeeper::Voters : CServerSettingsKeeper::Owners);
     xmlrpc_value* const answer = method.Run(*session, call, values);
-    if (answer) keeper.Said = method.Name;
+    if (answer) keeper.NamedSetting = method.Name;
     return answer;
 }
 
@@ -60,7 +60,7 @@ static std::vector<const SToolMethod*> ListMethods()
     return all;
 }
 
-void OpenToTools(CGameNetwork& session)
+void RegisterToolMethods(CGameNetwork& session)
 {
     s_Session = &session;
     for (const SToolMethod* const method : ListMethods()) {

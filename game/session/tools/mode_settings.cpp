@@ -28,7 +28,7 @@ void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& se
 {
     MergeScriptSettings(session.GetCtnServerInfo().ScriptSettings, settings);
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
-    if (session.ModeScript) session.ModeScript->TakeServerSettings();
+    if (session.ModeScript) session.ModeScript->ApplyServerSettings();
 }
 
 CMwRoutineOf<CFastString> CallVoteApplyScriptSettings(CMwNodRef<CGameCtnNetwork> session, CScriptSettings settings)

@@ -18,7 +18,7 @@ CGameNetPlayerInfo* FindNamedPlayer(const CGameNetwork& session, const CFastStri
 
 bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& player)
 {
-    return PlayerIds.IsInRange(player.GetPlayerId()) || (!session.IsHosting && !session.IsInNetworkGame);
+    return g_PlayerIds.IsInRange(player.GetPlayerId()) || (!session.IsHosting && !session.IsInNetworkGame);
 }
 
 std::vector<CGameNetPlayerInfo*> FindNamedPlayers(const CGameNetwork& session, const CFastString& logins,

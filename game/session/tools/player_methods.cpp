@@ -110,7 +110,7 @@ constexpr SLoginList kIgnored{ [](SGameServerLists& lists) -> CGameLoginList& { 
 
 template <const SLoginList& List> CFastString Keep(CGameNetwork& session)
 {
-    if (List.File) ((*session.Lists).*List.File).SaveUsual();
+    if (List.File) ((*session.Lists).*List.File).SaveDefault();
     if (List.File == &SGameServerLists::Guests) session.OnGuestsChanged();
     return {};
 }
@@ -180,7 +180,7 @@ CFastString BanAndBlackList(CGameNetwork& session, const CFastString& login, con
 
 } // namespace
 
-CFastString FindObstacleToDismissal(const CGameNetwork& session, const CFastString& method, const CFastString& login)
+CFastString CheckKickOrBan(const CGameNetwork& session, const CFastString& method, const CFastString& login)
 {
     const SDismissal* const kind = method == "Kick" ? &kKick : method == "Ban" ? &kBan : nullptr;
     const CGameNetPlayerInfo* const player = kind ? FindNamedPlayer(session, login) : nullptr;

@@ -6,4 +6,4 @@ std::span<const SToolMethod> GetPlayerMethods(); // methods for kicks, bans, and
 
 // Returns why the method "Kick" or "Ban" will fail for this player. Empty if it will not, for other methods, and if
 // there is no such player. Works on all machines.
-CFastString FindObstacleToDismissal(const CGameNetwork& session, const CFastString& method, const CFastString& login);
+CFastString CheckKickOrBan(const CGameNetwork& session, const CFastString& method, const CFastString& login);

@@ -7,8 +7,8 @@
 #include "game/profile/profile.h"
 #include "game/replays/replay_names.h"
 #include "game/replays/replay_record.h"
-#include "game/session/rounds/surroundings.h"
-#include "game/session/tools/told_options.h"
+#include "game/session/rounds/screen_interfaces.h"
+#include "game/session/tools/visible_options.h"
 #include "game/user_folders.h"
 #include "plug/font/text_state.h"
 #include "system/archive_nod.h"
@@ -63,7 +63,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     PathEnsureExtension(name, ".Replay.Kvz");
     if (!LeadsDown(name) || !IsLegalPath(name)) return kFailed;
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, GetAutoSaveFolder(session) + name, true);
-    std::optional<CMadeWith::CUnasked> unasked;
+    std::optional<CMapContentsRecorder::CAutomaticSave> unasked;
     if (asked.empty()) unasked.emplace();
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
     if (file) file->UnlinkNod();

@@ -3,7 +3,7 @@
 #include "game/players/team_profile.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/rounds/pack_mask.h"
-#include "game/session/tools/told_options.h"
+#include "game/session/tools/visible_options.h"
 #include "game/user_folders.h"
 #include "platform/files.h"
 #include "system/packs/pack_desc.h"

@@ -8,7 +8,7 @@
 #include "game/session/mode_script/score.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/pack_mask.h"
-#include "game/session/rounds/surroundings.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/ladder_match.h"
 #include "game/session/tools/server_methods.h"
@@ -33,12 +33,12 @@ protected:
         (*Host)->App = App.Get();
         App->OnlineGame = &**Host;
         (*Host)->PackManager = &Packs;
-        OpenToTools(**Host); // called again, because the new application has begun the remote control anew
+        RegisterToolMethods(**Host); // called again, because the new application has begun the remote control anew
     }
     ~ServerTools() override
     {
-        PlayerServices.SkinRemaps.clear();
-        PlayerServices.OtherSkins.clear();
+        g_PlayerServices.SkinRemaps.clear();
+        g_PlayerServices.OtherSkins.clear();
     }
     // calls a method with all rights
     CFastString CallAll(const char* method, std::initializer_list<CFastString> values = {})
@@ -187,7 +187,7 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
     CNetMachine<>& bob = Join("bob");
     const CMwNodRef<CGameCtnApp> appOfBob = new CGameCtnApp;
     bob->App = appOfBob.Get();
-    OpenToTools(**Host);
+    RegisterToolMethods(**Host);
     const auto mod = [](const char* environment, const char* url) {
         return Struct({ { "Env", environment }, { "Url", url } });
     };
@@ -218,7 +218,7 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
         EXPECT_TRUE(Has(play(file), "Invalid url or file.")) << file;
     EXPECT_TRUE(Has(CallAll("GetForcedMusic"), "Media\\Sounds\\a.ogg"));
     EXPECT_TRUE(Has(play("http://192.168.1.10/song.ogg"), kAnswersTrue));
-    EXPECT_TRUE((*Host)->GetMapOverrides()->Music->IsUrlOfNeighbour) << "his owner may name what lies in his network";
+    EXPECT_TRUE((*Host)->GetMapOverrides()->Music->MayUrlBePrivate) << "his owner may name what lies in his network";
     EXPECT_TRUE(Has(play(""), kAnswersTrue));
     EXPECT_FALSE((*Host)->GetMapOverrides()->Music);
     EXPECT_TRUE((*Host)->GetMapOverrides()->IsMusicForced);
@@ -255,10 +255,10 @@ TEST_F(ServerTools, ForceSkinsUponPlayers)
     EXPECT_TRUE(
         Has(set({ skin("*", "", ""), skin("old.zip", "", ""), skin("*", "Skins\\new.zip", checksum) }), kAnswersTrue));
     EXPECT_TRUE(Has(set({ skin("x", "", ""), skin("y", "", ""), skin("z", "", "12") }), "Invalid checksum."));
-    ASSERT_EQ(PlayerServices.SkinRemaps.size(), 1u);
-    EXPECT_EQ(PlayerServices.SkinRemaps[0].Name, u"old.zip");
-    EXPECT_FALSE(PlayerServices.SkinRemaps[0].Skin);
-    ASSERT_EQ(PlayerServices.OtherSkins.size(), 1u);
+    ASSERT_EQ(g_PlayerServices.SkinRemaps.size(), 1u);
+    EXPECT_EQ(g_PlayerServices.SkinRemaps[0].Name, u"old.zip");
+    EXPECT_FALSE(g_PlayerServices.SkinRemaps[0].Skin);
+    ASSERT_EQ(g_PlayerServices.OtherSkins.size(), 1u);
     const CFastString told = CallAll("GetForcedSkins");
     EXPECT_TRUE(Has(told, "old.zip") && Has(told, "new.zip")) << told;
 }
@@ -268,8 +268,8 @@ using ForcedSkins = CGameToolsTest;
 TEST_F(ForcedSkins, WaitUntilDownloadsAreOn)
 {
     Host.reset();
-    NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
-    NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
+    g_NetTransferParams.ConnectJitter = g_NetTransferParams.ActivationDelay = 0;
+    g_NetTransferParams.SourceSettleTime = g_NetTransferParams.UploadSettleTime = 100;
     {
         SNetPlayer<> ada("ada", 3), host("host", 2); // tools control the session that was made last
         const std::string content(5000, 'x');
@@ -300,9 +300,9 @@ TEST_F(ForcedSkins, WaitUntilDownloadsAreOn)
         EXPECT_FALSE(run(1000));
         EXPECT_TRUE(Has(call("EnableP2PDownload", Bool(true)), kAnswersTrue));
         EXPECT_TRUE(run(10000));
-        PlayerServices.OtherSkins.clear();
+        g_PlayerServices.OtherSkins.clear();
     }
-    NetTransferParams = {};
+    g_NetTransferParams = {};
 }
 
 namespace {
@@ -441,7 +441,7 @@ TEST_F(LadderServer, KeepsItsPlayersLastResults)
     CGameNetFormPlayground form(CGameNetFormPlayground::LadderResults);
     for (int i = 1; i <= 250; ++i) form.Results.push_back({ .Points = float(i), .Login = "host" });
     (*Host)->LocalPlayer->NetLevel = kPlayerState;
-    Host->Do([&] { TakeLadderResults(**Host, form); });
+    Host->Do([&] { OnLadderResults(**Host, form); });
     EXPECT_EQ((*Host)->LocalPlayer->NetLevel, kPlayerScores) << "the others see his points";
     const auto& kept = profile->EnsureAccountSettings().LadderResults;
     ASSERT_EQ(kept.size(), 100u);

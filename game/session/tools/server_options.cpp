@@ -1,7 +1,7 @@
 #include "game/session/tools/server_methods.h"
 
 #include "game/session/role.h"
-#include "game/session/tools/told_options.h"
+#include "game/session/tools/visible_options.h"
 
 namespace {
 
@@ -52,7 +52,7 @@ xmlrpc_value* GetServerOptions(CGameNetwork& session, const SToolCall& call, xml
         xmlrpc_decompose_value(ignored, values, "(i)", &version);
         if (ignored.IsFault()) version = 0;
     }
-    const SServerOptions options = GetToldOptions(static_cast<CGameCtnNetwork&>(session), call.Caller);
+    const SServerOptions options = GetVisibleOptions(static_cast<CGameCtnNetwork&>(session), call.Caller);
     return BuildServerOptionsStruct(call, std::min(u32(version), 2u), options);
 }
 

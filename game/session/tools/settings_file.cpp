@@ -15,7 +15,7 @@ constexpr std::string_view kOfPlayer = " player";
 CFastString NameLine(const CFastString& method)
 {
     const bool isTyped =
-        !CurrentGame().IsServer && std::ranges::find(kTypedSettings, method) != std::end(kTypedSettings);
+        !CurrentGame().IsDedicatedServer && std::ranges::find(kMenuSettings, method) != std::end(kMenuSettings);
     return isTyped ? method + CFastString(kOfPlayer) : method;
 }
 
@@ -57,7 +57,7 @@ SStoredSettings ReadLines()
             isWhole &= line.empty();
     }
     if (!isWhole) // the password lines may be lost: then they count as damaged
-        for (const char* const method : kClosingSettings) stored.Lines.try_emplace(method);
+        for (const char* const method : kJoinPasswords) stored.Lines.try_emplace(method);
     return stored;
 }
 

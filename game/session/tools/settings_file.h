@@ -7,13 +7,13 @@
 
 inline constexpr const char* kPasswordSettings[] = { "SetServerPassword", "SetServerPasswordForSpectator",
                                                      "SetRefereePassword" };
-inline constexpr std::span kClosingSettings(kPasswordSettings, 2); // the passwords without which everybody may join
+inline constexpr std::span kJoinPasswords(kPasswordSettings, 2); // the passwords without which everybody may join
 
 // Settings that a player types in the menus, and that the profile keeps. What the player's tools have set counts more,
 // until the player types something else. The file marks what these tools have set, because it is not for a dedicated
 // server that uses the same folder.
-inline constexpr const char* kTypedSettings[] = { "SetServerName",    "SetServerComment", "SetMaxPlayers",
-                                                  "SetMaxSpectators", "AllowMapDownload", "SetLadderMode" };
+inline constexpr const char* kMenuSettings[] = { "SetServerName",    "SetServerComment", "SetMaxPlayers",
+                                                 "SetMaxSpectators", "AllowMapDownload", "SetLadderMode" };
 
 // The file has a line for each setting. The values are enciphered, because others may read the file, but not the
 // passwords.

@@ -68,7 +68,7 @@ TEST_F(GameTools, EachLevelHasItsMethods)
           "GetRefereePassword GetRefereeMode GetUseChangingValidationSeed GetWarmUp GetModeScriptText "
           "GetModeScriptInfo GetModeScriptSettings GetModeScriptVariables GetClientInputsMaxLatency" },
     };
-    OpenToTools(**Host);
+    RegisterToolMethods(**Host);
     std::map<CFastString, u32> unnamed; // the methods that `levels` does not name, with the last version that has them
     for (const u32 version : { 0, 2 })
         for (const CFastString& method : ListMethods(version)) unnamed[method] = version;
@@ -97,7 +97,7 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
         SRpcUser caller{ .Level = kRpcSuperAdmin };
         CFastString response;
         bob.Do([&] {
-            OpenToTools(*bob);
+            RegisterToolMethods(*bob);
             RpcProcessRequest(Request(method), &response, caller);
         });
         return response;
@@ -144,7 +144,7 @@ TEST_F(GameTools, PlayersOnlyCallForVotes)
         server->SetAddresses(address.Ip, address.Port, address.Port);
         stranger->Client->Connect(*server, nullptr, false, true);
     });
-    OpenToTools(**Host);
+    RegisterToolMethods(**Host);
     Run(20);
     ASSERT_EQ(Host->ListPlayers().size(), 2u);
 

@@ -44,13 +44,13 @@ CFastString CGameTunnel::Send(const std::vector<u8>& data, u8 target)
 
 void CGameTunnel::Receive(const std::vector<u8>& data, u8 sender)
 {
-    constexpr size_t kMostWaiting = 1000;
+    constexpr size_t kMaxWaiting = 1000;
     const CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, sender);
     if (!player) return;
     if (m_Session.Listener) m_Session.Listener->OnPlayerTunnelData(data, *player);
     if (!Pipe || data.empty() || data.size() > CGameMessagePipe::kMaxSize) return;
     FlushQueue();
-    if ((!m_Waiting.empty() || !Pipe->Put(data)) && m_Waiting.size() < kMostWaiting) m_Waiting.push_back(data);
+    if ((!m_Waiting.empty() || !Pipe->Put(data)) && m_Waiting.size() < kMaxWaiting) m_Waiting.push_back(data);
 }
 
 void CGameTunnel::FlushQueue()

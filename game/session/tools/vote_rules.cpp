@@ -79,9 +79,9 @@ bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, co
     return FindVotedCall(method, parameter) || FindRatio(session, method);
 }
 
-static constexpr float kMostOfNoVotes = -0.9f;
+static constexpr float kMaxOfNoVotes = -0.9f;
 
-bool IsVoteRatio(float ratio) { return ratio <= kMostOfNoVotes || (0 <= ratio && ratio <= 1); }
+bool IsVoteRatio(float ratio) { return ratio <= kMaxOfNoVotes || (0 <= ratio && ratio <= 1); }
 
 float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method)
 {

@@ -4,7 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/text/i18n.h"
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/listener.h"
@@ -40,7 +40,7 @@ static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
     return rules.FormerCallers.contains(caller);
 }
 
-void EndTurnToVote(CGameNetwork& session)
+void StartCallVoteCooldown(CGameNetwork& session)
 {
     if (const CFastString& caller = session.CallVote.Caller; !caller.empty())
         session.VoteRules.FormerCallers[caller] = Now();
@@ -66,7 +66,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     if (ratio < kDisabled || !isAllowed) return "This vote is disabled.";
     if (!DescribeCallVote(session, call->Method, call->Shown)) return "Login unknown.";
     const CFastString obstacle =
-        call->Parameters.empty() ? "" : FindObstacleToDismissal(session, call->Method, call->Parameters[0]);
+        call->Parameters.empty() ? "" : CheckKickOrBan(session, call->Method, call->Parameters[0]);
     if (!obstacle.empty()) return obstacle;
     if (call->NamesNoMap) return "Map not found.";
 
@@ -139,7 +139,7 @@ void UpdateCallVote(CGameNetwork& session)
     const bool isTimeUp = vote.EndTime > SGameCallVote::kNoEnd && IsTimeReached(Now(), vote.EndTime);
     const bool isOver = isTimeUp || (voters > 0 && count >= voters);
     const auto end = [&](bool hasPassed) {
-        if (!hasPassed) EndTurnToVote(session);
+        if (!hasPassed) StartCallVoteCooldown(session);
         EndCallVote(session, hasPassed);
     };
     const u32 base = isOver ? count : voters;
@@ -215,7 +215,7 @@ static void ShowVote(CGameNetwork& session, const CGameNetFormCallVote& form)
     if (!vote.Caller.empty() && vote.Caller == session.LocalPlayer->GetLogin()) CastLocalVote(session, true);
 }
 
-void TakeCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form)
+void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form)
 {
     SGameCallVote& vote = session.CallVote;
     if (form.Kind == CGameNetFormCallVote::Started) return ShowVote(session, form);

@@ -28,7 +28,7 @@ void SendCallVoteTo(CGameNetwork& session, const CGameNetPlayerInfo& player);
 void CancelCallVote(CGameNetwork& session);
 
 // These functions run on all machines.
-void TakeCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
+void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
 bool CanLocalPlayerVote(const CGameNetwork& session); // false for ten seconds after each ballot
 void CastLocalVote(CGameNetwork& session, bool isYes);

@@ -30,7 +30,7 @@ protected:
         form.Sender = player.GetPlayerId();
         form.VoteId = (*Host)->CallVote.Id;
         form.IsYes = isYes;
-        Host->Do([&] { TakeCallVoteForm(**Host, form); });
+        Host->Do([&] { OnCallVoteForm(**Host, form); });
     }
     CFastString CallVoteEx(const CFastString& request, const char* ratio, s64 timeOut = 0, s64 voters = 1)
     {

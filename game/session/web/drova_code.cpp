@@ -107,7 +107,7 @@ private:
     static bool IsDownload(const CFastStringInt& path)
     {
         return !PathGetLastExtension(path).empty() &&
-               std::ranges::any_of(DownloadExtensions, [&](const CFastString& extension) {
+               std::ranges::any_of(g_DownloadExtensions, [&](const CFastString& extension) {
                    return StringIntEndsWithNoCase(path, extension);
                });
     }

@@ -50,14 +50,14 @@ static CMwRoutine AskAboutResource(CGameWebRequest* request, const char* name,
                                    void (*read)(const CGameMasterAnswer&, CGameDrovaNetResource&))
 {
     request->Touch(*resource);
-    CMwRoutineOf<SGameMasterEnd> answer = AskMasterServer(
+    CMwRoutineOf<SGameMasterResult> answer = AskMasterServer(
         new CGameMasterServerRequest(name, { { "n", resource->Key } },
                                      [read, resource](const CGameMasterAnswer& content) { read(content, *resource); }));
     while (answer.Resume()) {
         co_await NextFrame();
         if (request->IsCancelled()) co_return;
     }
-    const SGameMasterEnd end = co_await std::move(answer);
+    const SGameMasterResult end = co_await std::move(answer);
     if (!end) request->Fail(end.Error, end.Text);
 }
 
@@ -86,8 +86,8 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
                                  CMwNodRef<CGameDrovaNetResource> resource)
 {
     const CMwNodRef<CGameDialogs> dialogs = web->Downloads->App.BasicDialogs;
-    const auto* const account = GetOwnAccount();
-    if (!account || !dialogs || CurrentGame().IsServer) co_return request->Decline();
+    const auto* const account = GetSignedInAccount();
+    if (!account || !dialogs || CurrentGame().IsDedicatedServer) co_return request->Decline();
     const u32 balance = account->OnlineQuenzars, cost = resource->Cost;
     const bool isCovered = balance >= cost;
     CFastStringInt message =
@@ -107,16 +107,16 @@ class CPayment {
 public:
     explicit CPayment(u32 cost) : m_Cost(cost)
     {
-        if (auto* const account = GetOwnAccount()) account->AddQuenzars(-s64(cost));
+        if (auto* const account = GetSignedInAccount()) account->AddQuenzars(-s64(cost));
         m_Left = GetBalance();
     }
     void Undo() const
     {
-        if (auto* const account = GetOwnAccount(); account && GetBalance() == m_Left) account->AddQuenzars(m_Cost);
+        if (auto* const account = GetSignedInAccount(); account && GetBalance() == m_Left) account->AddQuenzars(m_Cost);
     }
 
 private:
-    static u32 GetBalance() { return GetOwnAccount() ? GetOwnAccount()->OnlineQuenzars : 0; }
+    static u32 GetBalance() { return GetSignedInAccount() ? GetSignedInAccount()->OnlineQuenzars : 0; }
 
     const u32 m_Cost;
     u32 m_Left;

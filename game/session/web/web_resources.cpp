@@ -129,7 +129,8 @@ SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString&
 }
 SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url)
 {
-    return GetStrangerLimits(IsPrivateHost(author), !author.empty() && EqualsNoCase(author, ParseHttpUrl(url).Server));
+    return GetUntrustedUrlLimits(IsPrivateHost(author),
+                                 !author.empty() && EqualsNoCase(author, ParseHttpUrl(url).Server));
 }
 
 // Returns the limits for the first address. In a game, maps name pages, and those name others, so the limits are those
@@ -138,8 +139,8 @@ SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url)
 static SWebLimits GetFirstLimits(const CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
 {
     const CGameNetwork* const session = web.Downloads->App.Network.Get();
-    if (request.Context == ENetHttpContext::InGame) return GetStrangerLimits(session && IsServerPrivate(*session));
-    return request.Author ? GetLimitsOf(*request.Author, ToUtf8(request.Url)) : SWebLimits{ .NoWayInside = true };
+    if (request.Context == ENetHttpContext::InGame) return GetUntrustedUrlLimits(session && IsServerPrivate(*session));
+    return request.Author ? GetLimitsOf(*request.Author, ToUtf8(request.Url)) : SWebLimits{ .NoPrivateRedirect = true };
 }
 
 CGameWebRequest::CGameWebRequest(CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)

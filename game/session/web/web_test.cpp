@@ -340,7 +340,7 @@ TEST_F(WebPages, CostWhatThePlayerAgreesTo)
     EXPECT_FALSE(open("ButtonYes").Resource);
     EXPECT_TRUE(Messages.at(0).ends_with("You do not have enough Quenzars!"));
     balance = 5000;
-    App->Game.IsServer = true; // a dedicated server would answer every question with yes
+    App->Game.IsDedicatedServer = true; // a dedicated server would answer every question with yes
     EXPECT_FALSE(open("ButtonYes").Resource);
     EXPECT_EQ(balance, 5000u);
 }

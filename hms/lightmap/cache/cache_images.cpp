@@ -87,13 +87,13 @@ STexelRect GetTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping
 // blocks that cover the whole image, which would take hours of work.
 bool AreSideBySide(const CPlugFileImg& image, const SHmsLightMapMapping& mapping)
 {
-    constexpr u64 kMostPerTexel = 64;
+    constexpr u64 kMaxPerTexel = 64;
     u64 touched = 0;
     for (size_t block = 0; block < mapping.Entries.size(); ++block) {
         const auto [columns, rows] = GetTexelsOfBlock(image, mapping, block);
         touched += u64(columns.End - columns.Begin) * (rows.End - rows.Begin);
     }
-    return touched <= kMostPerTexel * image.Layout().Width * image.Layout().Height;
+    return touched <= kMaxPerTexel * image.Layout().Width * image.Layout().Height;
 }
 
 template <class F>

@@ -71,7 +71,7 @@ CMwNodRef<CSystemFid> CHmsLightMapContainer::Find(CSystemFids& folder, const SHm
     const CFastStringInt name = EncodeName(key);
     CMwNodRef<CSystemFid> newest;
     u64 newestTime = 0;
-    for (CSystemFids* const place : { &folder, s_OfTitles.Get() }) {
+    for (CSystemFids* const place : { &folder, s_TitleFolder.Get() }) {
         if (!place) continue;
         place->Browse(false);
         for (const CMwNodRef<CSystemFid>& file : place->Leaves) {

@@ -16,7 +16,7 @@ public:
     static CFastStringInt AddToName(std::u16string_view fileName, std::u16string_view part);
     // Returns the newest container for `key`, from `folder` or from those that titles bring along.
     static CMwNodRef<CSystemFid> Find(CSystemFids& folder, const SHmsLightMapCacheKey& key);
-    static inline CMwNodLink<CSystemFids> s_OfTitles;
+    static inline CMwNodLink<CSystemFids> s_TitleFolder;
 
     static std::shared_ptr<CHmsLightMapContainer> Open(const CSystemFid& file); // null if the file cannot be read
 

@@ -163,14 +163,14 @@ u32 CHmsLightMapComputation::GetTileFactor(SHmsAtlasSize atlas, const CPlugRende
                                            u64 screenTexelCount)
 {
     constexpr u64 kMuchMemory = 600 << 20, kShadowMemory = 24 << 20;
-    constexpr u32 kLargeTile = 4096, kMostByMemory = 4;
+    constexpr u32 kLargeTile = 4096, kMaxByMemory = 4;
     if (device.MaxTextureSize == 0) return 0;
     for (u32 factor = 1;; factor *= 2) {
         const u32 width = atlas.Width / factor, height = atlas.Height / factor;
         if (std::max(width, height) > device.MaxTextureSize) continue;
         const bool isSmall = std::min(width, height) < kLargeTile || device.VideoMemory >= kMuchMemory;
         const u64 needed = u64(width) * height * (12 + 2) + kShadowMemory + screenTexelCount * 16;
-        if (isSmall && (needed < device.VideoMemory / 2 || factor >= kMostByMemory)) return factor;
+        if (isSmall && (needed < device.VideoMemory / 2 || factor >= kMaxByMemory)) return factor;
     }
 }
 

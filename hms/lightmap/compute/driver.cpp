@@ -127,9 +127,9 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
                                                                   bool checksSolids, const EHmsLightMapQuality& wanted,
                                                                   bool acceptsSmallCache)
 {
-    // Only failures in a row count for `kMostFailures`. While the device is known to be lost, the loop waits without
+    // Only failures in a row count for `kMaxFailures`. While the device is known to be lost, the loop waits without
     // counting.
-    constexpr u32 kMostRetries = 3, kMostFailures = 10;
+    constexpr u32 kMaxRetries = 3, kMaxFailures = 10;
     out = {};
     CHmsLightMapRenderer* const renderer = CHmsLightMapRenderer::Get();
     const auto canUse = [&](EHmsLightMapQuality quality) {
@@ -203,13 +203,13 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
             renderer->SetSafeMode(true);
             renderer->EnableShadows(false);
             request.MaxSize = kSmallSize;
-            if (++retryCount == kMostRetries) break;
-            YieldOnTimeOut.IsSafeMode = retryCount + 1 == kMostRetries;
+            if (++retryCount == kMaxRetries) break;
+            YieldOnTimeOut.IsSafeMode = retryCount + 1 == kMaxRetries;
         } else {
             out.ErrorText = errors.BounceFailCount != 0 ? u"bounce failed => veryfast" : u"unknown render error";
             Quality = VeryFast;
         }
-        if (++failureCount == kMostFailures) break;
+        if (++failureCount == kMaxFailures) break;
         co_await NextFrame();
     }
     reduced.KeepsShadowsOff = out.ShadowsReduced = isReduced;

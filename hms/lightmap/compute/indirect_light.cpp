@@ -166,7 +166,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectDome(GmBoxAligned receive
 
 CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, GmBoxAligned receivers)
 {
-    constexpr u32 kMostLayers = 20, kLayersPerAnswer = 3, kFewest = kShadowSize * kShadowSize / 1000;
+    constexpr u32 kMaxLayers = 20, kLayersPerAnswer = 3, kFewest = kShadowSize * kShadowSize / 1000;
     const CMwNodRef<GxLightDirectional> light = new GxLightDirectional;
     light->EmittAngularSize = 360;
     GmIso4 location;
@@ -179,7 +179,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
     const CHmsLightMapMood* const mood = m_Map.Param.Mood.Get();
     std::optional<CScopedValue<std::vector<SBlock>>> placed;
     if (m_Map.ShCoefCount != 0) placed.emplace(m_Blocks, PlaceShBlocks(m_Constants.ShAtlas));
-    for (u32 layer = 0; layer < kMostLayers; ++layer) {
+    for (u32 layer = 0; layer < kMaxLayers; ++layer) {
         DrawBlocks(*m_Map.PassBitmaps.ExtraLighting, 0);
         if (m_Map.Param.AllocT3Sprite) DrawHarmonics(m_Map.PassBitmaps.SpritePeel);
         Check(m_Renderer->DrawShadow({ .Target = m_Shadow.Get(),
@@ -197,7 +197,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
         const std::optional<u32> visible = m_Renderer->CountVisibleTexels((layer + 1) % kLayersPerAnswer == 0);
         if (visible && *visible < kFewest) break;
         if (!visible && !m_Renderer->CanDraw()) Check(false);
-        if (layer + 1 < kMostLayers) Check(m_Renderer->Copy(*m_PeelDepth, *m_Shadow));
+        if (layer + 1 < kMaxLayers) Check(m_Renderer->Copy(*m_PeelDepth, *m_Shadow));
     }
 }
 

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr u32 kListUsage = 18, kMostLights = 65535, kMostPerRow = 256;
+constexpr u32 kListUsage = 18, kMaxLights = 65535, kMaxPerRow = 256;
 
 template <class T> void Show(CPlugBitmap& bitmap, SPlugImgLayout layout, const std::vector<T>& texels, u32 usage)
 {
@@ -72,7 +72,7 @@ CMwRoutine CHmsLightMapComputation::ComputeLightIndex()
     SLightDirect direct = m_Map.GetLocalLights(&receivers, ERadius::kIndex);
     std::vector<SLight> lights = direct.Spots;
     lights.insert(lights.end(), direct.Balls.begin(), direct.Balls.end());
-    lights.resize(std::min(lights.size(), size_t(kMostLights)));
+    lights.resize(std::min(lights.size(), size_t(kMaxLights)));
     if (lights.empty()) {
         m_Map.PrepareLightIndexMaps();
         co_return;
@@ -113,7 +113,7 @@ void CHmsLightMapComputation::WriteLightLists(const CHmsLightLists& lists)
 void CHmsLightMapComputation::WriteLightParameters(std::span<const SLight> lights)
 {
     using SHalves = std::array<u16, 4>;
-    const u32 count = u32(lights.size()), width = std::min(count, kMostPerRow);
+    const u32 count = u32(lights.size()), width = std::min(count, kMaxPerRow);
     const u32 height = (count + width - 1) / width;
     std::vector<GmVec4> positions(size_t(width) * height, { 0, 0, 0, 0.1f });
     const size_t size = positions.size();

@@ -72,7 +72,7 @@ void CPlugVertexStream::MarkChanged()
 {
     if (m_Flags.DirtyVision) return;
     m_Flags.DirtyVision = true;
-    if (!m_Flags.IsSilent) CPlugRenderer::TellChanged(*this);
+    if (!m_Flags.IsSilent) CPlugRenderer::NotifyChanged(*this);
 }
 
 void CPlugVertexStream::ArchiveVertices(CClassicArchive& archive)

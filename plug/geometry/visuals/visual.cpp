@@ -223,7 +223,7 @@ void CPlugVisual::MarkChanged()
     OnGeometryChanged();
     if (m_Flags.IsGeometryChanged) return;
     m_Flags.IsGeometryChanged = true;
-    CPlugRenderer::TellChanged(*this);
+    CPlugRenderer::NotifyChanged(*this);
 }
 
 void CPlugVisual::MarkIndexationChanged()
@@ -231,12 +231,12 @@ void CPlugVisual::MarkIndexationChanged()
     OnGeometryChanged();
     if (m_Flags.IsIndexationChanged || !m_Flags.IsIndexationStatic) return;
     m_Flags.IsIndexationChanged = true;
-    CPlugRenderer::TellChanged(*this);
+    CPlugRenderer::NotifyChanged(*this);
 }
 
 void CPlugVisual::MarkStructureChanged()
 {
     if (m_Flags.IsStructureChanged) return;
     m_Flags.IsStructureChanged = true;
-    CPlugRenderer::TellChanged(*this);
+    CPlugRenderer::NotifyChanged(*this);
 }

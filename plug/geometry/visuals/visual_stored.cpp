@@ -66,7 +66,7 @@ void CPlugVisual::ArchiveTexCoordLayers(CClassicArchive& archive)
     layers.resize(layerCount);
     for (SPlugTexCoordLayer& layer : layers) {
         archive.DoNat32(&layer.Format);
-        if (layer.Format > 2) archive.ThrowCorrupted("The texture coordinates have an unknown form", kOfNewerProgram);
+        if (layer.Format > 2) archive.ThrowCorrupted("The texture coordinates have an unknown form", kNewerVersionCode);
         u32 count = GetRecordCount();
         archive.DoNat32(&count);
         if (count != GetRecordCount()) archive.ThrowCorrupted("The numbers of texture coordinates and vertices differ");

@@ -138,7 +138,7 @@ TEST(StoredVisual, RefusesWhatDoesNotFit)
     using CVisual = CPlugVisualIndexedTriangles;
     const struct {
         const char* Name;
-        bool IsSound;
+        bool IsValid;
         void (*Change)(CVisual&);
     } cases[] = {
         { "as it is", true, [](CVisual&) {} },

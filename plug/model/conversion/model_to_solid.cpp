@@ -175,7 +175,7 @@ CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelC
 {
     CMwNodRef<CPlugTree> result = new CPlugTree;
     if (!model.ModelTree) return result;
-    CMwNodRef<CPlugModelTree> tree = TakeModelTree(model, params);
+    CMwNodRef<CPlugModelTree> tree = CloneModelTreeToConvert(model, params);
     LayoutInstanceLightMapUvs(*tree);
     const char* unsupported = FindUnsupported(*tree);
     if (!unsupported && params.IsPrepareTree) {

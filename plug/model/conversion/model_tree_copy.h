@@ -13,7 +13,7 @@ CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree
 
 // Returns such a copy of the tree of `model`. With IsModelUsedUp, the model's own tree loses its meshes, because the
 // conversion changes a mesh in place only if nobody else holds it.
-CMwNodRef<CPlugModelTree> TakeModelTree(const CPlugModel& model, const SPlugModelConvertParams& params);
+CMwNodRef<CPlugModelTree> CloneModelTreeToConvert(const CPlugModel& model, const SPlugModelConvertParams& params);
 
 // Returns the meshes of the finest levels of detail, with their locations in the space around the root.
 std::vector<SPlugPlaced<CPlugModelMesh>> CollectModelTreeMeshes(CPlugModelTree& root);

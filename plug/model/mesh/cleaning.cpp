@@ -43,8 +43,8 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshToleranc
                 return true;
         return false;
     };
-    CNumberRuns kept;
-    mesh.ForPolygons([&](u32 polygon, std::span<u32> vertices) {
+    CIndexRuns kept;
+    mesh.ForEachPolygon([&](u32 polygon, std::span<u32> vertices) {
         if (!visit(vertices) || hasArea(polygon, vertices)) kept.Add(polygon);
     });
     mesh.KeepPolygons(kept);
@@ -129,7 +129,7 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
 {
     if (HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
     std::vector<u32> newIndices(mesh.GetVertexCount(), kUnused), used;
-    mesh.ForPolygons([&](u32, std::span<u32> vertices) {
+    mesh.ForEachPolygon([&](u32, std::span<u32> vertices) {
         for (u32& vertex : vertices) {
             u32& newIndex = newIndices[vertex];
             if (newIndex == kUnused) {

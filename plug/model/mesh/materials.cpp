@@ -26,7 +26,7 @@ void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMateri
 {
     std::vector<u32> newIndices(slots.size(), kNoMaterial);       // for each slot; kNoMaterial if it is unused
     if (!mesh.Lines.empty() && !slots.empty()) newIndices[0] = 0; // lines have the first material
-    mesh.ForMaterialIndices([&](u32 slot) { newIndices[slot] = 0; });
+    mesh.ForEachMaterialIndex([&](u32 slot) { newIndices[slot] = 0; });
 
     // Slots with the same material object are joined. Slots without an object are joined by name, and those without a
     // name stay separate.
@@ -43,5 +43,5 @@ void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMateri
     bool isNew = false;
     for (u32 slot = 0; slot < slots.size(); ++slot)
         isNew |= newIndices[slot] != kNoMaterial && newIndices[slot] != slot;
-    if (isNew) mesh.ForMaterialIndices([&](u32& slot) { slot = newIndices[slot]; });
+    if (isNew) mesh.ForEachMaterialIndex([&](u32& slot) { slot = newIndices[slot]; });
 }

@@ -121,8 +121,8 @@ void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part)
     const u32 firstVertex = mesh.GetVertexCount();
     const u32 firstMaterial = u32(mesh.Materials.size());
     const u32 firstInfluence = u32(mesh.InfluenceIds.size());
-    part.ForVertexIndices([&](u32& vertex) { vertex += firstVertex; });
-    part.ForMaterialIndices([&](u32& material) { material += firstMaterial; });
+    part.ForEachVertexIndex([&](u32& vertex) { vertex += firstVertex; });
+    part.ForEachMaterialIndex([&](u32& material) { material += firstMaterial; });
     for (u32& influence : part.InfluenceIndices) influence += firstInfluence;
 
     Append(mesh.Positions, part.Positions);
@@ -130,8 +130,8 @@ void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part)
     Append(mesh.InfluenceWeights, part.InfluenceWeights);
     Append(mesh.InfluenceIds, part.InfluenceIds);
     Append(mesh.Materials, part.Materials);
-    mesh.AddPolygons(part, CNumberRuns(part.GetPolyCount()));
-    mesh.AddSprites(part, CNumberRuns(u32(part.SpriteVertexIndices.size())));
+    mesh.AddPolygons(part, CIndexRuns(part.GetPolyCount()));
+    mesh.AddSprites(part, CIndexRuns(u32(part.SpriteVertexIndices.size())));
     Append(mesh.Lines, part.Lines);
     Append(mesh.LineColors, part.LineColors);
     Append(mesh.Spheres, part.Spheres);

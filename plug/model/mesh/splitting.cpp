@@ -27,7 +27,7 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
 {
     const u32 slotCount = u32(m_Mesh.Materials.size());
     std::vector<SMeshSelection> selections(slotCount + 1);
-    const auto select = [&](CNumberRuns SMeshSelection::*list, u32 count, const std::vector<u32>* materials) {
+    const auto select = [&](CIndexRuns SMeshSelection::*list, u32 count, const std::vector<u32>* materials) {
         const auto slotOf = [&](u32 i) {
             if (slotCount <= 1) return 0u; // a single material is used for everything
             return materials ? std::min((*materials)[i], slotCount) : slotCount;
@@ -42,7 +42,7 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
            m_Mesh.PolyFormat.IsMaterialIndex ? &m_Mesh.PolyMaterialIndices : nullptr);
     select(&SMeshSelection::Sprites, u32(m_Mesh.SpriteVertexIndices.size()),
            m_Mesh.SpriteFormat.Flags.SpriteIsMaterialIndex ? &m_Mesh.SpriteMaterialIndices : nullptr);
-    selections[0].Lines = CNumberRuns(u32(m_Mesh.Lines.size()));
+    selections[0].Lines = CIndexRuns(u32(m_Mesh.Lines.size()));
     if (slotCount && selections.back().Polygons.IsEmpty() && selections.back().Sprites.IsEmpty()) selections.pop_back();
     return selections;
 }
@@ -57,7 +57,7 @@ std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& s
     const auto useLine = [&](u32 line) { Use(m_Mesh.Lines[line].Vertex0), Use(m_Mesh.Lines[line].Vertex1); };
 
     ForgetUses();
-    const auto useUpToLimit = [&](const CNumberRuns& elements, auto use) {
+    const auto useUpToLimit = [&](const CIndexRuns& elements, auto use) {
         elements.ForEach([&](u32 element) {
             if (m_Used.size() < limit) use(element);
         });
@@ -69,8 +69,8 @@ std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& s
 
     // A visual shows polygons, sprites or lines, so each kind goes into meshes of its own.
     std::vector<SMeshSelection> parts;
-    const auto cut = [&](CNumberRuns SMeshSelection::*list, auto use) {
-        CNumberRuns* part = nullptr;
+    const auto cut = [&](CIndexRuns SMeshSelection::*list, auto use) {
+        CIndexRuns* part = nullptr;
         (selection.*list).ForEach([&](u32 element) {
             use(element);
             if (!part || m_Used.size() >= limit) {
@@ -100,7 +100,7 @@ CMwNodRef<CPlugModelMesh> CMeshSplitter::Extract(const SMeshSelection& selection
     SetUsedMaterials(*part, m_Mesh.Materials);
 
     ForgetUses();
-    part->ForVertexIndices([&](u32& vertex) { vertex = Use(vertex); });
+    part->ForEachVertexIndex([&](u32& vertex) { vertex = Use(vertex); });
     part->SetVertices(m_Mesh, m_Used);
     if (m_Mesh.VertexInfluenceCount) part->InfluenceIds = m_Mesh.InfluenceIds;
 

@@ -2,13 +2,13 @@
 
 #include "core/buffer.h"
 #include "core/nod.h"
-#include "plug/model/number_runs.h"
+#include "plug/model/index_runs.h"
 
 class CPlugModelMesh;
 
 // The elements of a mesh that become a mesh of their own, in this order.
 struct SMeshSelection {
-    CNumberRuns Polygons, Sprites, Lines;
+    CIndexRuns Polygons, Sprites, Lines;
 };
 
 // Chooses parts of a mesh, and makes them one by one, because all parts of a large mesh at once would double its

@@ -47,7 +47,7 @@ void CMeshPartsForVisuals::DropFormerParts()
     std::vector<u32> places(count);
     for (const SMeshSelection& selection : m_Selections)
         selection.Polygons.ForEach([&](u32 polygon) { places[polygon] = 1; });
-    CNumberRuns kept;
+    CIndexRuns kept;
     for (u32 polygon = 0, place = 0; polygon < count; ++polygon)
         if (places[polygon]) {
             places[polygon] = place++;
@@ -55,7 +55,7 @@ void CMeshPartsForVisuals::DropFormerParts()
         }
     m_Mesh->KeepPolygons(kept);
     for (SMeshSelection& selection : m_Selections) {
-        const CNumberRuns former = std::exchange(selection.Polygons, {});
+        const CIndexRuns former = std::exchange(selection.Polygons, {});
         former.ForEach([&](u32 polygon) { selection.Polygons.Add(places[polygon]); });
     }
 }

@@ -89,7 +89,7 @@ TEST(MeshSplitting, EveryVisualGetsItsPolygons)
     mesh->PolyFormat.IsMaterialIndex = true;
     for (const char* name : { "A", "B", "C", "D", "E", "F" }) mesh->Materials.push_back({ CMwId(name), {} });
     mesh->PolyMaterialIndices = { 5, 3, 1, 0, 2, 4 };
-    CNumberRuns sides;
+    CIndexRuns sides;
     for (u32 i = 0; i < 6 * (kCopies - 1); ++i) sides.Add(i % 6);
     mesh->AddPolygons(*mesh->Copy(), sides);
     CMeshPartsForVisuals parts(*mesh, {}, 1);

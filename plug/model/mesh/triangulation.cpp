@@ -173,7 +173,7 @@ void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
 
 } // namespace
 
-void SplitPolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles)
+void SplitPolygonIntoTriangles(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles)
 {
     const u32 count = u32(corners.size());
     if (count > 3)

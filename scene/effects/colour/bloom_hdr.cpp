@@ -80,7 +80,7 @@ static constexpr SFxPass kPasses[] = {
 };
 
 static constexpr u32 kBloomNone = 0, kBloomHigh = 2; // values of FxBloomHdr in the display settings
-static constexpr float kMostIntensity = 0.4f;
+static constexpr float kMaxIntensity = 0.4f;
 
 void CSceneFxBloomHdr::ApplyStaticIntensities()
 {
@@ -187,7 +187,7 @@ CSceneFxBloomHdr::SFrame CSceneFxBloomHdr::GetFrame(const CHmsTextureTarget& tar
     DistorRedSelectRatio = std::max(0.f, DistorRedSelectRatio);
     const auto limit = [&](float intensity) {
         const float wanted = intensity * Intensity;
-        return wanted > 0 ? std::min(wanted, kMostIntensity) : 0; // NaN becomes 0
+        return wanted > 0 ? std::min(wanted, kMaxIntensity) : 0; // NaN becomes 0
     };
     return {
         .Bloom = limit(BloomIntensity),
@@ -298,14 +298,14 @@ std::array<GmVec4, 8> GetFxStreakTaps(float angle, SHmsNat2 size, float attenuat
 
 void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
 {
-    constexpr u32 kMostDirections = 64;
+    constexpr u32 kMaxDirections = 64;
     constexpr float kFirstBlur = 7;
     target.Blur(*GetBitmap(kStreakSource),
                 { .Radius = kFirstBlur, .CenterWeight = BlurCenterOverEdges, .AddressMode = u32(BlurTexAddress) });
     const u32 passCount = PreDown4x4_Else2x2 ? 2 : 3, divisor = PreDown4x4_Else2x2 ? 4 : 2;
     const float attenuation = PreDown4x4_Else2x2 ? StreaksAttenuation * StreaksAttenuation : StreaksAttenuation;
     const SHmsNat2 size{ Viewport->GetSize().x / divisor, Viewport->GetSize().y / divisor };
-    const u32 directionCount = std::min(StreaksRotationCount, kMostDirections);
+    const u32 directionCount = std::min(StreaksRotationCount, kMaxDirections);
     for (u32 direction = 0; direction < directionCount; ++direction) {
         const float angle = (2 * float(direction) / float(directionCount) + StreaksRotation / 180) * kPi;
         for (u32 pass = 0; pass < passCount; ++pass) {

@@ -27,17 +27,17 @@ std::array<GmVec4, 2> STmFilmCurve::GetShaderConstants(float stops, float grey) 
 
 std::array<float, 256> STmFilmCurve::GetInverseLookup() const
 {
-    constexpr u32 kMostSteps = 64;
+    constexpr u32 kMaxSteps = 64;
     const float scale = GetOutScale();
     float brightest = 0.5f;
-    for (u32 i = 0; i < kMostSteps && !(scale * GetUnscaled(brightest) >= 1); ++i) brightest *= 1.5f;
+    for (u32 i = 0; i < kMaxSteps && !(scale * GetUnscaled(brightest) >= 1); ++i) brightest *= 1.5f;
 
     std::array<float, 256> lookup;
     lookup[0] = 0;
     for (u32 value = 1; value < lookup.size(); ++value) {
         const float wanted = SrgbByteToLinear(u8(value));
         float low = 0, high = brightest, middle = 0;
-        for (u32 i = 0; i < kMostSteps; ++i) {
+        for (u32 i = 0; i < kMaxSteps; ++i) {
             middle = (low + high) / 2;
             if (middle == low || middle == high) break;
             (scale * GetUnscaled(middle) < wanted ? low : high) = middle;

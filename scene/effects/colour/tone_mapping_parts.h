@@ -23,11 +23,11 @@ enum EBitmap : u32 {
     kLumiRange = kLumiDown + 3,
     kCounts, // how often each brightness occurs
     kCountSum,
-    kFormerCountSum,
+    kOldCountSum,
     kMostCounts,
     kLumiScaled,
     kLumiSum,
-    kFormerLumiSum,
+    kOldLumiSum,
     kMapped,
 };
 

@@ -57,7 +57,7 @@ static constexpr SFxPass kPasses[] = {
       .PixelProgram = &kHistogramMaxProgram,
       .VertexProgram = &kHistogramMaxVertexProgram },
     { .Label = "HistogramSat",
-      .Samplers = { { kFormerCountSum, kModulate, kPoint } },
+      .Samplers = { { kOldCountSum, kModulate, kPoint } },
       .PixelProgram = &kHistogramSumProgram },
     { .Label = "TM_HistogramSat",
       .Samplers = { { kScene, kModulate, kPoint },
@@ -75,10 +75,10 @@ static constexpr SFxPass kPasses[] = {
       .Samplers = { { kScene }, { kExposure, kModulate, kPoint } },
       .PixelProgram = &kLumiScaledProgram },
     { .Label = "LumiScaledSat2X",
-      .Samplers = { { kFormerLumiSum, kModulate, kPoint } },
+      .Samplers = { { kOldLumiSum, kModulate, kPoint } },
       .PixelProgram = &kLumiSum2Program },
     { .Label = "LumiScaledSat4X",
-      .Samplers = { { kFormerLumiSum, kModulate, kPoint } },
+      .Samplers = { { kOldLumiSum, kModulate, kPoint } },
       .PixelProgram = &kLumiSum4Program },
     { .Label = "DebugLumiSat", .Samplers = { { kLumiSum, kModulate, kPoint } }, .PixelProgram = &kShowLumiProgram },
     { .Label = "TM_LocalOpSat",
@@ -168,9 +168,9 @@ void CSceneFxToneMapping::CountBrightness(CHmsTextureTarget& target, CPlugBitmap
 // Adds up the counts of all lower brightnesses. Each pass adds what lies twice as far to the left as in the one before.
 void CSceneFxToneMapping::SumCounts(CHmsTextureTarget& target)
 {
-    target.CopyBitmap(*GetBitmap(kFormerCountSum), *GetBitmap(kCounts), 1);
+    target.CopyBitmap(*GetBitmap(kOldCountSum), *GetBitmap(kCounts), 1);
     for (u32 step = 1; step < kBinCount; step *= 2) {
-        if (step > 1) Viewport->SwapBitmaps(*GetBitmap(kCountSum), *GetBitmap(kFormerCountSum));
+        if (step > 1) Viewport->SwapBitmaps(*GetBitmap(kCountSum), *GetBitmap(kOldCountSum));
         SetGpuParam(*GetShader(kCountSumPass), "TcTrans", { -float(step) / kBinCount, 0, 0, 1 });
         target.DrawFullScreen(GetBitmap(kCountSum), *GetShader(kCountSumPass), kDrawFlags);
     }
@@ -201,14 +201,14 @@ void CSceneFxToneMapping::SumBoxes(CHmsTextureTarget& target)
     const GmVec2 texel{ 1 / float(std::max(size.x, 1u)), 1 / float(std::max(size.y, 1u)) };
     SetGpuParam(*GetShader(kLumiScaledPass), "LumiVect", kLumiVect);
     target.DrawFullScreen(GetBitmap(kLumiScaled), *GetShader(kLumiScaledPass), kDrawFlags);
-    target.CopyBitmap(*GetBitmap(kFormerLumiSum), *GetBitmap(kLumiScaled), 1);
+    target.CopyBitmap(*GetBitmap(kOldLumiSum), *GetBitmap(kLumiScaled), 1);
     bool isFirst = true;
     for (const bool isDown : { false, true }) {
         const u32 count = isDown ? size.y : size.x;
         for (u32 step = 1; step < count;) {
             const bool isFour = step * 4 <= count;
             CPlugShaderApply& sum = *GetShader(isFour ? kLumiSum4Pass : kLumiSum2Pass);
-            if (!std::exchange(isFirst, false)) Viewport->SwapBitmaps(*GetBitmap(kLumiSum), *GetBitmap(kFormerLumiSum));
+            if (!std::exchange(isFirst, false)) Viewport->SwapBitmaps(*GetBitmap(kLumiSum), *GetBitmap(kOldLumiSum));
             SetGpuParam(sum, "TcTrans", { isDown ? 0 : -float(step) * texel.x, isDown ? -float(step) * texel.y : 0 });
             target.DrawFullScreen(GetBitmap(kLumiSum), sum, kDrawFlags);
             step *= isFour ? 4 : 2;

@@ -67,7 +67,7 @@ void CSceneFxDepthOfField::OnActiveChanged(bool isActive)
     if (!isActive) m_UsesCamera = true;
 }
 
-void CSceneFxDepthOfField::Follow(const CSceneFx& other)
+void CSceneFxDepthOfField::CopySettingsFrom(const CSceneFx& other)
 {
     const auto& first = static_cast<const CSceneFxDepthOfField&>(other);
     m_UsesCamera = first.m_UsesCamera;

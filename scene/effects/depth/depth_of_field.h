@@ -13,7 +13,7 @@ class CSceneFxDepthOfField : public CSceneFxCompo {
     void SetLens(float focusZ, float size); // used instead of the camera's lens until the effect is switched off
     bool CanBeActive() const override;
     void OnActiveChanged(bool isActive) override;
-    void Follow(const CSceneFx& other) override;
+    void CopySettingsFrom(const CSceneFx& other) override;
 
     FidNodRef<CPlugFilePHlsl> Programs[2]; // one for each ELevel
     FidNodRef<CPlugBitmap> DepthBitmap;    // the depth of the scene, for AnyPicture

@@ -59,8 +59,8 @@ bool CSceneFxEdgeBlender::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         SetGpuParam(*detect, "Edge_DotMax_DepthMax", { EdgeDotMax, depth, 0, 1 });
         SetFxBitmap(*detect, "Color", nod.GetInputBitmap(target));
         target.DrawFullScreen(GetBitmap(kEdges), *detect, kDrawFlags);
-        constexpr u32 kMostPasses = 64;
-        for (u32 i = gutter ? std::min(GutterPassCount, kMostPasses) : 0; i > 0; --i) {
+        constexpr u32 kMaxPasses = 64;
+        for (u32 i = gutter ? std::min(GutterPassCount, kMaxPasses) : 0; i > 0; --i) {
             SetGpuParam(*gutter, "EdgeDepthMax", { depth, 0, 0, 1 });
             SetGpuParam(*gutter, "GutterWeight", { GutterWeight, 0, 0, 1 });
             SetFxBitmap(*gutter, "Color", GetBitmap(kEdges));

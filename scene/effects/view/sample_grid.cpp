@@ -24,7 +24,7 @@ static SHmsNat2 GetCellFromOrder(u32 order, u32 bitCount)
 }
 
 SFxSampleGrid::SFxSampleGrid(SHmsNat2 size)
-    : Size{ std::clamp(size.x, 1u, kMostPerAxis), std::clamp(size.y, 1u, kMostPerAxis) }
+    : Size{ std::clamp(size.x, 1u, kMaxPerAxis), std::clamp(size.y, 1u, kMaxPerAxis) }
 {
     if (Size.x != Size.y || Size.x == 1) {
         Cells = GetRowsOfCells(Size);

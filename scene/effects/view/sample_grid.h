@@ -5,7 +5,7 @@
 
 // The samples of a pixel: in which cells of a grid they lie, and in which order they are taken.
 struct SFxSampleGrid {
-    static constexpr u32 kMostPerAxis = 64;
+    static constexpr u32 kMaxPerAxis = 64;
 
     explicit SFxSampleGrid(SHmsNat2 size = { 1, 1 });
     u32 GetCount() const { return Size.GetArea(); }

@@ -105,8 +105,8 @@ void CSceneFxSuperSample::CreateShaders()
 
 u32 CSceneFxSuperSample::GetPassCount() const
 {
-    constexpr u32 kMostPasses = 1024;
-    return std::clamp(m_Settings.PassCount, 1u, kMostPasses);
+    constexpr u32 kMaxPasses = 1024;
+    return std::clamp(m_Settings.PassCount, 1u, kMaxPasses);
 }
 
 bool CSceneFxSuperSample::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
@@ -142,7 +142,7 @@ void CSceneFxSuperSample::StartAccumulation(const CHmsCamera& camera)
     m_Grid = SFxSampleGrid(m_Settings.GetGridFor(camera));
     m_LensOffsets.clear();
     if (m_Settings.Lens) {
-        m_LensOffsets.resize(std::min(m_Grid.GetCount(), kMostLensOffsets));
+        m_LensOffsets.resize(std::min(m_Grid.GetCount(), kMaxLensOffsets));
         GmDiskSamples(m_LensOffsets);
     }
     m_Filter.reset();

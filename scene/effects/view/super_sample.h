@@ -69,7 +69,7 @@ private:
     bool m_AlphaDither = true;
     CMwNodRef<CPlugPointsInSphereOpt> m_PointSets;
 
-    static constexpr u32 kMostLensOffsets = 212; // further samples use the same offsets again
+    static constexpr u32 kMaxLensOffsets = 212; // further samples use the same offsets again
     bool m_BlendsFloats = false;
     SFxSampleGrid m_Grid;
     std::vector<GmVec2> m_LensOffsets; // empty without a lens

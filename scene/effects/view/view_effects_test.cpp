@@ -96,7 +96,7 @@ TEST(SuperSample, DrawsAllSamplesAndPutsEverythingBack)
     ExpectProgramsCompile(effect);
 
     settings.Lens = settings.SphereLight = true;
-    settings.LensGrid = { 16, 16 }; // 256 samples: more than kMostLensOffsets, and too many for a sum in 16-bit floats
+    settings.LensGrid = { 16, 16 }; // 256 samples: more than kMaxLensOffsets, and too many for a sum in 16-bit floats
     world.Camera->GetHmsCamera().DofLensSize = 0.5f;
     effect.SetSettings(settings);
     world.NameParts(effect);

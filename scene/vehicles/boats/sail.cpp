@@ -97,14 +97,14 @@ MW_CLASS_TABLE(CBoatSail) = {
         {0x00C, kSaved, STORES(it.LuffAngleSpeedCurves)},
         {0x00D, kReadOnly, STORES(0.f)},
         {0x00E, kSaved, STORES(it.AccelerationCurves)},
-        {0x00F, kReadOnly, RUNS(it.HeelAngleCoefCurves = ReadFormerCurves(archive))},
+        {0x00F, kReadOnly, RUNS(it.HeelAngleCoefCurves = ReadOldCurves(archive))},
         {0x010, kReadOnly, STORES(it.SheetAngleMin, it.SheetAngleMax, 0.f, it.SailSpeedCoefSheet,
                                   it.SailSpeedCoefEaseOut)},
         {0x011, kSaved, STORES(it.ShiverAngleCurve)},
         {0x012, kSaved, RUNS(archive.DoNodList(&it.OptimalSailAngleCurvesArray))},
         {0x013, kReadOnly, STORES(it.BulgeIntens)},
         {0x014, kReadOnly, STORES(it.BoomAngleCurves)},
-        {0x015, kReadOnly, RUNS(it.BSCoefCurves = ReadFormerCurves(archive))},
+        {0x015, kReadOnly, RUNS(it.BSCoefCurves = ReadOldCurves(archive))},
         {0x016, kSaved, STORES(it.BulgeIntens, it.BulgeSpeed)},
         {0x017, kSaved, STORES(it.RevolveAngleSpeedCurves)},
         {0x018, kSaved, STORES(it.SailId, it.SailFlatId, it.BoomId, it.IsReefingGear, it.VisualHaulDelta, it.SailType,
@@ -134,7 +134,7 @@ template <class T, class... TInputs> float ValueOf(const CMwNodRef<T>& curves, T
 } // namespace
 
 // Reads curves of older files, which do not depend on the error of the trim.
-CMwNodRef<CFuncCurves2Real> CBoatSail::ReadFormerCurves(CClassicArchive& archive)
+CMwNodRef<CFuncCurves2Real> CBoatSail::ReadOldCurves(CClassicArchive& archive)
 {
     const auto former = ReadField<CMwNodRef<CFuncCurvesReal>>(archive);
     if (!former) return {};

@@ -110,7 +110,7 @@ private:
     float GetBestVmg(float tws, SBest SVmg::*way) const;
     float GetTrimError(float tws, float awa, CMwId curveSetId, float sailAngle) const;
     float GetOldLuffAngleSpeed(float twa, float heel) const;
-    static CMwNodRef<CFuncCurves2Real> ReadFormerCurves(CClassicArchive& archive);
+    static CMwNodRef<CFuncCurves2Real> ReadOldCurves(CClassicArchive& archive);
     void ReadOldShiver(CClassicArchive& archive);
     void ReadOldTrees(CClassicArchive& archive);
 

@@ -5,25 +5,27 @@
 
 namespace {
 
-template <class T, u32 size> bool IsSound(const SCarDebugRing<T, size>& ring)
+template <class T, u32 size> bool IsDataValid(const SCarDebugRing<T, size>& ring)
 {
     return ring.Last < size && ring.Count <= size;
 }
 
-bool IsSound(const SCarDebugFrame& frame)
+bool IsDataValid(const SCarDebugFrame& frame)
 {
     const u32 most = std::size(frame.Wheels.Of);
     return frame.Wheels.Count <= most && frame.DamperLengths.Count <= most && frame.WheelFrames.Count <= most &&
            frame.PointVelocities.Count <= most && frame.WheelForces.Count <= most;
 }
 
-bool IsSound(const SCarDebugData& data)
+bool IsDataValid(const SCarDebugData& data)
 {
     const auto areSound = [](const auto& ring) {
-        return IsSound(ring) && std::ranges::all_of(ring.Entries, [](const SCarDebugFrame& f) { return IsSound(f); });
+        return IsDataValid(ring) &&
+               std::ranges::all_of(ring.Entries, [](const SCarDebugFrame& f) { return IsDataValid(f); });
     };
-    return IsSound(data.Forces) && IsSound(data.Impulses) && IsSound(data.Contacts) && IsSound(data.FilteredContacts) &&
-           areSound(data.FramesBeforeCollision) && areSound(data.FramesAfterCollision);
+    return IsDataValid(data.Forces) && IsDataValid(data.Impulses) && IsDataValid(data.Contacts) &&
+           IsDataValid(data.FilteredContacts) && areSound(data.FramesBeforeCollision) &&
+           areSound(data.FramesAfterCollision);
 }
 
 // Lists the same value of each wheel.
@@ -46,7 +48,7 @@ std::unique_ptr<SCarDebugData> SCarDebugData::Load(CClassicBuffer& file)
 {
     auto data = std::make_unique<SCarDebugData>();
     file.Read(data.get(), std::min(file.GetSize(), u32(sizeof *data)));
-    return IsSound(*data) ? std::move(data) : std::make_unique<SCarDebugData>();
+    return IsDataValid(*data) ? std::move(data) : std::make_unique<SCarDebugData>();
 }
 
 void SCarDebugData::Reset()

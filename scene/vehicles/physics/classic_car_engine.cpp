@@ -114,9 +114,9 @@ void CClassicCarStep::UpdateTakeOff06(bool hasGas, s32 gear, bool isLimited)
 
 void CClassicCarStep::UpdateDriving06(bool hasGas)
 {
-    constexpr float kMostSlip = 1.15f;
+    constexpr float kMaxSlip = 1.15f;
     float& slip = Car.RpmSlipFactor;
-    slip = Car.AnySlipping && hasGas ? std::min(slip + (kMostSlip - slip) * 0.3f * Dt, kMostSlip) : 1;
+    slip = Car.AnySlipping && hasGas ? std::min(slip + (kMaxSlip - slip) * 0.3f * Dt, kMaxSlip) : 1;
     const bool isGearWrong = Car.WantsReverse != (Car.CurGear == 0);
     Car.TargetRpm = isGearWrong ? 0 : std::fabs(Velocity.z * slip) * ValueOfGear(Tuning.GearRatios, u32(Car.CurGear));
     if (Car.TargetRpm <= Car.CurRPM) {

@@ -39,8 +39,8 @@ void CSceneVehicleCarPhy::Reset()
 
 void SCarPhyWheel::Roll(float dt)
 {
-    constexpr float kMost = 512 * kPi; // a larger angle would be less exact
-    RotationAngle = WrapRealToRange(RotationAngle + AngularSpeed * dt, 0, kMost);
+    constexpr float kMax = 512 * kPi; // a larger angle would be less exact
+    RotationAngle = WrapRealToRange(RotationAngle + AngularSpeed * dt, 0, kMax);
 }
 
 // Returns the length of the damper, from 0 to 1, which is its length at rest.
@@ -142,7 +142,7 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
     RecordForce(step.Force, MassProps.CenterOfMass, ECarForce::Gravity);
     if (dt > 0) RunModel(step);
     EndStep();
-    if (IsSound()) return;
+    if (IsStateValid()) return;
 
     // Without a reset the car would stand still from now on, even with a better tuning.
     if (!m_HasReported) Log("The tuning of a car gives forces that are not numbers : only gravity moves the car");
@@ -154,7 +154,7 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
     StartTime = startTime;
 }
 
-bool CSceneVehicleCarPhy::IsSound() const
+bool CSceneVehicleCarPhy::IsStateValid() const
 {
     return AreFinite(Body->Force, Body->Torque) && IsRealValid(RpmRate) &&
            std::ranges::all_of(Wheels, IsRealValid, &SCarPhyWheel::DamperLength);

@@ -210,7 +210,7 @@ private:
     void BounceWheel(const SCarPhyWheel& wheel, const SHmsCollContactInfo& contact, bool isDamperBlocked);
     void RunModel(const struct SCarPhyStep& step);
     void EndStep();
-    bool IsSound() const; // whether the forces and the state after a step are valid numbers
+    bool IsStateValid() const; // whether the forces and the state after a step are valid numbers
     void ResetState();
     const SCarPhyWheel* FindWheelOnSurface(ESurfaceId surface) const;
     void TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kind, s64 timeMs, float speedKmh);

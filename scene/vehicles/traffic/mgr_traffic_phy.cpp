@@ -85,12 +85,12 @@ void CSceneMgrTrafficPhy::Setup()
 
 void CSceneMgrTrafficPhy::PopulateFlow(u32 lane)
 {
-    constexpr float kMostCars = 1000; // not exceeded, whatever the density
+    constexpr float kMaxCars = 1000; // not exceeded, whatever the density
     if (!ShapedTrajectories[lane]) return;
     const CPlugTrafficFlowDescriptor& flow = *TrafficGraph->FlowDescriptors[lane];
     const float length = ShapedTrajectories[lane]->GetLength(), spacing = flow.MinVehiclesSpacing + GetCarLength();
     if (!(spacing > 0) || !(flow.Density > 0) || !(length > 0)) return;
-    const u32 count = u32(std::lround(ClampReal(length * flow.Density / spacing - 0.5f, 0, kMostCars)));
+    const u32 count = u32(std::lround(ClampReal(length * flow.Density / spacing - 0.5f, 0, kMaxCars)));
     u32 seed = flow.InitialRandSeed;
     float place = -spacing / 2;
     for (u32 i = 1; i <= count; ++i) {

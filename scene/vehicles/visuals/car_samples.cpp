@@ -64,25 +64,25 @@ constexpr SForm kForms[] = {
 constexpr u32 kCompactPlaceSize = 15, kFullPlaceSize = 26;
 constexpr u8 kPlainGround = 16;
 constexpr float kRpmShift = 5000;
-constexpr float kSlowest = -1000, kFastest = 10000, kSideways = 1000, kMostRpm = 30000;
+constexpr float kSlowest = -1000, kFastest = 10000, kSideways = 1000, kMaxRpm = 30000;
 constexpr float kDamageLevels[] = { 0, 0.33f, 0.66f, 1 };
 
 u8 ToByte(float x, float low, float high) { return u8(ClampReal((x - low) / (high - low) * 255, 0, 255)); }
 u16 ToWord(float x, float low, float high) { return u16(ClampReal((x - low) / (high - low) * 65535, 0, 65535)); }
 
 // The few bits for the engine tell high revolutions apart better than low ones.
-constexpr float kRpmPower = 2.5f, kMostRpmCode = 127;
+constexpr float kRpmPower = 2.5f, kMaxRpmCode = 127;
 float IdlePower(const SCarRpmRange& rpm) { return std::pow(rpm.Idle / rpm.Max, kRpmPower); }
 u8 EncodeRpm(float value, const SCarRpmRange& rpm)
 {
     if (!(rpm.Max > rpm.Idle)) return 0;
     const float idle = IdlePower(rpm), power = std::pow(ClampReal(value, rpm.Idle, rpm.Max) / rpm.Max, kRpmPower);
-    return u8(ClampReal(kMostRpmCode * (power - idle) / (1 - idle), 0, kMostRpmCode));
+    return u8(ClampReal(kMaxRpmCode * (power - idle) / (1 - idle), 0, kMaxRpmCode));
 }
 float DecodeRpm(u32 code, const SCarRpmRange& rpm)
 {
     if (!(rpm.Max > rpm.Idle)) return rpm.Idle;
-    const float idle = IdlePower(rpm), power = idle + float(code) / kMostRpmCode * (1 - idle);
+    const float idle = IdlePower(rpm), power = idle + float(code) / kMaxRpmCode * (1 - idle);
     return ClampReal(rpm.Max * std::pow(power, 1 / kRpmPower), rpm.Idle, rpm.Max);
 }
 
@@ -90,7 +90,7 @@ void SDecoder::Speeds()
 {
     State.FrontSpeed = Real16(0, kSlowest, kFastest);
     State.SideSpeed = Real16(2, -kSideways, kSideways);
-    State.EngineRpm = Real16(4, 0, kMostRpm);
+    State.EngineRpm = Real16(4, 0, kMaxRpm);
 }
 
 void SDecoder::Pedals(u32 at)
@@ -258,7 +258,7 @@ Bytes EncodeFull(const SVehicleVisState& state, const SCarSampleEvents& events)
     };
     word(0, ToWord(state.FrontSpeed, kSlowest, kFastest));
     word(2, ToWord(state.SideSpeed, -kSideways, kSideways));
-    word(4, ToWord(state.EngineRpm, 0, kMostRpm));
+    word(4, ToWord(state.EngineRpm, 0, kMaxRpm));
     u32 wheelBits = 0;
     for (u32 i = 0; i < 4; ++i) {
         const SWheel& wheel = state.Wheels[i];

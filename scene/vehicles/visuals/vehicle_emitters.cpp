@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-constexpr size_t kMostEmitters = 32;
+constexpr size_t kMaxEmitters = 32;
 
 CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVehicleRig* rig,
                                    const SVehicleEmitterParams& params, CSceneMgrParticle& manager)
@@ -26,7 +26,7 @@ CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVeh
         acquire(particles);
         const bool isExhaust = emitter->Kind == CPlugVehicleVisEmitterModel::Exhaust;
         const size_t count = isExhaust ? m_Body.ExhaustLocations.size() : 1;
-        for (u32 i = 0; i < count && m_Emitters.size() < kMostEmitters; ++i)
+        for (u32 i = 0; i < count && m_Emitters.size() < kMaxEmitters; ++i)
             m_Emitters.push_back({ emitter, &manager.CreateEmitterInstance(*particles), i });
     }
     acquire(m_Shared->GlassSmashParticleModel.Get());

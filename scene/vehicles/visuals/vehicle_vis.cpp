@@ -96,7 +96,7 @@ void SVehicleVis::Reset(bool isFull)
 {
     m_Impacts = {};
     m_Throttle = 0;
-    m_HornCredits = kMostHornCredits;
+    m_HornCredits = kMaxHornCredits;
     if (isFull && m_Parts) {
         RemovePartBodies(m_Manager.GetCollZone(), m_Manager.GetDynaZone());
         if (m_VisDyna) m_Parts->RemoveInstances(*m_VisDyna);
@@ -163,14 +163,14 @@ void SVehicleVis::FillFromPhysics(u32 now, float dt)
     const GmVec3 change = car.Body->LinearVelocity - car.Body->Snapshot.LinearVelocity;
     m_Impacts.SwayHead(*shared, GmVec3(change).MultMat3Transposed(car.Body->Location), dt);
     m_Impacts.Vibrate(m_PhyModel ? m_PhyModel->GetMaterial(m_Impacts.WheelMaterial) : nullptr, &state);
-    GetDirty(*shared, dt);
+    UpdateDirt(*shared, dt);
     state.UpdatePartStatesFromDamage();
     m_Parts->Loosen(&state);
     m_Parts->Simulate(*car.Body, GetRig(), m_Manager.GetCollZone(), m_Manager.GetDynaZone(), dt, &state);
     QueueBrokenPanes(PrevState, state);
 }
 
-void SVehicleVis::GetDirty(const CPlugVehicleVisModelShared& shared, float dt)
+void SVehicleVis::UpdateDirt(const CPlugVehicleVisModelShared& shared, float dt)
 {
     constexpr size_t kDirtyGroup = 2;
     if (shared.MaterialGroups.size() <= kDirtyGroup || !shared.MaterialGroups[kDirtyGroup]) return;
@@ -328,8 +328,8 @@ void SVehicleVis::ProbeWater()
 
 void SVehicleVis::QueueEvent(EEvent kind, u32 pane)
 {
-    constexpr size_t kMostEvents = 16;
-    if (m_Events.size() < kMostEvents) m_Events.push_back({ kind, u8(pane) });
+    constexpr size_t kMaxEvents = 16;
+    if (m_Events.size() < kMaxEvents) m_Events.push_back({ kind, u8(pane) });
 }
 
 void SVehicleVis::QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after)
@@ -369,7 +369,7 @@ void SVehicleVis::BreakPane(u32 pane, u32 now)
 
 void SVehicleVis::RequestHorn()
 {
-    if (IsDeaf() || s_AreHornsOff || (!s_IsHornUnlimited && m_HornCredits == 0)) return;
+    if (IgnoresRecordedEvents() || s_AreHornsOff || (!s_IsHornUnlimited && m_HornCredits == 0)) return;
     if (!s_IsHornUnlimited) --m_HornCredits;
     if (!Sampler) ++m_HornCount;
     QueueEvent(EEvent::Horn);
@@ -380,7 +380,7 @@ void SVehicleVis::RefillHorn(u32 now)
     constexpr u32 kPause = 30000;
     if (s_IsHornUnlimited || !IsTimeReached(now, m_NextHornCredit)) return;
     m_NextHornCredit = std::max(m_NextHornCredit + kPause, now);
-    m_HornCredits = std::min(m_HornCredits + 1, kMostHornCredits);
+    m_HornCredits = std::min(m_HornCredits + 1, kMaxHornCredits);
 }
 
 void SVehicleVis::OnContact(const SHmsCollContactInfo& contact, s32 wheel)
@@ -390,7 +390,7 @@ void SVehicleVis::OnContact(const SHmsCollContactInfo& contact, s32 wheel)
 
 void SVehicleVis::OnImpulse(const GmVec3& worldVelocity)
 {
-    if (IsDeaf()) return;
+    if (IgnoresRecordedEvents()) return;
     if (!Sampler) ++m_ImpulseCount;
     m_Impacts.AddImpulse(worldVelocity);
     QueueEvent(EEvent::WaterSplash);
@@ -457,7 +457,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
         const GmVec3 way = places[1].Location.Transl - places[0].Location.Transl;
         const float seconds = float(span) * 0.001f,
                     speed = std::max(Length(places[0].Velocity), Length(places[1].Velocity));
-        isPutElsewhere = WasPutElsewhere(way, isKnown ? speed : kFastest, seconds);
+        isPutElsewhere = IsTeleport(way, isKnown ? speed : kFastest, seconds);
         if (!isKnown) places[0].Velocity = places[1].Velocity = isPutElsewhere ? GmVec3() : way / seconds;
     }
 
@@ -474,7 +474,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
         m_HeardHorn = m_HeardImpulse = {}; // the horns and impacts that the jump skips must not be heard
-        m_HornCredits = kMostHornCredits;  // so that a film sounds the same whenever it is played
+        m_HornCredits = kMaxHornCredits;   // so that a film sounds the same whenever it is played
     }
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
@@ -539,5 +539,5 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
 
 void SVehicleVis::ReplayImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials)
 {
-    if (!IsDeaf()) m_Impacts.Replay(levels, materials, Sampler->Times[0]);
+    if (!IgnoresRecordedEvents()) m_Impacts.Replay(levels, materials, Sampler->Times[0]);
 }

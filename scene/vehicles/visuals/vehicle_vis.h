@@ -104,7 +104,7 @@ private:
     };
 
     void CreateLook(const GmIso4& location);
-    void GetDirty(const CPlugVehicleVisModelShared& shared, float dt);
+    void UpdateDirt(const CPlugVehicleVisModelShared& shared, float dt);
     void ShowBody(SHmsDynaInstance& body, float dt);
     void UpdateEmitters(const SHmsDynaInstance* body, u32 now);
     void QueueEvent(EEvent kind, u32 pane = 0);
@@ -112,7 +112,7 @@ private:
     void RunEvents(u32 now);
     void BreakPane(u32 pane, u32 now);
     // Whether the vehicle ignores the horn and the impacts of its recording, because it is not visible.
-    bool IsDeaf() const { return Sampler && !Display.IsVisible; }
+    bool IgnoresRecordedEvents() const { return Sampler && !Display.IsVisible; }
     void AppearAt(const GmIso4& location);
     void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);
     void ReplayImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials);
@@ -145,8 +145,8 @@ private:
 
     float m_Throttle = 0;
     u32 m_HornCount = 1, m_ImpulseCount = 1;
-    static constexpr u32 kMostHornCredits = 3;
-    u32 m_HornCredits = kMostHornCredits, m_NextHornCredit = 0;
+    static constexpr u32 kMaxHornCredits = 3;
+    u32 m_HornCredits = kMaxHornCredits, m_NextHornCredit = 0;
     std::optional<u8> m_LastTeleport;
     std::vector<SEvent> m_Events; // the events of this frame
     SCarSampleEvents m_SampleEvents;

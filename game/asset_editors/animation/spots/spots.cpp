@@ -35,7 +35,8 @@ struct SAppending {
         auto& keys = to->Track.Keys;
         for (auto key : from->Track.Keys) {
             key.Time += Start;
-            std::erase_if(keys, [&](const auto& other) { return std::fabs(other.Time - key.Time) < kSameAnimKey; });
+            std::erase_if(keys,
+                          [&](const auto& other) { return std::fabs(other.Time - key.Time) < kAnimKeyTolerance; });
             keys.push_back(key);
         }
         to->Track.SortByTime();

@@ -5,7 +5,7 @@
 #include "game/session/tools/server_settings.h"
 
 // The settings as a tool may know them: only administrators read passwords.
-inline SServerOptions GetToldOptions(const CGameCtnNetwork& session, const SRpcUser& caller)
+inline SServerOptions GetVisibleOptions(const CGameCtnNetwork& session, const SRpcUser& caller)
 {
     SServerOptions options = FillServerOptions(session);
     for (CFastString* const password : { &options.Password, &options.PasswordForSpectator, &options.RefereePassword })
@@ -33,5 +33,5 @@ template <class T> xmlrpc_value* BuildToolValue(const SToolCall& call, const SSe
 // Tells a tool one of the server's settings.
 template <auto Option> xmlrpc_value* Tell(CGameCtnNetwork& session, const SToolCall& call)
 {
-    return BuildToolValue(call, GetToldOptions(session, call.Caller).*Option);
+    return BuildToolValue(call, GetVisibleOptions(session, call.Caller).*Option);
 }

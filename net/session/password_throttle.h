@@ -6,7 +6,7 @@
 
 // Protects passwords from being guessed. After a wrong password, the address that it came from must wait, also for
 // other passwords and with a new connection. The log tells the server's owner about it.
-class CNetGuesses {
+class CNetPasswordThrottle {
 public:
     enum EResult { Right, Wrong, TooEarly };
     static constexpr const char* kTooEarly = "Wait a moment and try again.";
@@ -23,6 +23,7 @@ public:
 private:
     void NoteWrong(const CFastString& origin, const CFastString& mistake);
 
-    std::map<CFastString, u32, std::less<>> m_WrongOnes; // for each address, when its last wrong password came, in ms
+    std::map<CFastString, u32, std::less<>>
+        m_LastWrongTimes; // for each address, when its last wrong password came, in ms
 };
-inline CNetGuesses NetGuesses;
+inline CNetPasswordThrottle g_PasswordThrottle;

@@ -7,4 +7,5 @@
 u32 DoKnownVersion(CClassicArchive& archive, u32 newest);
 
 // A chunk handler like VERSIONED, for classes that must be loaded whole.
-#define WHOLE(newest, ...) RUNS([[maybe_unused]] const u32 version = DoKnownVersion(archive, newest); __VA_ARGS__)
+#define VERSIONED_STRICT(newest, ...)                                                                                  \
+    RUNS([[maybe_unused]] const u32 version = DoKnownVersion(archive, newest); __VA_ARGS__)

@@ -7,7 +7,7 @@
 #include <vector>
 
 // Joins the parts of messages that took several datagrams. The parts may arrive in any order.
-class CNetParts {
+class CNetMessageJoiner {
 public:
     // The most bytes of all waiting parts. When there are more, the oldest messages are dropped.
     static constexpr size_t kMaxBytes = 0x400000;

@@ -2,13 +2,13 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "core/file_budget.h"
-#include "core/pace.h"
+#include "core/rate_limit.h"
 #include "platform/processor_time.h"
 
 #include <optional>
 
 // Lets pages take turns: the first one that finds no time left begins in the next frame.
-class CPageTurns {
+class CPageRotation {
 public:
     template <class F> void ForEach(size_t count, F step) // `step` returns false if it has to wait
     {
@@ -26,17 +26,17 @@ private:
 
 // What all pages of one author share, however many they are, and however often they change. A game server counts as one
 // author. What a page has taken of controls, texts and pictures is free again once the page is gone.
-class CPageShare {
+class CPageBudget {
 public:
     // Only pages from a server of somebody else are timed: a game mode that runs here looks at the elements of its
     // pages at once.
-    explicit CPageShare(bool isTimed = false) : IsTimed(isTimed) {}
+    explicit CPageBudget(bool isTimed = false) : IsTimed(isTimed) {}
 
-    s64 Controls = 0;            // how many controls all present pages have
-    s64 Text = 10'000'000;       // characters that scripts may still add to the texts of the documents
-    CPace Requests{ 50, 1 };     // web requests of scripts, to any site
-    CPace Downloads{ 2000, 10 }; // downloads of pictures and sounds
-    const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
+    s64 Controls = 0;                 // how many controls all present pages have
+    s64 Text = 10'000'000;            // characters that scripts may still add to the texts of the documents
+    CRateLimit Requests{ 50, 1 };     // web requests of scripts, to any site
+    CRateLimit Downloads{ 2000, 10 }; // downloads of pictures and sounds
+    const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kMinBytes);
     s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // scores of 128 players take 3,000 controls
 
     // Returns true if the pages have time left. Timed pages get half of the time, but little of it at once, so that no
@@ -73,7 +73,7 @@ public:
 
 private:
     struct SSpending {
-        explicit SSpending(CPageShare& share) : Share(share)
+        explicit SSpending(CPageBudget& share) : Share(share)
         {
             if (Share.m_Depth++ == 0) Share.m_Start = GetThreadProcessorNs();
         }
@@ -83,7 +83,7 @@ private:
             Share.Charge();
             --Share.m_Depth;
         }
-        CPageShare& Share;
+        CPageBudget& Share;
     };
     void Charge()
     {

@@ -1,4 +1,4 @@
-#include "plug/physics/known_version.h"
+#include "plug/physics/strict_version.h"
 
 #include "core/log.h"
 #include "core/text/format.h"

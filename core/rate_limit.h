@@ -8,9 +8,12 @@
 // Limits how often others can have something done here: `atOnce` times at once, and `perSecond` times a second in the
 // long run. Keep one for each sender, and keep it when the sender begins anew. Otherwise, that would give a new
 // allowance.
-class CPace {
+class CRateLimit {
 public:
-    constexpr CPace(u32 atOnce, u32 perSecond) : m_Most(s64(atOnce) * kUnit), m_PerSecond(perSecond), m_Left(m_Most) {}
+    constexpr CRateLimit(u32 atOnce, u32 perSecond)
+        : m_Most(s64(atOnce) * kUnit), m_PerSecond(perSecond), m_Left(m_Most)
+    {
+    }
 
     u32 GetLeft(u32 now) // returns how many more times the action may be done at `now`, which is in ms
     {

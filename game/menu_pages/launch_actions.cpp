@@ -1,4 +1,4 @@
-#include "game/menu_pages/pending_actions.h"
+#include "game/menu_pages/launch_actions.h"
 
 #include "core/text/format.h"
 #include "core/text/i18n.h"

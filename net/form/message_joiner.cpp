@@ -1,6 +1,7 @@
-#include "net/form/parts.h"
+#include "net/form/message_joiner.h"
 
-CNetParts::EResult CNetParts::Add(u16 number, u8 index, bool isLast, std::span<const u8> part, std::vector<u8>* message)
+CNetMessageJoiner::EResult CNetMessageJoiner::Add(u16 number, u8 index, bool isLast, std::span<const u8> part,
+                                                  std::vector<u8>* message)
 {
     constexpr size_t kOverhead = 128; // memory that a part takes beside its bytes
     const auto [at, isNew] = m_Messages.try_emplace(number);
@@ -25,7 +26,7 @@ CNetParts::EResult CNetParts::Add(u16 number, u8 index, bool isLast, std::span<c
     return Kept;
 }
 
-void CNetParts::DropBefore(u16 number)
+void CNetMessageJoiner::DropBefore(u16 number)
 {
     while (!m_Messages.empty()) {
         const auto oldest = FindOldest(number);
@@ -35,13 +36,13 @@ void CNetParts::DropBefore(u16 number)
 }
 
 // Returns the oldest message. Numbers begin again after 65535, so the search begins opposite `newest`.
-CNetParts::FMessages::iterator CNetParts::FindOldest(u16 newest)
+CNetMessageJoiner::FMessages::iterator CNetMessageJoiner::FindOldest(u16 newest)
 {
     const auto oldest = m_Messages.lower_bound(u16(newest + 0x8000));
     return oldest == m_Messages.end() ? m_Messages.begin() : oldest;
 }
 
-void CNetParts::Drop(FMessages::iterator message)
+void CNetMessageJoiner::Drop(FMessages::iterator message)
 {
     m_Bytes -= message->second.Bytes;
     m_Messages.erase(message);

@@ -1,4 +1,4 @@
-#include "system/machine/graphics_figures.h"
+#include "system/machine/graphics_benchmark.h"
 
 #include "core/text/format.h"
 #include "system/engine.h"
@@ -77,14 +77,14 @@ bool LoadGfxDevicePerfs()
         if (GraphicsAdapter.VertexShaderVersion == 0) row.Figures[0] = EstimateGpuFigureFromCpu();
     }
     std::ranges::copy(row.Figures, GraphicsAdapter.Figures);
-    GraphicsAdapter.HasFigures = true;
+    GraphicsAdapter.HasBenchmark = true;
     return true;
 }
 
 bool WriteGfxDevicePerfsFile()
 {
     const SRow own = OfThisMachine();
-    if (!GraphicsAdapter.HasFigures || own.Vendor == 0 || own.Device == 0) return false;
+    if (!GraphicsAdapter.HasBenchmark || own.Vendor == 0 || own.Device == 0) return false;
     CFastString line = Format("%04X %04X", own.Vendor, own.Device);
     for (float figure : own.Figures) line += Format(" %.2f", double(figure));
     line += " \"" + GraphicsAdapter.Description + "\"";

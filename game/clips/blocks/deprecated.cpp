@@ -1,4 +1,4 @@
-#include "game/clips/blocks/former.h"
+#include "game/clips/blocks/deprecated.h"
 
 #include "core/chunk_rows.h"
 

@@ -1,4 +1,4 @@
-#include "game/menu_pages/local/local_players.h"
+#include "game/menu_pages/local/seats.h"
 
 #include "game/application/ctn_app.h"
 

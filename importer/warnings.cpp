@@ -1,4 +1,4 @@
-#include "importer/notes.h"
+#include "importer/warnings.h"
 
 #include "core/log.h"
 #include "core/text/foreign_text.h"
@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <set>
 
-static const CNotePlace* s_Innermost = nullptr;
+static const CWarningPlace* s_Innermost = nullptr;
 static std::set<CFastString> s_Told; // notes about the present file
 
 // Turns a text into one line of UTF-8. Names in it are as other programs wrote them.
@@ -19,18 +19,20 @@ static CFastString ToOneLine(std::string_view text)
     return line;
 }
 
-CNotePlace::CNotePlace(std::string_view place) : Place(ToOneLine(place)), Outer(std::exchange(s_Innermost, this)) {}
+CWarningPlace::CWarningPlace(std::string_view place) : Place(ToOneLine(place)), Outer(std::exchange(s_Innermost, this))
+{
+}
 
-CNotePlace::~CNotePlace()
+CWarningPlace::~CWarningPlace()
 {
     s_Innermost = Outer;
     if (!Outer) s_Told.clear();
 }
 
-void Note(std::string_view text)
+void Warn(std::string_view text)
 {
     CFastString places;
-    for (const CNotePlace* place = s_Innermost; place; place = place->Outer)
+    for (const CWarningPlace* place = s_Innermost; place; place = place->Outer)
         places = place->Place + (places.empty() ? " : " : ", ") + places;
     while (!text.empty()) {
         const size_t end = std::min(text.find("\r\n"), text.size());
@@ -40,4 +42,4 @@ void Note(std::string_view text)
     }
 }
 
-void Note(std::u16string_view text) { Note(ToUtf8(text)); }
+void Warn(std::u16string_view text) { Warn(ToUtf8(text)); }

@@ -13,7 +13,7 @@ CFastStringInt CloseStyles(std::u16string_view text);
 CFastStringInt CloseLinks(std::u16string_view text);
 // Makes a text safe for the pages of scripts, which insert it as it is. Characters that have a meaning there become
 // others that look alike, and links are closed. With `hasLines`, line ends stay.
-void FitIntoPages(CFastStringInt& text, bool hasLines = false);
+void MakeSafeForPages(CFastStringInt& text, bool hasLines = false);
 // Makes a path safe for the pages of scripts. The backslashes between its folders stay, because scripts compare it with
 // names that they know.
-CFastStringInt FitPathIntoPages(CFastStringInt path);
+CFastStringInt MakePathSafeForPages(CFastStringInt path);

@@ -3,13 +3,13 @@
 #include "plug/model/tree_generator.h"
 
 // Limits how many nodes generators make. Solids and models that show each other several times multiply, so that a small
-// file could ask for more nodes than fit into memory. All generators that run while the outermost CPlugGeneration
+// file could ask for more nodes than fit into memory. All generators that run while the outermost CTreeGenerationScope
 // exists share one budget.
-class CPlugGeneration {
+class CTreeGenerationScope {
 public:
-    CPlugGeneration();
-    CPlugGeneration(const CPlugGeneration&) = delete;
-    ~CPlugGeneration();
+    CTreeGenerationScope();
+    CTreeGenerationScope(const CTreeGenerationScope&) = delete;
+    ~CTreeGenerationScope();
 
     static void Run(CPlugTreeGenerator& generator, CPlugTree& tree); // does nothing if that would make too many nodes
     // For generators that also fill other trees. Returns false if these would get too many nodes.

@@ -1,4 +1,4 @@
-#include "game/map_editor/decals/alike.h"
+#include "game/map_editor/decals/decal_finder.h"
 
 #include <bit>
 

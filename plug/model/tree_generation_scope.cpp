@@ -1,4 +1,4 @@
-#include "plug/model/generation.h"
+#include "plug/model/tree_generation_scope.h"
 
 #include "core/log.h"
 #include "plug/geometry/solid.h"
@@ -67,15 +67,15 @@ bool TakeFromBudget(const CPlugTreeGenerator& generator, size_t times)
 
 } // namespace
 
-CPlugGeneration::CPlugGeneration()
+CTreeGenerationScope::CTreeGenerationScope()
 {
     if (!s_Depth++) s_NodesLeft = 1 << 18;
 }
 
-CPlugGeneration::~CPlugGeneration() { --s_Depth; }
+CTreeGenerationScope::~CTreeGenerationScope() { --s_Depth; }
 
 // A generator that runs within another one was counted with that one.
-void CPlugGeneration::Run(CPlugTreeGenerator& generator, CPlugTree& tree)
+void CTreeGenerationScope::Run(CPlugTreeGenerator& generator, CPlugTree& tree)
 {
     const struct SRun {
         SRun() { ++s_RunDepth; }
@@ -84,7 +84,7 @@ void CPlugGeneration::Run(CPlugTreeGenerator& generator, CPlugTree& tree)
     if (s_RunDepth > 1 || TakeFromBudget(generator, 1)) generator.Generate(tree);
 }
 
-bool CPlugGeneration::MayFillOthers(const CPlugTreeGenerator& generator, size_t treeCount)
+bool CTreeGenerationScope::MayFillOthers(const CPlugTreeGenerator& generator, size_t treeCount)
 {
     return s_RunDepth != 1 || TakeFromBudget(generator, treeCount);
 }

@@ -1,11 +1,11 @@
-#include "game/map_editor/tools/loose_parts.h"
+#include "game/map_editor/tools/map_extras.h"
 
 #include "core/log.h"
 #include "game/clips/clip_group.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/catalog/decal_set.h"
 #include "game/map/document/challenge.h"
-#include "game/map_editor/decals/alike.h"
+#include "game/map_editor/decals/decal_finder.h"
 #include "game/map_editor/decals/editor_decals.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
@@ -30,15 +30,15 @@ static CMwNodRef<CPlugSpline3D> CopySpline(const CPlugSpline3D& spline)
     return copy;
 }
 
-static std::vector<SLooseParts::SWay> ListWays(const CGameCtnChallenge& map)
+static std::vector<SMapExtras::SBodyPath> ListWays(const CGameCtnChallenge& map)
 {
-    std::vector<SLooseParts::SWay> ways;
+    std::vector<SMapExtras::SBodyPath> ways;
     const CPlugBodyGraph* const graph = map.Traffic.BodyGraph.Get();
     if (!graph || graph->GetVertices().empty()) return ways;
     const CSpots spots = ListSpots(map);
     const auto getEnd = [&](const CPlugBodyGraph::SVertex& vertex) {
         const auto& [item, spot] = spots[vertex.Key];
-        return SLooseParts::SWay::SEnd{ item->GetPosition(), spot };
+        return SMapExtras::SBodyPath::SEnd{ item->GetPosition(), spot };
     };
     for (const CPlugBodyGraph::SVertex& from : graph->GetVertices())
         for (const u32 index : std::span(from.HalfEdges).first(from.HalfEdgeCount)) {
@@ -50,7 +50,7 @@ static std::vector<SLooseParts::SWay> ListWays(const CGameCtnChallenge& map)
     return ways;
 }
 
-SLooseParts::SLooseParts(const CGameCtnChallenge& map) : Decals(map.DecalsData), Ways(ListWays(map))
+SMapExtras::SMapExtras(const CGameCtnChallenge& map) : Decals(map.DecalsData), Ways(ListWays(map))
 {
     if (const CPlugTrafficGraph* const graph = map.Traffic.Graph.Get())
         for (size_t i = 0; i < graph->Splines.size(); ++i)
@@ -62,7 +62,7 @@ SLooseParts::SLooseParts(const CGameCtnChallenge& map) : Decals(map.DecalsData),
     for (const SGameCtnAnimSlot& slot : map.AnimSlots) Spots.push_back({ slot });
 }
 
-bool SLooseParts::SLane::operator==(const SLane& other) const
+bool SMapExtras::SLane::operator==(const SLane& other) const
 {
     const CPlugSpline3D &a = *Spline, &b = *other.Spline;
     if (a.GetPointCount() != b.GetPointCount() || a.IsClosed() != b.IsClosed()) return false;
@@ -134,7 +134,7 @@ static void ReplaceDecals(CGameCtnEditorCommon& editor, const CFastBuffer<u8>& f
 
 // Lanes, clips and ways.
 
-using FLanes = std::vector<SLooseParts::SLane>;
+using FLanes = std::vector<SMapExtras::SLane>;
 
 // Returns whether two lanes have a piece in common: one was cut from the other, or joined to it.
 static bool SharesWay(const CPlugSpline3D& a, const CPlugSpline3D& b)
@@ -150,20 +150,18 @@ static bool SharesWay(const CPlugSpline3D& a, const CPlugSpline3D& b)
 // that run along these.
 static void LeaveChangedLanes(const CPlugTrafficGraph& graph, FLanes& from, FLanes& to)
 {
-    std::erase_if(to, [&](const SLooseParts::SLane& lane) {
+    std::erase_if(to, [&](const SMapExtras::SLane& lane) {
         const auto same = std::ranges::find(from, lane);
         return same != from.end() && (from.erase(same), true);
     });
     const auto sharesWith = [](const FLanes& others) {
-        return [&](const SLooseParts::SLane& lane) {
+        return [&](const SMapExtras::SLane& lane) {
             return std::ranges::any_of(others, [&](const auto& it) { return SharesWay(*it.Spline, *lane.Spline); });
         };
     };
     FLanes changed, left;
-    std::ranges::copy_if(from, std::back_inserter(changed), [&](const SLooseParts::SLane& lane) {
-        return std::ranges::none_of(graph.Splines, [&](const auto& it) {
-            return SLooseParts::SLane{ it, {} } == lane;
-        });
+    std::ranges::copy_if(from, std::back_inserter(changed), [&](const SMapExtras::SLane& lane) {
+        return std::ranges::none_of(graph.Splines, [&](const auto& it) { return SMapExtras::SLane{ it, {} } == lane; });
     });
     std::ranges::copy_if(to, std::back_inserter(left), sharesWith(changed));
     std::erase_if(to, sharesWith(changed));
@@ -174,81 +172,81 @@ static void ReplaceLanes(CPlugTrafficGraph* graph, FLanes from, FLanes to)
 {
     if (!graph) return;
     LeaveChangedLanes(*graph, from, to);
-    const auto remove = [&](const SLooseParts::SLane& lane) {
+    const auto remove = [&](const SMapExtras::SLane& lane) {
         for (u32 i = u32(graph->Splines.size()); i-- > 0;)
-            if (SLooseParts::SLane{ graph->Splines[i], {} } == lane) return graph->RemoveSpline(i);
+            if (SMapExtras::SLane{ graph->Splines[i], {} } == lane) return graph->RemoveSpline(i);
     };
-    ReplaceShare(from, to, remove, [&](const SLooseParts::SLane& lane) {
+    ReplaceShare(from, to, remove, [&](const SMapExtras::SLane& lane) {
         graph->AddSpline(CopySpline(*lane.Spline).Get(), lane.Flow.Get());
     });
 }
 
-static void ReplaceClips(CMwNodRef<CGameCtnMediaClipGroup>& group, const std::vector<SLooseParts::SClip>& from,
-                         const std::vector<SLooseParts::SClip>& to)
+static void ReplaceClips(CMwNodRef<CGameCtnMediaClipGroup>& group, const std::vector<SMapExtras::SClip>& from,
+                         const std::vector<SMapExtras::SClip>& to)
 {
-    const auto remove = [&](const SLooseParts::SClip& clip) {
+    const auto remove = [&](const SMapExtras::SClip& clip) {
         if (!group) return;
         const auto found = std::ranges::find(group->Clips, clip.Clip);
         if (found != group->Clips.end()) group->RemoveClip(u32(found - group->Clips.begin()));
     };
-    ReplaceShare(from, to, remove, [&](const SLooseParts::SClip& clip) {
+    ReplaceShare(from, to, remove, [&](const SMapExtras::SClip& clip) {
         if (!group) group = new CGameCtnMediaClipGroup;
         group->Triggers[group->AddClip(clip.Clip.Get())] = clip.Trigger;
     });
     if (group && group->Clips.empty() && !from.empty()) group = {}; // a map that never had clips has no group
 }
 
-static void ReplaceWays(const CGameCtnChallenge& map, const SLooseParts& from, const SLooseParts& to)
+static void ReplaceWays(const CGameCtnChallenge& map, const SMapExtras& from, const SMapExtras& to)
 {
     CPlugBodyGraph* const graph = map.Traffic.BodyGraph.Get();
     if (!graph || from.Ways == to.Ways) return;
     const CSpots spots = ListSpots(map);
-    const auto find = [&](const SLooseParts::SWay::SEnd& end) {
+    const auto find = [&](const SMapExtras::SBodyPath::SEnd& end) {
         constexpr float kTolerance = 0.01f;
         const auto found = std::ranges::find_if(spots, [&](const auto& spot) {
             return spot.second == end.Spot && Length(spot.first->GetPosition() - end.Item) < kTolerance;
         });
         return found == spots.end() ? CPlugBodyGraph::kNoKey : u32(found - spots.begin());
     };
-    const auto remove = [&](const SLooseParts::SWay& way) {
+    const auto remove = [&](const SMapExtras::SBodyPath& way) {
         graph->RemoveEdge(graph->FindVertex(find(way.From)), graph->FindVertex(find(way.To)));
     };
-    ReplaceShare(from.Ways, to.Ways, remove, [&](const SLooseParts::SWay& way) {
+    ReplaceShare(from.Ways, to.Ways, remove, [&](const SMapExtras::SBodyPath& way) {
         const u32 start = find(way.From), end = find(way.To);
         if (std::max(start, end) != CPlugBodyGraph::kNoKey)
             graph->AddEdge(graph->AddVertex(start), graph->AddVertex(end), way.Path.Get());
     });
 }
 
-void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, bool isUndo)
+void ApplyMapExtrasChange(CGameCtnEditorCommon& editor, const SMapExtrasChange& change, bool isUndo)
 {
-    const SLooseParts &from = isUndo ? change.After : change.Before, &to = isUndo ? change.Before : change.After;
+    const SMapExtras &from = isUndo ? change.After : change.Before, &to = isUndo ? change.Before : change.After;
     CGameCtnChallenge& map = *editor.Challenge;
     ReplaceDecals(editor, from.Decals, to.Decals);
     ReplaceLanes(map.Traffic.Graph.Get(), from.Lanes, to.Lanes);
     ReplaceWays(map, from, to);
     for (size_t i = 0; i < from.Clips.size(); ++i) ReplaceClips(map.*kClipGroups[i], from.Clips[i], to.Clips[i]);
-    const auto remove = [&](const SLooseParts::SSpot& spot) {
+    const auto remove = [&](const SMapExtras::SSpot& spot) {
         const auto found =
-            std::ranges::find_if(map.AnimSlots, [&](const auto& slot) { return SLooseParts::SSpot{ slot } == spot; });
+            std::ranges::find_if(map.AnimSlots, [&](const auto& slot) { return SMapExtras::SSpot{ slot } == spot; });
         if (found != map.AnimSlots.end()) map.AnimSlots.erase(found);
     };
-    ReplaceShare(from.Spots, to.Spots, remove, [&](const SLooseParts::SSpot& spot) { map.AnimSlots.push_back(spot); });
+    ReplaceShare(from.Spots, to.Spots, remove, [&](const SMapExtras::SSpot& spot) { map.AnimSlots.push_back(spot); });
 }
 
 // Changes.
 
-CLooseChange::CLooseChange(CGameCtnEditorCommon& editor)
-    : m_Editor(std::exchange(editor.Placement->IsLooseChange, true) ? nullptr : &editor)
+CMapExtrasRecorder::CMapExtrasRecorder(CGameCtnEditorCommon& editor)
+    : m_Editor(std::exchange(editor.Placement->IsRecordingMapExtras, true) ? nullptr : &editor)
 {
-    if (m_Editor) m_Before = SLooseParts(*editor.Challenge);
+    if (m_Editor) m_Before = SMapExtras(*editor.Challenge);
 }
 
-CLooseChange::~CLooseChange()
+CMapExtrasRecorder::~CMapExtrasRecorder()
 {
     if (!m_Editor) return;
-    m_Editor->Placement->IsLooseChange = false;
-    SLooseChange change{ std::move(m_Before), SLooseParts(*m_Editor->Challenge) };
+    m_Editor->Placement->IsRecordingMapExtras = false;
+    SMapExtrasChange change{ std::move(m_Before), SMapExtras(*m_Editor->Challenge) };
     bool hasChanged = false;
     const auto forgetSame = [&](auto& before, auto& after) {
         if (before == after)
@@ -261,5 +259,6 @@ CLooseChange::~CLooseChange()
     forgetSame(change.Before.Clips, change.After.Clips);
     forgetSame(change.Before.Spots, change.After.Spots);
     forgetSame(change.Before.Ways, change.After.Ways);
-    if (hasChanged) m_Editor->Placement->LooseChanges.push_back(std::make_shared<SLooseChange>(std::move(change)));
+    if (hasChanged)
+        m_Editor->Placement->MapExtrasChanges.push_back(std::make_shared<SMapExtrasChange>(std::move(change)));
 }

@@ -5,14 +5,14 @@
 #include <vector>
 
 // Numbers in a chosen order, stored as runs of numbers that follow one another.
-class CNumberRuns {
+class CIndexRuns {
 public:
     struct SRun {
         u32 First, End;
     };
 
-    CNumberRuns() = default;
-    explicit CNumberRuns(u32 count) { Add({ 0, count }); } // holds the numbers from 0 to count - 1
+    CIndexRuns() = default;
+    explicit CIndexRuns(u32 count) { Add({ 0, count }); } // holds the numbers from 0 to count - 1
 
     void Add(u32 number) { Add({ number, number + 1 }); }
     void Add(const SRun& run)

@@ -1,4 +1,4 @@
-#include "core/text/typed.h"
+#include "core/text/user_text.h"
 
 #include <algorithm>
 #include <vector>
@@ -64,7 +64,7 @@ CFastStringInt CloseLinks(std::u16string_view text)
     return std::move(closed.Text);
 }
 
-void FitIntoPages(CFastStringInt& text, bool hasLines)
+void MakeSafeForPages(CFastStringInt& text, bool hasLines)
 {
     constexpr std::u16string_view kMarks = u"\"'<>&\\{}\r\n",
                                   kAlike = u"\u201D\u2019\u2039\u203A\uFF06\uFF3C\uFF5B\uFF5D  ";
@@ -74,9 +74,9 @@ void FitIntoPages(CFastStringInt& text, bool hasLines)
     if (text.find(u'$') != text.npos) text = CloseLinks(text);
 }
 
-CFastStringInt FitPathIntoPages(CFastStringInt path)
+CFastStringInt MakePathSafeForPages(CFastStringInt path)
 {
-    FitIntoPages(path);
+    MakeSafeForPages(path);
     // Puts a backslash back only if another character follows. At the end of the text, or twice in a row, it would act
     // on the quotation mark behind it.
     for (size_t i = 1; i < path.size(); ++i)

@@ -11,9 +11,9 @@ class CGameCtnEditorCommon;
 // The decals, lanes, clips, spots and ways of a map. Drawing them by hand makes no undo step. But placing a macroblock
 // may add some, and removing blocks or items may remove some. Undo then takes back only what that step has added or
 // removed, and what was drawn since stays.
-struct SLooseParts {
-    SLooseParts() = default;
-    explicit SLooseParts(const CGameCtnChallenge& map);
+struct SMapExtras {
+    SMapExtras() = default;
+    explicit SMapExtras(const CGameCtnChallenge& map);
 
     struct SLane {
         CMwNodRef<CPlugSpline3D> Spline;
@@ -28,35 +28,35 @@ struct SLooseParts {
     struct SSpot : SGameCtnAnimSlot {
         bool operator==(const SSpot& other) const { return Id == other.Id && Values == other.Values; }
     };
-    struct SWay { // a way of walking bodies from one item's spot to another
+    struct SBodyPath { // a way of walking bodies from one item's spot to another
         struct SEnd {
             GmVec3 Item; // where the item stands
             u32 Spot = 0;
             bool operator==(const SEnd&) const = default;
         } From, To;
         CMwNodRef<CPlugBodyPath> Path;
-        bool operator==(const SWay&) const = default;
+        bool operator==(const SBodyPath&) const = default;
     };
     CFastBuffer<u8> Decals; // the map's DecalsData
     std::vector<SLane> Lanes;
     std::array<std::vector<SClip>, 3> Clips; // of ClipGroupInGame, ClipGroupEndRace and ClipGroupGamePlay
     std::vector<SSpot> Spots;
-    std::vector<SWay> Ways;
+    std::vector<SBodyPath> Ways;
 };
 
-struct SLooseChange {
-    SLooseParts Before, After; // a list that is the same in both is left empty
+struct SMapExtrasChange {
+    SMapExtras Before, After; // a list that is the same in both is left empty
 };
-void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, bool isUndo);
+void ApplyMapExtrasChange(CGameCtnEditorCommon& editor, const SMapExtrasChange& change, bool isUndo);
 
-// While a CLooseChange lives, changes of loose parts belong to the next undo step.
-class CLooseChange {
+// While a CMapExtrasRecorder lives, changes of loose parts belong to the next undo step.
+class CMapExtrasRecorder {
 public:
-    explicit CLooseChange(CGameCtnEditorCommon& editor);
-    ~CLooseChange();
-    CLooseChange(const CLooseChange&) = delete;
+    explicit CMapExtrasRecorder(CGameCtnEditorCommon& editor);
+    ~CMapExtrasRecorder();
+    CMapExtrasRecorder(const CMapExtrasRecorder&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null within another CLooseChange, or undo
-    SLooseParts m_Before;
+    CGameCtnEditorCommon* const m_Editor; // null within another CMapExtrasRecorder, or undo
+    SMapExtras m_Before;
 };
