@@ -356,7 +356,7 @@ void CAudioPort::SetFixedTime(u32 ms)
 {
     const u32 captureLeftMs = m_CaptureEndMs - GetTimeMs();
     m_FixedTimeMs = ms;
-    m_LastUpdateMs = GetTimeMs(); // no time must pass for the sounds when the clock is switched
+    m_LastUpdateMs = GetTimeMs(); // so that no time passes for the sounds when the clock is switched
     m_CaptureEndMs = m_LastUpdateMs + captureLeftMs;
     SetRendersInSteps(IsCapturing || ms != kNoFixedTime);
 }

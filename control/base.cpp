@@ -555,7 +555,7 @@ CPlugSound* CControlBase::PlaySound(CPlugSound* sound) const
 
 namespace {
 
-// The place of a flag in the word that files hold.
+// The bit that stands for a flag in the number that files hold.
 struct SFlagBit {
     u32 Bit;
     bool CControlBase::*Flag;

@@ -222,7 +222,7 @@ private:
     bool HasSolid = false;       // the control has a solid that a designer has drawn, and files hold it
     bool m_IsBoxFromVisual = false;
     CMwNodRef<CPlugVisual> BoxSource;
-    GmBoxAligned PlacedBox; // the box that it had when the parent placed it
+    GmBoxAligned PlacedBox; // the control's box when the parent last placed it
     CMwNodWatch<CMwNod> m_Owner;
     SMwMemberPath MemberPath;
     CFastString StackText;

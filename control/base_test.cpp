@@ -31,8 +31,8 @@ TEST(ControlFiles, HoldNewObjectsAsTheyAlwaysDid)
         << frame;
 }
 
-// A control of this class can be bound to a member, but old files could switch that off. What is saved after reading
-// such a file must still load.
+// In old files, a flag could switch off the binding of a control to a member. What was read from such a file must still
+// be saved in a form that can be loaded.
 TEST(ControlFiles, OldFlagsDoNotChangeTheForm)
 {
     // The flags of a control without a member, then of one with a member.

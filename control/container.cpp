@@ -375,7 +375,7 @@ struct SLayoutPass {
     SLayoutPass() { s_Number += s_Depth++ == 0; }
     SLayoutPass(const SLayoutPass&) = delete;
     ~SLayoutPass() { --s_Depth; }
-    static u32 Current() { return s_Depth ? s_Number : 0; } // 0 outside of a layout
+    static u32 Current() { return s_Depth ? s_Number : 0; } // the number of the present run, or 0 if there is none
 
     static inline u32 s_Number = 0, s_Depth = 0;
 };
@@ -439,7 +439,7 @@ void CControlContainer::UpdateChildren()
             if (Childs[i]->GetZone() != zone) PlaceChild(i);
     }
     if (Parent && !IsHiddenInternal) Parent->MarkLayoutDirty();
-    for (u32 i = 0; i < Childs.size(); ++i) { // effects that end here may change the list
+    for (u32 i = 0; i < Childs.size(); ++i) { // Childs may change meanwhile, when effects of the children end
         const CMwNodRef<CControlBase> child = Childs[i];
         child->PlacedBox = IsHiddenInternal ? GmBoxAligned() : child->ComputeBox();
     }

@@ -50,7 +50,7 @@ private:
     float ScrollCycleTime = 0;
     bool DoScrolling = false;
     bool m_IsAtEnd = false; // the last frame has shown the end of the scroll
-    GmVec2 m_From, m_To;    // the history at the start and at the end of the scroll
+    GmVec2 m_From, m_To;    // the sum of all scrolls, before the present one and after it
     float m_Seconds = 0;
     u32 m_StartTime = 0;
     std::optional<u32> m_EndTime; // when the last scroll ended; empty while one runs, and after one was stopped

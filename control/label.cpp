@@ -131,7 +131,7 @@ void CControlLabel::DrawPicture(CMwNod& source, GmVec2 usualSize)
     if (!drawTree) return;
     if (m_Picture && (m_Picture->GetParent() != drawTree || m_PictureSource.Get() != &source)) ReleaseTree(m_Picture);
     m_PictureSource = &source;
-    // A bitmap keeps the shading that was made for it.
+    // If this picture was drawn before, it keeps its shader.
     CMwNod* const shading = m_Picture && m_Picture->Shader ? static_cast<CMwNod*>(m_Picture->Shader.Get()) : &source;
     BuildSpriteTree(&m_Picture, shading, { .Size = Box.IsEmpty() ? usualSize : GetSize() });
     GmIso4 location;

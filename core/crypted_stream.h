@@ -14,7 +14,7 @@ public:
     explicit CClassicBufferCrypted(EMode mode);
     ~CClassicBufferCrypted() override;
 
-    bool OpenWrite(CClassicBuffer& underlying, std::span<const u8> key, u64 nonce = 0); // 0: a random one
+    bool OpenWrite(CClassicBuffer& underlying, std::span<const u8> key, u64 nonce = 0); // 0 stands for a random nonce
     bool OpenRead(CClassicBuffer& underlying, std::span<const u8> key, u32 dataSize = 0xFFFFFFFF);
     // Without a header, the data is written unchanged.
     bool OpenContainerWrite(CClassicBuffer& underlying, bool withHeader, std::string_view passPhrase);

@@ -50,7 +50,7 @@ TEST(RefBuffers, HoldTheirNodesOnlyWhenAsked)
     EXPECT_EQ(nod->GetRefCount(), 1u);
     EXPECT_EQ(list.GetAt(0)->GetRefCount(), 1u);
     list.Add(CMwNodRef<CMwNod>(new CMwNod).Get());
-    EXPECT_FALSE(list.GetAt(2)); // nothing else held this node
+    EXPECT_FALSE(list.GetAt(2)); // the node is gone, because nothing else held it
 }
 
 TEST(RefBuffers, SelectByName)

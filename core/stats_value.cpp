@@ -118,7 +118,7 @@ void CMwStatsValue::FillBuckets()
 
 CFastString CMwStatsValue::BuildReport()
 {
-    m_IsStale = true; // the settings may have changed
+    m_IsStale = true; // computes all anew, because the settings may have changed
     const SResults& r = Compute();
     CFastString report = "Count= " + Grouped(GetSampleCount()) + "\r\n";
     report += Format("Avg= %.3g, StdDev= %.3g\r\nMin= %.3g, Max= %.3g\r\n", r.Mean, r.StdDev, r.Min, r.Max);

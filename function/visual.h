@@ -6,7 +6,7 @@
 enum class EFuncShiverType : u32 { Normal, Axis };
 template <> inline constexpr SMwEnum EnumOf<EFuncShiverType> = { "EShiverType", { "Normal", "Axis" } };
 
-// A plane near which a visual keeps still.
+// Vertices of a shivering visual keep still if they are nearer than MinDist to this plane.
 struct SFuncShiverPlane {
     bool IsUsed = false;
     float MinDist = 0;

@@ -27,7 +27,7 @@ struct SGameSkinRef {
     static bool MustBeSigned() { return s_PlaysOnInternet && s_PlaysOnInternet(); }
 
     CFastStringInt Name;
-    SSha256 Checksum = {}; // all zero: none
+    SSha256 Checksum = {}; // all zeros if there is none
     CFastString SignedChecksum = {};
     u8 SignatureKeyIndex = 0;
     std::optional<SGameSkinAttachment> Attachment = {};

@@ -41,9 +41,10 @@ private:
 
     FArchive m_Archive;
     std::deque<SState> m_States;
-    std::shared_ptr<const SEnd> m_LastEnd; // the newest end, which the next state may share
+    std::shared_ptr<const SEnd> m_LastEnd; // the `End` of the newest state, which the next one may share
     std::vector<u8> m_LastEndBytes;
-    size_t m_Position = 0; // how many states lie before the present one, which is stored only once something was undone
+    // How many states come before the present one. The present state is stored only once the user undoes something.
+    size_t m_Position = 0;
     bool m_IsBusy = false;
 };
 

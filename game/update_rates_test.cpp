@@ -22,7 +22,7 @@ TEST(UpdateRates, SettingsHoldFromTheNextSessionOn)
     EXPECT_EQ(rates.UploadStepPeriod, 50u);
     EXPECT_EQ(rates.Active, before);
     rates.SelectUpdateRateSet(1);
-    EXPECT_EQ(rates.Active.Period[0] + rates.Active.Divisor[1], 2u); // a period or a divisor is never 0
+    EXPECT_EQ(rates.Active.Period[0] + rates.Active.Divisor[1], 2u); // periods and divisors of 0 have become 1
     rates.SelectUpdateRateSet(2);
     EXPECT_EQ(rates.Active, settings.Set2);
 }

@@ -47,7 +47,7 @@ class CHmsLight : public CHmsPoc {
 
     GxLight* GetMainGxLight() const { return MainGxLight.Get(); }
     void SetMainGxLight(GxLight* light);
-    void SetUpdateType(EUpdateType type); // also tells the packers of the zones, which writing the member does not
+    void SetUpdateType(EUpdateType type); // tells the packers of the zones, too; writing UpdateType alone does not
     void SetForceShadowGroup(bool isForced, u32 index);
     CHmsCorpusLight* FindCorpusLight(const CHmsZone* zone) const;
 

@@ -116,7 +116,7 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
         EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
         EXPECT_TRUE(*note ? program.Errors.starts_with(note) : program.Errors.empty()) << program.Errors;
 
-        // The command says the same of a solid that was made before.
+        // The command prints the same if the solid was made before.
         rename(program.User / "Temp/MainBody.solid.kvz", program.User / "Src/MainBody.solid.kvz");
         remove(program.User / "Src/MainBody.3ds");
         const std::string before = program.Errors;

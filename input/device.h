@@ -16,7 +16,7 @@ struct SInputObjectInfo {
 };
 
 struct SInputRumbleRequest {
-    u32 EndTime = 0; // clock time in ms; 0: until the game removes the request
+    u32 EndTime = 0; // when the rumble ends, by the clock in ms; 0: when the game removes the request
     float Intensity = 0, Frequency = 0;
 };
 

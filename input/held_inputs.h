@@ -17,7 +17,7 @@ bool IsInputReleased(const SInputDesc* input);
 class CHeldInputs {
 public:
     void OnInputEvent(const SInputValue& event);
-    void Update(); // to be called in each frame: removes what was let go while others got the events
+    void Update(); // must be called in each frame: removes inputs that were released while other code got the events
     void Release() { m_Inputs.clear(); }
     bool Has(const SInputDesc* input) const;
 

@@ -21,7 +21,7 @@ class CMotion : public CMwNod {
     virtual bool IsArchived() const { return IsSaved; } // returns true if its holder saves it
 
     // The object that holds the motion calls these functions.
-    virtual void SetSceneObject(SMotionOwner* object); // a single motion keeps the first object that it gets
+    virtual void SetSceneObject(SMotionOwner* object); // CMotion keeps the first object that it gets
     SMotionOwner* GetSceneObject() const { return m_Object.Get(); }
     virtual void ApplyPlayState() {} // called after loading
     virtual void OnAddedToScene(SMotionScene&) {}

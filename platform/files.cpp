@@ -534,7 +534,7 @@ void InstallExitCleanup()
         struct sigaction current;
         if (sigaction(signal, nullptr, &current) == 0 && current.sa_handler == SIG_DFL) sigaddset(&endings, signal);
     }
-    // Inherited by later threads, so only the thread below gets the signals.
+    // Threads that start later inherit this, so only the thread below gets the signals.
     pthread_sigmask(SIG_BLOCK, &endings, nullptr);
     try {
         std::thread([endings] {

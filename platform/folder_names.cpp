@@ -146,7 +146,7 @@ private:
             }
     }
 
-    const int m_Events = inotify_init1(IN_NONBLOCK | IN_CLOEXEC); // if this fails, every call reads its folder
+    const int m_Events = inotify_init1(IN_NONBLOCK | IN_CLOEXEC); // if this fails, each call reads the folder anew
     std::vector<SFolder> m_Folders;
 };
 

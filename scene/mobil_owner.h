@@ -8,6 +8,6 @@
 // Returns null unless `mobil` is a car or a character that a scene shows.
 SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil);
 
-// Gives `group` a new number if it has none yet and there is an audio port.
+// Gives `group` the number of a new group of sounds, if it has none yet and there is an audio port.
 void EnsureAudioGroup(u32* group);
 u32 GetAudioGroup(const CSceneMobil* mobil); // CHmsSoundSource::kNone if the mobil is no vehicle or character

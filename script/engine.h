@@ -16,7 +16,7 @@ public:
     // file.
     std::vector<SScriptDependency> GetScriptDependencies(std::string_view text, CSystemFid* file,
                                                          SScriptCompilationParams params) const;
-    // Also destroys the contexts of the script; returns -1 if there is no such script.
+    // Destroys the script and its contexts. Returns -1 if there is no such script.
     int DestroyScript(CScript* script);
 
     CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);

@@ -165,7 +165,7 @@ TEST(ScriptEngine, AScriptMayDestroyItself)
             engine.UnregisterLibrary(library);
         }
     EXPECT_EQ(context->GetState(), EScriptExecState::Error);
-    EXPECT_TRUE(context->GetErrorText().ends_with(u" : Now")); // the object is gone
+    EXPECT_TRUE(context->GetErrorText().ends_with(u" : Now")); // the script ends at `Now`, because its object is gone
 }
 
 TEST(ScriptEngine, SurvivesWhatTheProgramThrows)

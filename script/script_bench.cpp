@@ -83,7 +83,7 @@ double CompileTime(u32 lines)
         text += "declare " + n + " = 1; if (" + n + " < 5 && True) { " + n + " += 1; } log(\"x\" ^ " + n + ");\n";
     }
     SScriptCompilationLog log;
-    malloc_trim(0); // otherwise memory that the last compilation has left makes short texts cheap
+    malloc_trim(0); // otherwise freed memory of the last compilation would speed up short texts
     return ProcessorTime([&] { CompileScript(text, {}, &log); });
 }
 

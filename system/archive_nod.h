@@ -51,7 +51,7 @@ public:
     static std::vector<CMwNodRef<CSystemFid>> CollectFileDependencies(CSystemFid& fid,
                                                                       std::vector<CFastStringInt>* missing);
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
-    static std::span<CSystemFid* const> GetLoadingFiles(); // outermost first
+    static std::span<CSystemFid* const> GetLoadingFiles(); // the outermost file first, then those that it needs
 
     // Files whose objects are of these classes may refer to each other in a ring. The last one then gets the object of
     // the first one before that is complete. The classes hold such references by links, which keep nothing alive.

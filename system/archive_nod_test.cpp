@@ -19,7 +19,7 @@ TEST(ResourceFile, OfAnObjectWithoutData)
         00 00 00 00  01 00 00 00  00 00 00 00  01 DE CA FA)")));
 }
 
-// A family where the best of two children is named twice.
+// A parent with two children. The file names the best child twice: by itself, and in the list of children.
 constexpr const char* kFamily = R"(
     4B 56 5A  06 00  42 55 55 52  00 30 FF 01
     10 00 00 00  01 00 00 00  00 30 FF 01  04 00 00 00  28 00 00 00  // header chunk: the age

@@ -107,7 +107,7 @@ class CSystemFidFile : public CSystemFid {
     bool CopyToFileRelative(const CFastStringInt& path); // `path` is relative to the folder of this file
 
 private:
-    u32 GetByteSize() const; // in KiB
+    u32 GetByteSize() const; // returns the size in KiB, in spite of the name
     bool GetIsReadOnly() const;
     CFastStringInt GetFullName() const { return IsInContainer() ? u"<virtual>" : GetFullFileName(); }
     CFastStringInt GetShortFileName() const;

@@ -66,7 +66,7 @@ private:
     bool m_KeepsDefaults;
 };
 
-// Makes a set the current one for as long as it lives.
+// While an object of this class lives, its set of parameters is the current one.
 class CSystemFidParameters::CPush {
 public:
     // Adds `set` to the current set. If both have a parameter of the same kind and key, that of `set` counts if

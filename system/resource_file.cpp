@@ -233,7 +233,8 @@ void CSystemArchiveNod::LoadReferences()
         CSystemFid& fid = m_Fid ? m_Dependencies.Redirect(*reference.Fid) : *reference.Fid;
         const bool isOther = &fid != reference.Fid.Get();
         CMwNodRef<CMwNod>& nod = m_Read.emplace_back(reference.IsFid ? &fid : nullptr);
-        if (!nod && !(isOther && FindLoading(fid))) nod = LoadNodFromFid(fid); // a replacement must not need itself
+        // A replacement that refers to the replaced file gets that file, and not itself.
+        if (!nod && !(isOther && FindLoading(fid))) nod = LoadNodFromFid(fid);
         if (!nod && isOther) nod = LoadNodFromFid(*reference.Fid);
         node.Nod = nod.Get();
         if (!node.Nod) ThrowMissing("Cannot load " + HostPath(reference.Fid->GetFullFileName()));

@@ -74,7 +74,7 @@ struct SLocalPlay : testing::Test, SScriptedGame {
             CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
         return *UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
     }
-    // The player chooses the map. Its editor then ends with these statuses, one after the other.
+    // Lets the player choose the map for editing. The editor then ends several times, with one of `statuses` each time.
     void Edit(std::vector<u32> statuses, std::vector<EMenuResult> results = { EMenuResult::PlayMap })
     {
         Statuses = std::move(statuses);

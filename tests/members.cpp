@@ -68,7 +68,7 @@ public:
         if (!m_MustTakeAll) return void(set());
         const std::string before = Describe(nod, path);
         EXPECT_EQ(set(), kParamDone);
-        if (member.Type == EMwParam::Class) return; // the new node may have the same chunks as the old one
+        if (member.Type == EMwParam::Class) return; // the new node may have the same description as the old one
         EXPECT_NE(Describe(nod, path), before) << "does not take a value";
     }
 

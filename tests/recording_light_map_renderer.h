@@ -106,6 +106,6 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     bool FailsWithoutCode = false, IsLost = false, HasShadows = true;
     u32 VisibleTexels = 0;
     u32 LargestImage = 16; // most texels along a side of the images that it hands back, so that tests stay quick
-    u8 Byte = 0x3C;        // the byte that images are filled with; two of them are about 1 as a half real
+    u8 Byte = 0x3C;        // images are filled with this byte; 0x3C3C is about 1 as a 16-bit float
     s8 CompressionError = 0;
 };

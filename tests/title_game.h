@@ -36,7 +36,7 @@ struct SAccount {
         for (const auto& [option, value] : { std::pair("/login", Login), { "/password", u"secret" } })
             game.CommandLine.Options.push_back({ option, value });
     }
-    void MovePorts(const CGameDrovaSphere& game) const // tests may not use the real ports
+    void MovePorts(const CGameDrovaSphere& game) const // because tests may not use the real ports
     {
         CGameMasterServer& server = *game.Game.MasterServer;
         server.ServerSecurePort = server.ServerNonSecurePort = Server.Web.Port;

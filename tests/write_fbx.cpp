@@ -147,7 +147,7 @@ std::string WriteText(const std::vector<SFbxTestRecord>& records, u32 version, c
 
 class CSceneWriter {
 public:
-    using CKey = SFbxTestRecord::CValue; // an object is known by a number, or by its name
+    using CKey = SFbxTestRecord::CValue; // files refer to an object by its number, or before version 7000 by its name
 
     explicit CSceneWriter(u32 version) : m_HasIds(version >= 7000)
     {

@@ -318,7 +318,7 @@ bool CControlColorChooser::OnInputEvent(const SInputValue& event)
             IsFocusCaptured = true;
             m_IsDragging = false; // so that listeners learn that a new drag begins
             DragStep();
-            m_IsDragging = IsFocusCaptured; // false if a listener has removed the chooser, which ends the drag
+            m_IsDragging = IsFocusCaptured; // IsFocusCaptured is false if a listener has removed the chooser
             if (m_IsDragging) m_DragCommand->Start();
         }
     }

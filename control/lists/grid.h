@@ -69,7 +69,8 @@ private:
     SBorders FindBorders();
     void LayOut(CSceneSector& sector);
 
-    CFastArray<GmVec2> ChildsSquares; // one for each child, like the next two members
+    // Each of these three lists has one element for each child.
+    CFastArray<GmVec2> ChildsSquares;
     CFastArray<CFastString> ChildsSquaresParam;
     std::vector<SPlace> m_Places;
     u32 CurrentPage = 0;

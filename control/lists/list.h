@@ -55,7 +55,7 @@ class CControlList : public CControlFrame {
     CFastArray<u32> ColumnReadOnly;
     float LineSelectionZOffset = 0.005f;
     SControlStyleRef StyleLineSelected;
-    std::function<bool(u32 line)> IsLineSelected; // if empty, `IsSelected` of the row decides
+    std::function<bool(u32 line)> IsLineSelected; // if empty, `IsSelected` of the line's row decides
 
 protected:
     void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child) override;

@@ -3,7 +3,7 @@
 #include "control/panels/form.h"
 #include "core/ref_buffer.h"
 
-// A form with styles of its own. When it comes into a scene, the style sheet replaces those whose ids it knows.
+// A form with styles of its own. When it comes into a scene, the style sheet replaces the styles whose ids it knows.
 class CControlUiElement : public CControlForm {
     MW_CLASS(CControlUiElement, CControlForm)
 

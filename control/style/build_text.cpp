@@ -50,7 +50,7 @@ void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText
     if (!*tree) *tree = new CPlugTree;
     CMwNodRef<CPlugTreeGenText> generator = NodAs<CPlugTreeGenText>((*tree)->GetGenerator());
     if (!generator) {
-        (*tree)->DeleteChilds(); // the tree may have shown a picture before
+        (*tree)->DeleteChilds(); // removes what is left of a picture that the tree has shown
         (*tree)->SetGenerator((generator = new CPlugTreeGenText).Get(), false);
     }
     generator->Text = look.CharAttributes + text.Text;

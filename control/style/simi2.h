@@ -20,7 +20,7 @@ class CControlSimi2 : public CMwNod {
     void HandleDragInput(const SInputValue& event, bool isAltHeld, GmVec2 pointer);
     void UpdateDrag(GmVec2 pointer); // to be called in each frame
 
-    GmRect ReferenceRect{ -1, -1, 1, 1 }; // the pointer's coordinates go from -1 to 1 across it
+    GmRect ReferenceRect{ -1, -1, 1, 1 }; // the pointer's place is taken relative to this rectangle, as -1 to 1
 
 private:
     enum class EDrag { None, Move, Turn, Scale };

@@ -71,7 +71,7 @@ struct SControlTextIcon {
 };
 
 struct SControlStyleValues {
-    CMwNodRef<CMwCmdBlock> FocusGainedScript, FocusLostScript; // only kept for old files: never run
+    CMwNodRef<CMwCmdBlock> FocusGainedScript, FocusLostScript; // read from old files, but never run
     CMwNodRef<CPlugSound> FocusSound;
     bool FocusAreaEnable = false;
     CMwNodRef<CPlugMaterial> FocusAreaMaterial, FocusAreaMaterialReadOnly, FocusAreaMaterialSelected,
@@ -124,7 +124,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     SControlTextLook GetTextLook(ETextMode mode) const; // with the colours and the font of `OwningSheet`
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
     void CopyLabelTextAttributes();
-    float GetLean() const { return -2 * Skew; } // the skew in the form that quads take
+    float GetLean() const { return -2 * Skew; } // returns Skew in the form that quads take
 
     // These functions build what controls draw: control/style/build_text.cpp and focus_area.cpp. `*tree` may be null.
     void BuildText(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text) const;

@@ -207,7 +207,7 @@ struct GmIso4 : GmMat3 {
     GmIso4& SetLookAt(const GmVec3& pos, const GmVec3& target, bool pickBestAxis = false);
     GmIso4& SetInterpolated(const GmIso4& a, const GmIso4& b, float t);
     GmIso4& Reflect(const GmPlane& plane);
-    GmPlane GetAxisPlane(u32 axis) const; // through the position, at right angles to the axis
+    GmPlane GetAxisPlane(u32 axis) const; // returns the plane through Transl, at right angles to the axis
 
     bool IsNearlyEqual(const GmIso4& other) const;
 

@@ -35,7 +35,7 @@ private:
 
 // A byte for each cell of the ground, and one for all that lies outside. Points are (x, z).
 struct SByteGrid2d {
-    // The first cells also take what lies less than a cell before the origin.
+    // A point that lies less than a cell before the origin belongs to the first cell.
     bool Contains(GmVec2 point) const { return FindCell(point); }
     u8 CellAt(GmVec2 point) const;
 

@@ -38,7 +38,7 @@ void GmPointCells::SetListCount(size_t count)
 void GmPointCells::Add(const GmVec3& point)
 {
     if (m_Points.size() == m_Lasts.size()) SetListCount(m_Lasts.size() * 2);
-    // Points without a valid place are spread over the lists.
+    // Points that are not finite lie in no cell, and are spread over the lists.
     const u32 cell =
         AreFinite(point) ? GetCell(GetLine(point.x), GetLine(point.y), GetLine(point.z)) : u32(m_Points.size());
     m_Points.push_back({ cell, std::exchange(GetLast(cell), u32(m_Points.size())) });

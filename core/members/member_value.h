@@ -25,7 +25,8 @@ public:
     bool WriteBool(std::string_view name, bool value);
     bool WriteNat(std::string_view name, u32 value, u32 bits);
     bool WriteInt(std::string_view name, s32 value, u32 bits);
-    bool WriteRaw(std::string_view name, u32 pattern, u32 bits); // `pattern`: a real; always 4 bytes in the mode Bytes
+    // Writes a real, whose bits are `pattern`. In the mode Bytes it always takes 4 bytes.
+    bool WriteRaw(std::string_view name, u32 pattern, u32 bits);
     bool WriteString(std::string_view name, std::string_view text, u32 bitsPerChar);
     void BeginTag(std::string_view name);
     void EndTag(std::string_view name);

@@ -49,7 +49,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutine QuitGameInternal_DoOutro();
     virtual CMwRoutine ResetSessionForProfile(); // leaves the network and saves what the player has reached
 
-    void LoadInterfaceResources(); // game/application/interface_resources.cpp
+    void LoadInterfaceResources(); // defined in game/application/interface_resources.cpp
     void OnArchiveRead() override;
     CMwRoutine InitAfterProfiles() override;
     void UpdatePacksAvailabilityAndUse(bool releaseUnused) override;
@@ -231,7 +231,7 @@ class CGameCtnApp : public CGameApp {
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
 
-    const std::unique_ptr<CGameRemoteControl> RemoteControl; // game/application/remote_control.h
+    const std::unique_ptr<CGameRemoteControl> RemoteControl; // see game/application/remote_control.h
     SGameServerRequest ServerRequest;
     std::vector<SGamePendingAction> PendingDrovaCodeActions;
     bool DrovaCodeIdle = true;                        // false while a downloaded document is still adding actions

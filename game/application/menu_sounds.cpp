@@ -110,7 +110,7 @@ void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
     if (!music && slot == Replay) return PlayMenuMusic(Race, force);
     if (!music && !force) return;
     StopMenuMusic();
-    // Skips music that cannot be played, until all music of the slot has been tried.
+    // Tries the music of the slot, one piece after the other, until one can be played or the first one comes again.
     const CMwNodRef<CPlugMusic> first = music;
     for (u32 tries = 0; music && tries < kMaxTries; ++tries) {
         if (CAudioSound* const sound = port->CreateSound(music.Get(), EAudioBalanceGroup::Music))

@@ -74,7 +74,7 @@ TEST_F(SkinnedMobils, GhostsWearWhatIsHereAndTheRestLater)
     const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
     ghost->Driver.Vehicle = Car;
     ghost->Driver.Skins = { NewSkin(1, u"Red.zip", WriteSkin("Red.zip")), NewSkin(2, u"Stripes.zip", nullptr) };
-    ghost->Driver.Skins[0]->IsValid = false; // the skin was downloaded some days ago, and not checked since
+    ghost->Driver.Skins[0]->IsValid = false; // as if the skin was downloaded some days ago, and not checked since
     CSceneGhosts& ghosts = CSceneGhosts::Of(*Scene);
     CGameCtnGhost& shown = ghosts.Add(*ghost, kMobilOfGhost);
     ASSERT_TRUE(shown.SceneGhost);

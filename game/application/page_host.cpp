@@ -16,7 +16,7 @@
 #include "game/online/master_server.h"
 #include "input/port.h"
 
-// The web.
+// Files that pages load from the web.
 
 CSystemData* CGamePageHost::FindSystemData(const CFastString& url)
 {

@@ -42,7 +42,7 @@ void CGameControlCameraFirstPerson::Update(u32, float)
     if (!mobil) return;
     FollowedPlayerIndex = kNoPlayerIndex;
     const auto* const toy = NodAs<CSceneToyCharacter>(mobil);
-    if (!toy) return; // for other mobils, `FollowMobil` has already set the view
+    if (!toy) return; // a mobil that is no character keeps the view that FollowMobil has set
     const SCharVisInstance* const character = toy->GetCharVis();
     if (!character) return;
     m_Desc.Location = toy->GetViewLocation();

@@ -23,7 +23,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     CGameControlCameraEditorOrbital() { Fov = 60; }
     void Update(u32 timeMs, float period) override;
     bool OnInputEvent(const SInputValue& event) override;
-    virtual void OnPointerMove(const SInputValue& event); // starts scrolling at the border, outside of free look
+    virtual void OnPointerMove(const SInputValue& event); // starts scrolling at the view's border, not in free look
 
     void SetLimits(const SLimits& limits); // the first call also places the camera
     const SLimits& GetLimits() const { return m_Limits; }

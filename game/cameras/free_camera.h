@@ -13,7 +13,7 @@ struct SCameraUser;
 class CGameControlCameraFree : public CGameControlCamera {
     MW_CLASS(CGameControlCameraFree, CGameControlCamera)
 
-    // Null stands for an action without a key.
+    // The keys of the camera. Null stands for an action without a key.
     struct SActions {
         const SInputDesc *Forward = Input("_Up"), *Backward = Input("_Down"), *Left = Input("_Left"),
                          *Right = Input("_Right"), *Up = Input("_Prior"), *Down = Input("_Next");

@@ -31,7 +31,7 @@ TEST(FreeCamera, FliesWithTheKeys)
 {
     SFlying stage;
     stage.Hold("_Up");
-    // 282 units in a second at step 5; each step doubles it.
+    // At speed 5, the camera flies 282 units in a second. Each further step doubles this.
     const struct {
         s32 Coef;
         float Factor;

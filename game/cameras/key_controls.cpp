@@ -180,7 +180,7 @@ void CGameCtnEdControlCamCustom::MoveWithTarget(const SFlight& flight, const GmI
     GmVec3 way = flight.Way * (kMoveSpeed * flight.Seconds);
     if (flight.IsRolling)
         value.Roll -= kRotateSpeed * flight.Turn.x;
-    else if (flight.Turn != GmVec2()) { // the way of the pointer counts, not the length of the frame
+    else if (flight.Turn != GmVec2()) { // the speed follows from the pointer's way, not from the frame's length
         const float speed = -distance * kMoveSpeed * flight.Speed / 60;
         way.x = speed * flight.Turn.x, way.y = speed * flight.Turn.y;
     }

@@ -13,7 +13,7 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
 
     u32 AddClip(CGameCtnMediaClip* clip);
     void RemoveClip(u32 index);
-    bool HasTracks() const; // without tracks the group shows nothing
+    bool HasTracks() const; // returns false if no clip has a track
     // Returns the first clip whose trigger contains the cell, or else the last clip whose trigger has no cells at all.
     u32 FindTriggeredClip(const GmNat3& cell) const;
 

@@ -151,9 +151,9 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
     if (replay.Group->ExcludedClipIndex < clips.size())
         AddFilm(whole, *clips[replay.Group->ExcludedClipIndex], runCount, 0, replay.Duration);
     std::vector<SMediaTriggerHit> hits = replay.Hits;
-    std::erase_if(hits, [&](const SMediaTriggerHit& hit) { // clips without tracks do not end the clip before them
-        return hit.Clip >= clips.size() || clips[hit.Clip]->Tracks.empty();
-    });
+    // A clip without tracks shows nothing, so it must not end the clip before it.
+    std::erase_if(
+        hits, [&](const SMediaTriggerHit& hit) { return hit.Clip >= clips.size() || clips[hit.Clip]->Tracks.empty(); });
     const auto repeated = std::ranges::unique(hits, {}, &SMediaTriggerHit::Clip);
     hits.erase(repeated.begin(), repeated.end());
     std::vector<size_t> sizes(clips.size()); // 0: not known yet
@@ -169,7 +169,9 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts)
 {
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-    u32 runCount = 0; // the runs that can be seen; their ghosts come first in the clip, because cameras count them so
+    // The number of runs that can be seen. Their ghosts come first in the clip, because cameras refer to them by
+    // number.
+    u32 runCount = 0;
     if (!replay.Runs.empty()) clip->LocalPlayerGhostId = 0;
     for (u32 i = 0; i < replay.Runs.size(); ++i) {
         const CMwNodRef<CGameCtnMediaTrack> track = CreateGhostTrack(replay.Runs[i], 0, replay.Duration);

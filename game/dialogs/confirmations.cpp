@@ -24,7 +24,7 @@ MW_PART_TABLE(CConfirmations, MenusPart<CConfirmations>) = { 0x208, {
 } };
 // clang-format on
 
-// The size of the cache.
+// Asking for a larger cache.
 
 CGameCtnMenus::CAnswer CConfirmations::ShowDialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed)
 {
@@ -54,7 +54,7 @@ CMwRoutineOf<CGameCtnApp::ELargerCache> CGameCtnApp::DialogAskIncreaseCacheSize(
                                                  : ELargerCache::No;
 }
 
-// Money for medals.
+// Dialogs about money for medals.
 
 CGameCtnMenus::CAnswer CConfirmations::DialogGainMedalMoney_Show(const SMedalMoney& money)
 {

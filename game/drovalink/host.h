@@ -26,7 +26,7 @@ public:
         bool HasDialogs = false;     // dialogs tell the player that the request takes time, and why it has failed
         // The player has not asked for the document: it may only be shown, and must not cost anything.
         bool IsPageOnly = false;
-        std::optional<CFastString> Author = {}; // the host of the page that names the address: see SPageAddress
+        std::optional<CFastString> Author = {}; // the server of the page that the address stands in: see SPageAddress
     };
     // Either the document is there, or it has failed. If neither is true, the player has cancelled the request, or the
     // address led to an action instead of a document.

@@ -254,7 +254,7 @@ void CGameDrovalinkPage::UpdateLinksInhibition(bool isShown)
 
 void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
 {
-    constexpr u32 kFirstKey = 0x10000; // smaller values are characters
+    constexpr u32 kFirstKey = 0x10000; // smaller values of _TextChar are characters
     const bool isKey = event.Input == Input("_TextChar") && event.Value >= kFirstKey;
     const bool isLeaving = isKey && event.Value == SInputKey("ESCAPE") << 16;
     // Keys go to the script only while the player types nowhere.

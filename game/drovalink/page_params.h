@@ -40,7 +40,7 @@ struct SGameDrovalinkPageParams {
     CFastString Url;
     CMwNodRef<CControlStyleSheet> StyleSheet = {};
     SGameDrovalinkHost* Host = nullptr;
-    SGameDrovalinkPlayground* PlaygroundInterface = nullptr; // outlives the page
+    SGameDrovalinkPlayground* PlaygroundInterface = nullptr; // must outlive the page
     CMwNodLink<CInputPort> InputPort = {};
     CMwNodCall<const SDrovalinkAction&> ActionCallback = {};
     GmVec2 DefaultPos = {};

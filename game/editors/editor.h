@@ -33,7 +33,7 @@ enum class EEditorStatus : u32 {
     LeaveSolid = 22,
     AdditionalTools = 23,
     SaveMacroblock = 25,
-    SaveFromScript = 27, // saves as CGameCtnEditorCommon::ScriptSave says
+    SaveFromScript = 27, // saves the map as a script has asked: CGameCtnEditorCommon::ScriptSave
     CreatePlugin = 28,
     EditPlugin = 29,
     EditMapType = 30,

@@ -43,7 +43,7 @@ struct Aborts : SLocalPlay {
         const CMwNodRef<CGameCtnMediaBlockShoot> block = new CGameCtnMediaBlockShoot;
         block->SetEnd(0.3f);
         replay->Clip = MakeClip(*block);
-        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // lies in the clip, as in replays from an editor
+        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // goes into the clip, as in replays from an editor
         ghost->Driver.Vehicle = Environment.Decoration->Ident;    // any object will do, if it exists
         ghost->EditSamples().Period = 100;
         for (u32 i = 0; i < 4; ++i) ghost->EditSamples().Add(std::vector<u8>(40));

@@ -24,7 +24,7 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
     } cases[] = {
         { 3, " 11 2" }, // WatchReplays: no replay was chosen
         { 4, " 16 2" },      { 6, " 13 2" },      { 7, " 14 2" }, { 8, " 15 2" },
-        { 9, " 4" },         { 1, " 5 5 12 2" }, // PlayMap: no map was chosen
+        { 9, " 4" },         { 1, " 5 5 12 2" }, // 1 is PlayMap: no map was chosen
         { 2, " 2" },                             // MakeMap: no environment was chosen
         { 17, " 5 5 12 2" }, { 41, " 5 5 12 2" }, { 12, " 2" },   { 29, " 2" },
         { 32, " 2" },        { 33, " 256" }, // PlayInLan: the player looks for a server

@@ -171,7 +171,7 @@ static FNext FetchReplay(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// The network.
+// Games with other players.
 
 // Runs the menus and games of the network. On the internet, players must prove to servers that their logins are theirs.
 static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)

@@ -89,7 +89,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
 {
     CGameCtnChallenge* const map = app.GetChallenge();
     CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, isFormer);
-    // Falls back on the former run, which can be a solution that the player has loaded.
+    // Otherwise takes the former run, which can be a solution that the player has loaded.
     if (!ghost && isTold) ghost = FindPlayerBestGhost(app, true);
     if (map && !ghost && isTold) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;

@@ -136,7 +136,7 @@ u64 CGamePlaygroundUIConfig::GetLastChange() const
     return last;
 }
 
-// Members that name a player: a script knows players by the ids of their first mobils.
+// Members that hold a player. Scripts name a player by the id of the player's first mobil.
 
 CMwId CGamePlaygroundUIConfig::IdOfPlayer(u32 player)
 {

@@ -55,7 +55,7 @@ private:
 };
 
 // The layers of one script, as it makes and destroys them.
-constexpr u16 kFirstUILayer = 3; // the numbers before are those of the configurations' own layers
+constexpr u16 kFirstUILayer = 3; // smaller numbers stand for the layers that the UI configurations have of their own
 using CGameUILayers = CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>;
 EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygroundUILayer*& layer);
 // Fails if `layer` is not one of `layers`.

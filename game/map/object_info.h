@@ -53,7 +53,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     // shown.
     struct SLook {
         CMwNodLink<CMwNod> Model;        // the model from which Solid was made
-        CSystemFidParameters Parameters; // the parameters for loading files when Solid was made
+        CSystemFidParameters Parameters; // the load parameters that Solid was made with
         CMwNodRef<CPlugSolid> Solid;
     };
     mutable SLook Look;

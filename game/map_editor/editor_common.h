@@ -32,7 +32,7 @@ struct SGameCtnEditorSetup {
 struct SBlockPlacementCheck {
     bool CanPlace = false;
     CFastStringInt Reason = {}; // why the block cannot be placed
-    u32 Dir = kNorth;           // the direction in which it fits, which may be another than was asked for
+    u32 Dir = kNorth;           // the direction in which the block fits, which may differ from the wanted one
     bool IsGround = false;
     u32 VariantIndex = CGameCtnBlock::kNone;
 };
@@ -84,7 +84,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void MarkChanged(EChange change); // like CommitChange, but adds no step for undo
     virtual void AutoSave();          // only adds the step for undo
     virtual void UndoRedo(bool isUndo);
-    virtual void RunHelperAction(); // shows or hides the grid, whichever tool has the keys
+    virtual void RunHelperAction(); // shows or hides the grid
     virtual void ComputeDecals() {}
     virtual void OnMapModified();
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: the map has no music of its own
@@ -94,7 +94,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
-                              u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any
+                              u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any variant
     // With `records`, other blocks that are removed along with this one come back where they still fit.
     virtual bool RemoveBlock(CGameCtnBlock& block, bool records);
     virtual bool RemoveRectGroup(CGameCtnBlock& block);

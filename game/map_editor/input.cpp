@@ -140,7 +140,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
         if (row.First <= call.Action && call.Action <= row.Last) outcome = (this->*row.Handle)(call);
     call.Event.ChangesPlaceMode = m_Editor.GetModes().Place != former.Place;
     call.Event.ChangesEditMode = m_Editor.GetModes().Edit != former.Edit;
-    // The new mode may divide cells differently.
+    // The positions within cells were found for the former mode. The new one may divide cells differently.
     if (call.Event.ChangesPlaceMode) call.Event.From.Subdiv = call.Event.To.Subdiv = {};
     if (call.Event.IsMoved) m_Editor.IsCursorMovedByKeys = !call.Event.FollowsMouse;
     if (outcome != EOutcome::Over) m_Editor.HandleEditEvent(call.Event);

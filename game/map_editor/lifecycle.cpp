@@ -75,7 +75,7 @@ void CGameCtnEditorCommon::UninitEditor()
     DragBox = SelectionBox = CustomSelectionBox = OffZoneSelectionBox = UndergroundBox = {};
     RemoveGrid();
     if (const auto camera = std::move(m_CameraBefore); camera && GameCamera) GameCamera->SetCameraState(*camera);
-    MapFid = Challenge ? Challenge->Fid : nullptr; // the map may have been saved under another name
+    MapFid = Challenge ? Challenge->Fid : nullptr; // the user may have saved the map under another name
     CGameCtnEditor::UninitEditor();
 }
 

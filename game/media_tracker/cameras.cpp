@@ -158,8 +158,8 @@ static CGameCtnMediaBlockCameraGame* FindFreeBlock(const CGameCtnMediaClip& clip
     return nullptr;
 }
 
-// A block that shows the free camera keeps the view as the user leaves it, and gives it back when the time or the block
-// has changed.
+// Keeps the view and the block of the free camera alike. If the user moves the view, the block takes it over. If the
+// time or the block has changed, the view is set from the block.
 void CTrackerCameras::FollowFreeBlock()
 {
     const float time = m_Editor.GetTime();

@@ -15,7 +15,7 @@ float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
 // Stretches `block` to the time from `start` to `end`, and inserts it. Returns its place in the track, or kNone if it
 // does not fit.
 u32 InsertBlock(CGameCtnMediaTrack& track, CGameCtnMediaBlock& block, float start, float end);
-void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // for a block that a change has made longer
+void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // makes the block end before the next one
 
 // These functions cut a part off. What is left looks as it did before.
 void CutBlockBefore(CGameCtnMediaBlock& block, float time);

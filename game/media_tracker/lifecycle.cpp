@@ -174,7 +174,7 @@ void CGameCtnZizuzUzeveda::Suspend()
     if (!SafeFrame || !SafeFrame->IsEnabled()) return;
     SafeFrame->SetEnabled(false);
     m_IsSafeFrameHidden = true;
-    // The view need not leave room for the frame any more.
+    // Places the view anew, because it need not leave room for the safe frame any more.
     if (GameCamera) GameCamera->SetCameraState(GameCamera->GetCameraState());
 }
 

@@ -16,7 +16,7 @@ public:
     void EnterTriggers();
     void EnterRecording();
     void Leave();
-    void Update(); // each frame
+    void Update(); // called in each frame
 
     // Commands of the editor.
     void BeginBox() { m_DragStart = m_Cell, m_IsDragging = true; } // the box ends when the mouse button is released

@@ -310,7 +310,7 @@ TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
         Frames(2);
     };
     shoot(Viewport);
-    Answer("ButtonOk"); // a message says that this viewport has drawn nothing
+    Answer("ButtonOk"); // closes the message that this viewport has drawn nothing
     EXPECT_FALSE(map.ImageFile);
     shoot(display);
     ASSERT_TRUE(map.ImageFile);

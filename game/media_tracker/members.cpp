@@ -127,7 +127,7 @@ void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); }
 void Rename(Editor& editor, const char* list, s32 row)
 {
     if (!editor.Screen || !editor.CanEdit() || row < 0) return;
-    editor.MarkModified(); // marks the change now, because the row's entry writes the name itself
+    editor.MarkModified(); // in advance, because the entry in the row will write the name itself
     editor.Screen->FocusName(list, u32(row));
 }
 

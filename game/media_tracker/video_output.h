@@ -16,7 +16,7 @@ public:
         u32 FramesPerSecond;
         bool HasSound;
     };
-    virtual bool StartVideo(const SVideo& video) = 0; // false: there is no codec for this video
+    virtual bool StartVideo(const SVideo& video) = 0; // returns false if there is no codec for this video
     virtual void AddVideoFrame() = 0;                 // writes the next frame that is drawn
     virtual void AddVideoSound(CPlugFileSnd& sound) = 0;
     virtual void EndVideo() = 0;

@@ -171,7 +171,7 @@ struct SSteps {
     void SetRate(u32 framesPerSecond) { Step = ToNs(1 / float(framesPerSecond)); }
     static s64 ToNs(double seconds) { return s64(seconds * 1e9); }
     float GetSeconds() const { return float(double(Now) * 1e-9); }
-    // `clipSpeed`: the clip may run slower or faster than the video that is made of it.
+    // Goes on by one frame of the video. With `clipSpeed`, the clip runs slower or faster than the video.
     void Advance(float clipSpeed)
     {
         Now += s64(double(Step) * clipSpeed);

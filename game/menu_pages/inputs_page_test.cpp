@@ -51,7 +51,7 @@ struct InputsPage : testing::Test, SPad, SGameMenus {
             Frame();
         }
         waiting = {};
-        Frame(); // gives the inputs back to the menus
+        Frame(); // in this frame, the menus get the inputs back
         EXPECT_EQ(Game->InputPort->GetInputsMode(), EInputsMode::NotTimed);
         return frame;
     }

@@ -32,7 +32,7 @@ class CGameMenuColorEffect : public CControlEffect {
     bool IsBeamColorEvolving = true, IsColorEvolveHalf = true, IsColorEvolveInverse = false;
     bool IsBeamMoving = false, IsMoveHalf = false, IsMoveInverse = false; // IsMoveHalf: the beams do not come back
     bool ForceFirstColorWord = true;                                      // beams begin with the letter's own colour
-    bool ForceNoMove = true;                                              // the first beam colours all letters
+    bool ForceNoMove = true; // all letters get the colour of the first beam
 
 private:
     void ArchiveBeams(CClassicArchive& archive);

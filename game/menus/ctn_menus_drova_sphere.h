@@ -54,7 +54,7 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     CGameCtnMenusDrovaSphere();
     ~CGameCtnMenusDrovaSphere() override;
 
-    // game/menu_pages/do_menus.cpp
+    // The course of the menus: game/menu_pages/do_menus.cpp
     CMwRoutineOf<EMenuResult> DoMenus() override;
     bool ResumeMenus() override;
     void ShowNetPage(u32 context, const SPageAddress& address) override; // defined in game/menu_pages/net_pages.cpp

@@ -43,7 +43,7 @@ CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQu
     const CShownDialog dialog(*dialogs, dialogs->DoAskYesNo(question));
     const CMwNodRef<CGameMenuFrame> frame = dialogs->FindDialogFrame("FrameAskYesNo");
     const auto isAsked = [&] { return dialog.GetAnswer() == EDialogAnswer::None; };
-    while (isAsked() && !frame->GetIsVisible()) co_await NextFrame(); // another dialog may still be closing
+    while (isAsked() && !frame->GetIsVisible()) co_await NextFrame(); // another dialog may have to close first
     if (isAsked()) FocusNo(*dialogs);
     while (isAsked()) co_await NextFrame();
     co_return dialog.GetAnswer() == EDialogAnswer::Yes;

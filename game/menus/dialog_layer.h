@@ -28,7 +28,7 @@ public:
     CAnswer Continue(CGameMenuFrame* frame);
     void Answer(u32 code); // answers the visible dialog, which stays open
     void Close();
-    bool Close(const CAnswer& answer); // false: the dialog of this answer is not open
+    bool Close(const CAnswer& answer); // returns false if the dialog of this answer is not open
     CGameMenuFrame* GetFrame() const;  // null: no dialog is visible
 
 private:

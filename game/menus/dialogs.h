@@ -92,7 +92,7 @@ class CGameDialogs : public CMwNod {
 
     // For dialogs that other classes show in the same menu.
     CGameMenuFrame* FindDialogFrame(std::string_view name) const; // null where it cannot be shown
-    CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 mode);     // None until the frame is closed or replaced
+    CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 mode);     // the answer is None while the frame is shown
     static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);
 
     CMwNodRef<CGameMenu> Dialogs;

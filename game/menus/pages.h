@@ -46,7 +46,7 @@ struct SMenuPage {
     // The actions that leave the page when the player is led elsewhere, for example by a link. If there are none and
     // `Next` is MainPage, CleanAllPages is called instead.
     const char* Leave[2] = {};
-    enum ENext : u8 { MainPage, MainPageLater, NoOther } Next = MainPage; // later: when the menus run again
+    enum ENext : u8 { MainPage, MainPageLater, NoOther } Next = MainPage; // MainPageLater: when the menus run again
 };
 SMenuPage GetMenuPage(EMenuPage page);
 
@@ -70,7 +70,7 @@ enum class EMenuResult : u32 {
     ChooseSkins = 15,
     EditSkins = 16,
     PlayOn = 17,
-    AddBuddy = 26, // no page offers this, InviteByMail or RemoveBuddy at present
+    AddBuddy = 26, // no page offers AddBuddy, InviteByMail or RemoveBuddy at present
     InviteByMail = 27,
     JoinBuddy = 28, // join the friend whose login is in SelectedName
     RemoveBuddy = 29,

@@ -35,7 +35,7 @@ private:
     static std::vector<SWornSkin> GetAvailableSkins(const SGameMobilSkinDesc& desc);
     struct SRecord {
         CMwNodWatch<CSceneMobil> Mobil;
-        SGameMobilSkinDesc Desc; // has only the skins that the mobil may wear
+        SGameMobilSkinDesc Desc; // names only those wished skins that the mobil may wear
         std::vector<CMwNodRef<CSystemPackDesc>> Wished;
         CMwNodLink<CHmsViewport> Viewport;
         std::vector<SWornSkin> Worn = {};

@@ -113,7 +113,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     SSha256 MapChecksum = {};
 
     CFastString PackMaskName;
-    std::array<u64, 2> PackMask = {}; // the lower half first
+    std::array<u64, 2> PackMask = {}; // the lower 64 bits first
     std::vector<CMwId> Collections;
     std::vector<SListedMap> MapList;
     u32 NbChallenges = 0;

@@ -11,7 +11,7 @@ struct SGamePlayerOnlineInfos {
     u8 TagsKeyId = 0;
 };
 
-// The session, as the client of the master server needs it.
+// The functions of the session that the client of the master server calls.
 class CGameMasterServerSession {
 public:
     // The players of whom the master server shall tell more.

@@ -30,7 +30,7 @@ private:
 class CGameNetOnlineNews : public CGameNetOnlineEvent {
     MW_CLASS(CGameNetOnlineNews, CGameNetOnlineEvent)
 
-    CPlugFileImg* GetIconImage() const; // null while it is on its way
+    CPlugFileImg* GetIconImage() const; // null while the icon is downloaded
 
     CMwNodRef<CSystemData> Icon;
     bool AllowsReplies = false;

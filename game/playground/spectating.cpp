@@ -85,7 +85,7 @@ bool CGamePlayground::AreAllTerminalsSpectating() const
 
 u32 CGamePlayground::GetWatchedPlayerNumber() const { return GetUIValues(0).SpectatorAutoTarget >> 20; }
 
-// Targets.
+// Targets: the players whom spectators watch.
 
 bool CGamePlayground::IsTargetValid(u32 mobilIdBase) const
 {

@@ -33,7 +33,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     bool IsFor(u32 classId, std::string_view chunkName, std::string_view gameName) const;
 
     CFastString ChunkName; // tells the chunks of one class apart
-    CFastString GameName;  // the title that it belongs to
+    CFastString GameName;  // the title that the chunk belongs to
     CFastString Checksum;  // the SHA-256 of the online form, in 64 hexadecimal digits
     u32 TitleStamp = 0, TimeStamp = 0;
     u32 SentMarks = 0; // 16 bits of the checksum of each of the last two contents that were sent without an answer

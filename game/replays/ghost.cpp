@@ -66,7 +66,7 @@ void CGameGhost::StartRecording(CSceneMobil* mobil, u32 startTime)
     RecordMobil = mobil;
     const bool isSimulated = mobil->GetControlKind() == CSceneMobil::EControl::Physics;
     const u32 period = core->GetRatePeriodOfBuffer(kRecordingBuffer);
-    // A late ghost joins a replay that is being recorded already.
+    // `startTime` is when the replay began. A ghost is late if it joins the replay afterwards.
     const bool isLate = startTime != kNone && core->GetGameTime() > startTime + period;
     StartAppending(mobil->GetClassId(), u32(GetCarSampleFormat(0)), period, startTime);
     if (mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>)) {

@@ -23,7 +23,7 @@ private:
     void KnowModels(std::span<const CMwId> bulletModels);
 
     SGameGhostRecordFormat m_Format;
-    std::vector<CMwId> m_BulletModels; // the bullet models of the scene for which m_Format was prepared
+    std::vector<CMwId> m_BulletModels; // the bullet models for which m_Format was prepared
     SGameGhostFrame m_Frame;
     s64 m_LastNs = SGameGhostFrame::kUnset;
 };

@@ -31,7 +31,7 @@ struct SGhostSamples {
     u32 GetDuration() const;
     GmVec3 GetPosition(u32 index) const; // zero unless an object of a scene was recorded
 
-    // Between which two samples a moment lies. Outside the recording both are the nearest one.
+    // The two samples between which a moment lies. Outside the recording, both are the nearest sample.
     struct SPlace {
         u32 First, Second;
         bool IsOutside;

@@ -12,5 +12,5 @@ class CGameMobil : public CMwNod {
 
 private:
     friend class CGameScene;
-    u32 m_ListIndex = kNoPlace; // its place in the scene's `GameMobils`
+    u32 m_ListIndex = kNoPlace; // the index in the scene's `GameMobils`
 };

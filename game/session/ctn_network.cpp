@@ -284,7 +284,7 @@ bool CGameCtnNetwork::ShouldRelayForm(const CGameNetForm& form) const
 
 void CGameCtnNetwork::Tick()
 {
-    constexpr u32 kQuiet = 10000; // ms
+    constexpr u32 kQuiet = 10000; // in ms; how long the choice of the next map must have stayed the same
     CGameNetwork::Tick();
     const CGameCtnNetServerInfo& server = GetCtnServerInfo();
     SVehicleVis::s_AreHornsOff = IsInNetworkGame && (IsServer ? server.DisableHorns : server.AreHornsOff);

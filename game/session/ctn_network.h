@@ -59,7 +59,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwRoutineOf<SSetUp> MainLoop_SetUp() override;
     CMwRoutineOf<ENext> MainLoop_RoundPrepare(bool isFirst) override;
     CMwRoutineOf<ENext> MainLoop_RoundEnd() override;
-    // Overridden by each kind of game: what players see of a round
+    // Each kind of game overrides these two, which begin and end what players see of a round.
     virtual CMwRoutine StartRoundPlayground() { return {}; }
     // returns Leave if the player has chosen to leave the game
     virtual CMwRoutineOf<ENext> EndRoundPlayground() { return {}; }

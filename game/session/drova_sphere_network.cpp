@@ -74,7 +74,7 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
         auto rules = std::make_unique<CModeRules>(*App);
         setUp.IsCancelled = !co_await rules->Begin(mode);
         if (!setUp.IsCancelled) m_Rules = std::move(rules);
-        // If the script has errors, the player has already seen them in the editor.
+        // If the mode's script has errors, no message is needed: the player has already seen them in the editor.
         else if (!FindScriptFile(*App, u"Modes", mode))
             ErrorText = u"This title has no mode for servers.";
     }

@@ -22,7 +22,8 @@ public:
     // Call it when the player's record has come. A mere request reserves no login.
     void Keep(const SNetServerConnection& player);
     void OnDisconnected(const SNetServerConnection& player);
-    // Gives the login to the next player who comes with it. No effect while its owner is here.
+    // Lets the next player who comes with this login have it, from any address. Does nothing while a player with this
+    // login is here.
     void ForgetAddress(const CFastString& login);
 
 private:

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Each step takes a frame. The second round is the last one.
+// A network whose main loop needs no game: each step takes a frame, and the loop leaves the game after two rounds.
 class CScriptedNetwork : public CGameCtnNetwork {
 public:
     using CGameCtnNetwork::CGameCtnNetwork;

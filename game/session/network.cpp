@@ -198,7 +198,7 @@ void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
 
 void CGameNetwork::ShutdownNetwork()
 {
-    if (!FileTransfer) return; // the network was shut down before
+    if (!FileTransfer) return; // the network is shut down already
     if (Client) {
         SetIsServer(*this, false);
         IsInNetworkGame = false;

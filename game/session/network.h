@@ -188,7 +188,7 @@ class CGameNetwork : public CMwNod {
     // Players and servers
     CMwNodRef<CGameNetServerInfo> ServerInfo; // the own server, or the one that was joined
     CMwNodRef<CGameNetPlayerInfo> LocalPlayer;
-    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayerInfos;    // the local one first
+    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayerInfos;    // the local player first
     CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // all players who do not watch
     const std::unique_ptr<SGameNetMembers> Members;            // what else the session knows of the players: players.h
     std::vector<u8> RefereeIds;

@@ -6,8 +6,8 @@
 
 inline constexpr s32 kPacksFolder = 24; // the user's folder for packs: see game/user_folders.h
 
-// The packs that the game has installed: their files stand where those of the user do. Each title has a folder of its
-// own instead. Only the title that is open also has its content among the user's files.
+// The packs that the game has installed. Their files appear among those of the user. The files of a title appear in a
+// folder of the title instead, and among those of the user only while the title is open.
 class CGamePacks {
 public:
     using FPack = CMwNodRef<CPlugFilePack>;

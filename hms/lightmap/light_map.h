@@ -129,7 +129,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void RefreshFromCache(); // shows the full cache in place of the small one, or the other way round
     void BuildSmallCacheTest();
     bool StepDebugView(s32 step);    // shows the mean light as another codec would leave it
-    bool StepDebugViewAlt(s32 step); // goes through the codecs for the shares of the three directions
+    bool StepDebugViewAlt(s32 step); // shows the shares of the three directions as another codec would leave them
 
     // For looking into the bounces of light: with `KeepsBounces`, a computation stores the light after each of them.
     bool KeepsBounces = false;

@@ -257,7 +257,8 @@ bool CHmsLightMap::SaveHarmonics()
     writer.AddDescription(*description);
     for (size_t i = 0; const BitmapRef& target : PassBitmaps.ShTargets->Bitmaps) {
         const CPlugFileImg* const image = ImageOf(target);
-        if (i != 0 && !(image && image->IsInSystemMemory())) break; // a single image may hold all coefficients
+        // The first image may hold all coefficients. Then there are no others.
+        if (i != 0 && !(image && image->IsInSystemMemory())) break;
         writer.AddImage(GetShName(i++), image);
     }
     const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*LoadedCache);

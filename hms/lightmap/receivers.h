@@ -21,7 +21,7 @@ public:
     CHmsLightMapReceivers() = default;
     CHmsLightMapReceivers(const CHmsLightMapReceivers&) = delete;
 
-    void Add(SReceiver receiver); // replaces an older one of the same corpus
+    void Add(SReceiver receiver); // replaces the receiver with the same corpus, if there is one
     void Remove(const CHmsCorpus& corpus);
     void MarkPlaced(const CHmsCorpus& corpus);
     template <class Block> std::vector<Block> GetBlocks() const { return { m_List.begin(), m_List.end() }; }

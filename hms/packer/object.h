@@ -38,7 +38,8 @@ struct SHmsVPackerObject {
     u32 VertexCount = 0;
     bool HasLightMapCoords = false;
     bool IsVisible = true;
-    bool IsMoving = false; // a function moves or changes it: never merged; Location holds for the moment of packing
+    // A function moves or changes the object, so it is never merged. Location is the one at the time of packing.
+    bool IsMoving = false;
     SHmsVPackerLodNode* LodNode = nullptr; // the node whose coarsest level it belongs to, if any
     SHmsVPackerBatch* Batch = nullptr;     // null if the object is drawn on its own
 };

@@ -38,7 +38,7 @@ public:
     static inline SColorRange GlobalVertexColorRange = { 0, 1 };
 
 protected:
-    // Newer devices do without the plain mode, unless it is forced.
+    // On newer devices, the mode Plain has no effect unless `isForced` is set.
     void SetVertexLighting(EHmsVertexLighting mode, bool isForced);
 
 private:

@@ -100,7 +100,7 @@ TEST_F(VertexLighting, ASubstituteIsLoadedOnce)
     ASSERT_TRUE(packer.FindShaderCacheEntry(substitute));
     EXPECT_FALSE(packer.FindShaderCacheEntry(substitute)->HasAmbient);
 
-    substitute.Fid->UnlinkNod(); // now another load would give another object
+    substitute.Fid->UnlinkNod(); // from now on, loading the file would make another shader
     EXPECT_EQ(&packer.GetVertexLitShader(*shader), &substitute);
     EXPECT_EQ(&packer.GetVertexLitShader(substitute), &substitute);
 }

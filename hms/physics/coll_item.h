@@ -20,7 +20,7 @@ struct SHmsCollLeaf : SGmSurfPlaced {
     static const SHmsCollLeaf* Of(const SGmSurfPlaced* placed) { return static_cast<const SHmsCollLeaf*>(placed); }
 
     SHmsCollItem* Item = nullptr; // null once the item is removed
-    u32 PartId = kNoPart;         // index in the nearest compound instance, by which a car tells its wheels apart
+    u32 PartId = kNoPart;         // tells the parts of a compound instance apart, such as the wheels of a car
     GmVec3 Displacement;          // how far a leaf of a Continuous item moves during the step, from Location on
     GmBoxAligned Box;             // contains the leaf at every moment of the step
 };

@@ -96,7 +96,7 @@ class CHmsCollZone : public CMwNod {
 
     bool HasWaterAt(const GmVec3& point) const { return GetWaterKind(point) != 0; }
     bool IsInWater(const GmVec3& point, float radius, float* top = nullptr) const;
-    float GetWaterDepth(const GmVec3& point, float* top = nullptr) const; // -1 out of the water, 0 without a grid
+    float GetWaterDepth(const GmVec3& point, float* top = nullptr) const; // -1 outside of water; 0 without WaterGrid
 
     SByteGrid2d WaterGrid; // the kind of water in each cell: 0 none, 1 deep, 2 shallow
     float WaterTop = 0, WaterBottomDeep = 0, WaterBottomShallow = 0;

@@ -11,7 +11,7 @@ struct SHmsExposure {
     float GetStops() const { return IsAutomatic ? Dynamic : Dynamic + Static; }
 
     float Static = 0;        // only counts while IsAutomatic is off
-    float Dynamic = 0;       // counts whether IsAutomatic is on or off
+    float Dynamic = 0;       // counts in any case, whether or not IsAutomatic is set
     bool IsAutomatic = true; // the exposure follows the brightness of what is seen
     u32 Epoch = 0;           // whenever this number changes, the exposure starts anew
 };

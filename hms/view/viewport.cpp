@@ -114,7 +114,7 @@ bool CHmsViewport::RemoveUnderlay(const CHmsZoneOverlay& zone)
 void CHmsViewport::AddCamera(CHmsCamera& camera)
 {
     m_LayerSet->Cameras.push_back(&camera);
-    if (camera.Viewport.Get() != this) camera.TextureTarget.reset(); // the target is for another viewport's device
+    if (camera.Viewport.Get() != this) camera.TextureTarget.reset(); // the target belongs to another viewport's device
     camera.Viewport = this;
     camera.UpdateAspect(GetAspect());
 }

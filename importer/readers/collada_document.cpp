@@ -7,7 +7,7 @@
 #include <array>
 #include <charconv>
 
-// Stands in the elements for a list that was left out. The index of the list follows.
+// In the text of the elements, this mark and an index stand for a list of numbers that was taken out.
 constexpr char kListMark = '@';
 
 static bool IsListTag(std::string_view tag)

@@ -438,7 +438,7 @@ try {
             if (parents[node] != kRoot)
                 places[node] = places[parents[node]];
             else
-                // A parent that was not read is a camera or a light.
+                // Only cameras and lights are not read, so a parent that is missing here is one of them.
                 places[node].IsBelowCamera = nodes[node].ParentId != kNoNode;
             trees[node] = MakeTree(nodes[node], shown[node], isImportMaterials, places[node]);
         }

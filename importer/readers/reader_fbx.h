@@ -7,7 +7,7 @@
 struct SFbxImportParams {
     u32 MaxInfluenceCount = 0; // bones for each vertex, up to 8; 0: no skin
     u32 MaxUvLayerCount = 2;
-    enum ESkeletonMode { ByPrefix, FromHips } SkeletonMode = ByPrefix; // FromHips: the standard humanoid
+    enum ESkeletonMode { ByPrefix, FromHips } SkeletonMode = ByPrefix; // FromHips: a humanoid, from the joint "Hips" on
     const char* JointNamePrefix = nullptr;                             // for `ByPrefix`; null: no skeleton
     float Scale = 1;                                                   // 0 or less: from the file's unit to metres
     GmIso4 BaseTransform = {};                                         // moves all meshes and joints

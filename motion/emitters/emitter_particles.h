@@ -37,7 +37,7 @@ private:
     void ReadOldWithPlace(CClassicArchive& archive);
 
     CMwNodRef<CPlugParticleEmitterModel> EmitterModel;
-    SMotionEmission m_Emission;                 // relative to its object
+    SMotionEmission m_Emission;                 // relative to the object
     std::shared_ptr<SMotionEmission> m_Emitter; // the scene's emitter, which follows the object
     const CMwNodRef<CMwCmdFastCall> m_FollowCommand;
 };

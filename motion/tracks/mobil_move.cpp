@@ -97,7 +97,7 @@ void CMotionTrackMobilMove::BuildChordLengthParametrization()
     const EFuncTransInterp interp = hasTurns ? EFuncTransInterp::Linear : EFuncTransInterp::Cubic;
     const float length = KeysTrans->GetLength(interp, s_ParametrizationDistMax, &samples), duration = *GetPeriod();
     if (!(length > 1e-5f && duration > 0)) return;
-    // The end is added, because each sample is the beginning of a chord.
+    // Each sample is the beginning of a piece of the way, so the end of the way has to be added.
     samples.push_back({ length, KeysTrans->Track.GetLastTime() });
     m_ValueByDistance = new CFuncKeysReal;
     for (const auto& [distance, time] : samples)

@@ -46,7 +46,7 @@ std::vector<GmVec3> CollectPositions(CPlugTree& root)
     for (const CPlugTree* tree : root.GetHierarchy()) {
         if (!tree->Visual) continue;
         for (const GmVec3& position : tree->Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Position))
-            if (seen.insert(std::bit_cast<std::array<u32, 3>>(position + GmVec3())).second) // -0 becomes 0
+            if (seen.insert(std::bit_cast<std::array<u32, 3>>(position + GmVec3())).second) // adding 0 turns -0 into 0
                 positions.push_back(position);
     }
     return positions;

@@ -126,7 +126,7 @@ TEST_F(MotionWeather, LightsAndFogFollowTheDay)
 
     Manager.SetTimeRemapped(0.3125f, false); // a quarter into the dawn
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 200, 0.01f);
-    SMotionWeatherLook::s_FogScale = 2; // as the slider in the settings does, while the clock stands still
+    SMotionWeatherLook::s_FogScale = 2; // as if the player moved the slider in the settings
     Manager.UpdateFrame();
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 400, 0.01f);
     SMotionWeatherLook::s_FogScale = 1;
@@ -160,7 +160,7 @@ TEST_F(MotionWeather, SkiesLampsAndStarsFollowThePeriod)
     switcher->MaterialFids[CMotionDayTime::kNight] = lit->Fid;
     const std::vector<CMwNodRef<CMotion>> motions = { Mobil.Carry<CMotion>(new CMotionWeather),
                                                       Mobil.Carry<CMotion>(switcher) };
-    EXPECT_EQ(dome.Material, day); // set as soon as the motions join the manager
+    EXPECT_EQ(dome.Material, day); // a motion sets the material as soon as it joins the manager
     EXPECT_FALSE(window.Flags.IsVisible || lamp.Light->Flags.DoSpecular);
     EXPECT_TRUE(Mobil.Item->VIdFlags & kVIdBackground);
     Manager.UpdateNow();

@@ -32,7 +32,7 @@ class CMotionManagerMeteo : public CMotionManager {
     void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs);
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
 
-    // None of these fields counts until the first stream field is there.
+    // None of these fields is used while StreamFields[0] is null.
     using CFields = std::array<std::shared_ptr<const GmField2Base>, 4>;
     CFields StreamFields;                       // one for each quarter of the tide
     CFields AxisWindFields, DiagonalWindFields; // one for each quadrant of -WindGlobalDirection

@@ -30,7 +30,7 @@ class CMotionWindBlocker : public CMotionManaged {
     float TurbulenceBase = 0.5f, TurbulenceBaseXCenter = 0.5f, TurbulenceBaseXCenterVal = 0.5f, TurbulenceBaseXMult = 1;
     float SillageCoeffX = 1, SillageCoeffY = 1, SillageBase = 0.75f, SillageOffsetMult = 0.5f;
 
-    // Only used with UseNewWindShadowing.
+    // how many times as long shadows are in a light wind as in a strong one
     float SizeF7F3Ratio = 1; // the size in a strong wind to that in a light one
     float BlockerPosRatio = 0.5f, TurbulencePosRatio = 0.5f;
     float TurbulenceMaxAwa = kPi, TurbulenceFadderAwa = kPi;

@@ -6,7 +6,7 @@
 
 struct CMotionWindBlocker::SSituation {
     GmVec2 Ends[2], Point; // relative to the object
-    GmVec2 Along;          // the segment's direction
+    GmVec2 Along;          // the direction of the segment between `Ends`
     GmVec2 Wind;           // the wind as the moving object feels it, in knots
     float WindSpeed, WindAngle;
     float BowAngle;            // the angle between the felt wind and the bow; only set with UseNewWindShadowing

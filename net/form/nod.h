@@ -11,7 +11,7 @@ class CNetNod : public CMwNod {
     void Archive(CClassicArchive& archive) final;
     virtual void ArchiveFields(SNetFormCursor& fields) = 0;
 
-    virtual bool IsReliable() const = 0; // true: it goes by TCP; false: as a datagram, where datagrams pass
+    virtual bool IsReliable() const = 0; // true if the message needs TCP; false if it may go as a datagram
     virtual bool IsCompressed() const { return false; }
     virtual bool IsHandledAtOnce() const { return false; } // servers handle it when it arrives, not later in the frame
     virtual u32 GetSendPriority() const { return 0; }      // messages with smaller numbers are sent first

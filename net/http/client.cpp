@@ -303,7 +303,7 @@ void CNetHttpClient::Finish(CNetHttpResult& result)
 void CNetHttpClient::WaitForRequests(u32 timeoutMs)
 {
     constexpr int kWait = 30;
-    const u64 start = GetPerfTicks(); // the engine's clock may stand still
+    const u64 start = GetPerfTicks(); // not by the engine's clock, which may stand still
     for (Poll(); !Requests.empty() && TicksToSeconds(GetPerfTicks() - start) * 1000 < float(timeoutMs); Poll()) {
         PerformWebTransfers(kWait);
         MwHighFreqTick(1);

@@ -31,7 +31,8 @@ class CNetMasterServerRequest : public CMwNod {
     CMwNodRef<CNetHttpResult> HttpResult; // the answer to the latest attempt
 
     std::shared_ptr<const CXmlTree> Response;
-    u64 ResponseTime = 0; // a file time
+    // When the answer was last changed, as the server says, or else when it came. A file time.
+    u64 ResponseTime = 0;
     std::vector<CFastString> Attachments;
     s32 ErrorCode = 0;
     CFastStringInt ErrorMessage;

@@ -25,7 +25,7 @@ class CRemoteConnection {
 public:
     explicit CRemoteConnection(CNetTcpConnectedSocket socket) : Socket(std::move(socket)) {}
 
-    void Send(u32 handle, const CFastString& text); // if `handle` is 0, only the size stands before the text
+    void Send(u32 handle, const CFastString& text); // if `handle` is 0, only the size is sent before the text
     void Flush();
     bool IsSending() const { return !m_Queue.empty(); } // true while messages wait, until the tool reads more
 

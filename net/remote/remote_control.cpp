@@ -61,7 +61,7 @@ public:
     static inline CRpcRequest* s_Current = nullptr;
 
 private:
-    const SRpcUser& m_Caller; // the caller may log in while the request runs
+    const SRpcUser& m_Caller; // a reference, because the caller may log in while the request runs
     CRpcRequest* const m_Outer = std::exchange(s_Current, this);
     u32 m_CallsLeft = 500;
     size_t m_Room = 0x800000; // how many bytes the answers may still take

@@ -353,7 +353,7 @@ TEST_F(Remote, ToolsAreCalledBack)
     Core->Frame();
     ASSERT_TRUE(call.Resume());
     EXPECT_EQ(second.Receive().Handle, 4u);
-    // The first tool gets the answer to its own question next, and not the call.
+    // The call went only to the second tool: next, the first one gets the answer to its own question.
     EXPECT_TRUE(Has(first.Ask(Call("Authenticate", { "User", "User" })), kTrue));
     CMwRoutine other = RpcCallString("Greet", "me", &result, &fault);
     EXPECT_FALSE(other.Resume());

@@ -13,7 +13,7 @@ class CNetClockSync {
 public:
     explicit CNetClockSync(CMwCmdBufferCore& core);
 
-    // If the server runs in this process, `isOwnClock`, it has the same clock. Then only the pings are measured.
+    // With `isOwnClock`, the server runs in this process and has the same clock. Then only the ping is measured.
     void AddSample(const CNetFormTimed& answer, bool viaTcp, bool isOwnClock = false);
     void ApplyJump();
     void Reset();

@@ -160,7 +160,7 @@ bool CNetServer::HasRoomFor(const SSockAddr& peer) const
     for (const SNetServerConnectionRef& client : m_Clients) {
         const u32 state = client->Connection->State;
         if (state == CNetConnection::Closed) continue;
-        // A peer can only come back when its earlier connection has ended.
+        // A peer that is still connected cannot connect once more.
         if (client->Peer == peer && client->Connection->IsUsable()) return false;
         const bool isAdmitted = state == CNetConnection::Connected && client->Connection->DisconnectDeadline == 0;
         if (isAdmitted) continue;

@@ -131,7 +131,7 @@ void CNetServer::SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerCo
         client.Connection->State = CNetConnection::Requested;
         return;
     }
-    u32 budget = 4096; // the client gets the reason before it is rejected
+    u32 budget = 4096; // sends the reason before the client is rejected
     SendStep(*client.Connection, &budget);
     RejectClient(client);
 }
@@ -196,7 +196,7 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         try {
             Udp.SendTo(sender, CNetForm::BuildPackets(*encoded, nullptr, false).front());
         } catch (const CNetSystemError&) {
-            return; // no address to answer to
+            return; // the sender cannot be reached at this address
         }
     } else if (const auto* const test = NodAs<CNetFormConnectionAdmin>(form.Get())) {
         if (test->Version != CNetFormConnectionAdmin::kVersion || test->Type != ENetAdmin::UdpTest) return;

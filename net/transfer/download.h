@@ -68,11 +68,11 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     const u16 IdDownload;
     EState DownloadState = EState::WaitingSources;
     CMwNodRef<CSystemPackDesc> PackDesc; // never null
-    u8 PriorityLevel = 0;                // smaller ones go first
+    u8 PriorityLevel = 0;                // downloads with a smaller level go first
     enum EPriorityFlag : u8 { kWasUrgent = 2, kWasNormal = 4 };
     u8 PriorityFlags = 0;
     CFastBuffer<CMwNodRef<CNetSource>> Sources;
-    u32 NbOfEffectiveSources = 0; // how many sources can still turn out to have the whole file
+    u32 NbOfEffectiveSources = 0; // how many sources may still have the whole file
     CNetSource* ActiveSource = nullptr;
     CFastBuffer<CMwNodRef<CNetURLSource>> UrlSources;
     CNetURLSource* ActiveUrlSource = nullptr;

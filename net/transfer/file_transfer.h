@@ -35,7 +35,7 @@ class CNetFileTransfer : public CMwNod {
         u8 PlayerId = CNetFileTransferForm::kNoPlayer;
         CNetConnection* GameConnection = nullptr; // the connection by which the session passes messages on
     };
-    CNetIPSource* AddIPSource(const SPeer& peer); // null if this player cannot be a source
+    CNetIPSource* AddIPSource(const SPeer& peer); // null if `peer` cannot be a source
     bool SetIPSourcePlayer(const SPeer& peer);
     void OnConnectionEstablished(CNetConnection& connection);
     void OnConnectionClosed(CNetConnection& connection);

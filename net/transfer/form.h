@@ -13,7 +13,7 @@ class CNetFileTransferForm : public CNetNod {
         Request,       // asks for a file, again and again while it is queued
         Answer,        // tells that the file is queued, or refused
         TransferStart, // offers channels
-        SourceAnswer,  // answers TransferStart: takes channels and says where to begin, or takes none
+        SourceAnswer,  // answers TransferStart: accepts channels and says where the data shall begin, or accepts none
         Data,
         Completion,
         Locator, // tells the web address of the file

@@ -39,8 +39,8 @@ struct SNetFileTransferParams {
     // Places in the sorted lists: before the first one a transfer may begin, before the second one it goes on.
     u32 DownloadActivationWindow = 50, DownloadActiveWindow = 60, UploadActivationWindow = 50, UploadActiveWindow = 60;
 
-    // Transfers from the place DropIndex of the sorted lists on may be given up if their priority is DropPriority or
-    // less urgent.
+    // A transfer may be given up if its place in the sorted list has reached DropIndex, and its priority is
+    // DropPriority or less urgent.
     u32 DownloadDropIndex = 200, DownloadDropPriority = 200, UploadDropIndex = 200, UploadDropPriority = 200;
 
     // Added to the priority that is asked for, by the kind of the file.

@@ -204,7 +204,8 @@ void CNetIPSource::OnRelayFailed()
 void CNetIPSource::OnMessage(CNetConnection& connection)
 {
     LastContactTime = Now();
-    // Earlier attempts may only have failed because the player's program was loading for minutes.
+    // The player answers again. Earlier attempts may only have failed because that player's program was loading for
+    // minutes.
     ThroughServerAttempt = 0;
     ThroughServerPossible = true;
     if (!connection.IsUsable()) return;

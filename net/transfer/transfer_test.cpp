@@ -298,7 +298,7 @@ TEST_F(FileTransfer, AMissingPackComesFromTheOthers)
     EXPECT_TRUE(third.Transfer.Downloads.empty());
     EXPECT_TRUE(RunUntil([&] { return first.Transfer.Uploads.empty() && second.Transfer.Uploads.empty(); }));
 
-    // Others can get the file from the player who has fetched it.
+    // The fourth player gets the file from the third one, who has fetched it.
     first.Files.Disk.Write("user/Skins/a.tga", "");
     SPlayer& fourth = AddPlayer();
     fourth.Know(third);
@@ -649,7 +649,7 @@ TEST_F(FileTransfer, PacksComeWhenDownloadsAreSwitchedOnAgain)
         CNetMasterServer master;
         Players.clear();
         SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
-        if (byAddress) { // outside a private network, its web addresses are not used
+        if (byAddress) { // a player outside the private network must not use its web addresses
             player.Transfer.ArePrivate = false;
             CSystemPackDesc& desc = player.Want("other");
             desc.Url = web.GetUrl() + "/b.tga";

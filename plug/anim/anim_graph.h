@@ -56,5 +56,5 @@ struct SPlugAnimGraphStack {
     CMwId Name;
     std::vector<u32> Graphs;
 
-    u32 FindGraph(const CPlugAnimFile& file, const CMwId& name) const; // the index in the animation file
+    u32 FindGraph(const CPlugAnimFile& file, const CMwId& name) const; // the index of the graph in the animation file
 };

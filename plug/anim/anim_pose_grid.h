@@ -30,7 +30,7 @@ struct SPlugAnimPoseGrid {
     std::vector<float> Xs, Ys;
     std::vector<GmTransQuat> RefPoseJoints; // global poses, one per joint of the skeleton
     std::vector<GmQuat> RefPoseRots;        // the rotations in RefPoseJoints, one per joint of the group
-    std::vector<GmTransQuat> Poses;         // empty before an import has found them
+    std::vector<GmTransQuat> Poses;         // empty until an import has computed them
 
     // The takes that an import looks for; not saved.
     CMwId RefPose;

@@ -178,7 +178,7 @@ TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
     EXPECT_EQ(Files.Disk.Read("user/CorruptedFiles.txt"), (Files.Disk.Host / "user/Red.zip").string());
 }
 
-// The title's own car stays loaded while players put on one skin after the other.
+// Players put on one skin after the other. The title's own car must stay loaded meanwhile.
 TEST_F(Container, HasRoomForAllTheLooksOfAnEvening)
 {
     constexpr u32 kLooks = 3000, kParts = 40;

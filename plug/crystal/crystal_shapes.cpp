@@ -24,8 +24,8 @@ void Turn(GmVec3& point, const GmVec3& pivot, const GmVec3& offset, u32 axis, fl
     point[v] = pivot[v] + sine * offset[u] + cosine * offset[v];
 }
 
-// Fills a ring of vertices with a row of quads, which begins at the ring's closing edge and ends at its far side. If
-// the number of vertices is odd, the last face is a triangle.
+// Fills a ring of vertices with a row of quads. The row begins at the edge between the last vertex and the first one.
+// If the number of vertices is odd, it ends with a triangle.
 CCrystal::CNewFaces FillRing(CCrystal& crystal, CCrystalVertices ring, bool isReversed)
 {
     const size_t last = ring.size() - 1, middle = ring.size() / 2;

@@ -75,7 +75,7 @@ void CCrystal::MergeVertices(CCrystalVertex* keep, CCrystalVertex* old)
         if (face->HasDuplicateCorner()) DeleteFace(face);
     for (CCrystalEdge* edge : std::vector(keep->Edges))
         if (FindEdge(edge->Vertex0, edge->Vertex1) != edge) RemoveEdge(*edge);
-    if (wereJoined) DeleteVertexIfUnused(keep); // the edge between the two is gone, as if by DeleteEdge
+    if (wereJoined) DeleteVertexIfUnused(keep); // the edge between the two is gone: `keep` may be unused now
 }
 
 u32 CCrystal::Weld(float limit)

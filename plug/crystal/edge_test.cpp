@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-// Curved quads in a row, whose lower edges, ids 0 to 3 of the vertices, form a curve through these points.
+// Builds three curved quads in a row. Their lower edges form a curve through `points`, which are the vertices 0 to 3.
 static CCrystalEdge& BuildCurve(CCrystal& crystal, const std::array<GmVec3, 4>& points)
 {
     BuildGrid(crystal, 3, 1);

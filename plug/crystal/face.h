@@ -66,7 +66,7 @@ struct SCrystalFace : SCrystalElement {
     CMwNodRef<CPlugMaterial> Material;
     GmVec3 Normal;
     u32 Mark = 0;                      // scratch value of the operations
-    CCrystalLink* OwnerLink = nullptr; // the link that made this face for the time of an update
+    CCrystalLink* OwnerLink = nullptr; // during an update, the link that made this face
 };
 
 using CCrystalFaces = std::span<SCrystalFace* const>;

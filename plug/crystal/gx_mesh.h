@@ -30,7 +30,7 @@ public:
     void Archive(CClassicArchive& archive); // reads into an empty mesh; throws if a corner names a missing position
 
     SGxMeshFace& AddFace(u32 cornerCount);
-    void AddLayer(u32 id); // adds a layer to the last face
+    void AddLayer(u32 id); // adds a layer of texture coordinates to the last face
     std::span<GmVec2> GetLayerUvs(const SGxMeshFace& face, u32 layer)
     {
         return std::span(Uvs).subspan(face.FirstUv + layer * face.CornerCount, face.CornerCount);

@@ -11,7 +11,7 @@ static void ComputeSlopesAt(GxSurfQuadHeight::SGrid& grid, u32 row, u32 column)
     point.RowSlope = rightHeight - leftHeight;
     point.ColumnSlope = grid.At(below, column).Height - grid.At(above, column).Height;
 
-    // Between two neighbours, a slope covers two cells. It is only halved for points on the rim of the grid.
+    // The slope between two neighbours covers two cells. It is halved only for points on the rim of the grid.
     const bool isAmidRow = right - left == 2, isAmidColumn = below - above == 2;
     if (isAmidRow && !isAmidColumn)
         point.RowSlope /= 2;

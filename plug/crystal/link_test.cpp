@@ -50,7 +50,7 @@ TEST_F(CrystalLink, WhatIsCurvedGivesWay)
 
 TEST_F(CrystalLink, ThePartnerShapesCurvesButLeavesNothingBehind)
 {
-    // The partner's flat face makes the seam straight.
+    // The link's partner has a flat face at the seam, so the seam must stay straight.
     Own.MakeFacesCurved(Own.Faces.GetAll());
     CCrystalEdge& seam = *EdgeBetween(Own, 1, 3);
     for (u32 frame = 0; frame < 3; ++frame) {

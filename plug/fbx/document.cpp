@@ -6,7 +6,7 @@
 #include <array>
 
 constexpr std::string_view kBinaryMark = "Kaydara FBX Binary";
-constexpr u32 kHeaderSize = 27; // the mark, the byte order and the version
+constexpr u32 kHeaderSize = 27; // kBinaryMark, the byte order and the version
 constexpr u32 kMaxDepth = 128;
 
 class CFbxBinaryParser {

@@ -14,5 +14,5 @@ class CPlugFile : public CPlug {
 
     bool LoadFromFid(CSystemFid& fid) override;
     bool SaveToFid(CSystemFid& fid) override;
-    void ReGenerate(); // loads it from its file again
+    void ReGenerate(); // loads the object from its file again
 };

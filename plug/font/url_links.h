@@ -7,7 +7,7 @@
 // The area that a link covers on one line.
 struct SUrlLink {
     GmRect Rect;     // in the space of `Tree`
-    CPlugTree* Tree; // null for a line that is not shown: End removes such areas
+    CPlugTree* Tree; // null if the line is not shown; End then removes the area
     CMwNodLink<CMwNod> Owner;
     CFastStringInt Target;
     u32 Kind;

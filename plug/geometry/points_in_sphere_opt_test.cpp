@@ -68,7 +68,7 @@ TEST(PointColumns, EachIsSpreadLikeTheWhole)
         SCOPED_TRACE(count);
         std::vector<GmVec3> points;
         while (points.size() < count) points.emplace_back(random(), random(), random()).Normalize();
-        points.back() = points[count / 2]; // a double, which is as near to each other point as the original
+        points.back() = points[count / 2]; // the same point twice: both are equally near to each other point
         SPointColumns columns;
         columns.Build(points, columnCount);
         EXPECT_EQ(columns.Grid, OrderByAllPairs(points, columnCount));

@@ -16,13 +16,13 @@ struct SPlugSprite {
     // The part of the texture that is shown: this rectangle, or one cell of a grid over it, counted row by row.
     GmRect Texture{ 0, 0, 1, 1 };
     u32 Cell = 0, Columns = 0, Rows = 0;
-    GmVec2 CellMargin = {}; // widens the cell; minus half a texel keeps the neighbours out
+    GmVec2 CellMargin = {}; // added on each side of the cell; minus half a texel keeps out the neighbouring cells
 
     // With a border, the picture is a frame of nine parts: the corners keep their size, the others stretch.
     u32 BorderPercentX = 0, BorderPercentY = 0; // how much of the picture both sides take together
     GmVec2 BorderSize = {};                     // width of the left or right border, height of the top or bottom one
 
-    u32 Slot = 0; // the sprite's place in a visual, which can hold many; those after it are dropped
+    u32 Slot = 0; // the sprite's place in the visual, which can hold many sprites; those after it are removed
     bool IsStatic = false;
     CPlugVisual* Visual = nullptr; // if set, it is shown, whatever the fields above say
 };

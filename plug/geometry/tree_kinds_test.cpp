@@ -121,7 +121,7 @@ TEST(TreeViewDep, RunsItsOwnersCallback)
     tree->RenderBefore(view);
     EXPECT_FALSE(view.IsShown);
 
-    const CMwNodRef<CPlugTree> parent(new CPlugTree); // files and copies hold `tree` as a plain tree
+    const CMwNodRef<CPlugTree> parent(new CPlugTree); // in files and copies of `parent`, `tree` is a plain CPlugTree
     parent->AddChild(tree.Get());
     const std::vector<u8> file = SaveFile(*parent);
     const CMwNodRef<CPlugTree> loaded = LoadFile<CPlugTree>(file);

@@ -143,7 +143,7 @@ void CPlugDecoratorSolid::Apply(CPlugSolid& solid, s32 level)
             decorator->Apply(*tree, level);
     if (level < kHighLevel && !ShowsSomething(*solid.GetTree())) return Apply(solid, level + 1);
 
-    // Releases the loaded files, because the next solid may need them with other parameters.
+    // Releases the loaded materials and lights, because the next solid may need these files with other parameters.
     for (const auto& decorator : TreeDecorators) {
         if (!decorator) continue;
         decorator->Material.Nod = nullptr;

@@ -129,7 +129,7 @@ struct SPlugModelMeshData {
 
     std::vector<GmVec3> Positions;
     u32 VertexInfluenceCount = 0;        // bones per vertex
-    std::vector<u32> InfluenceIndices;   // VertexInfluenceCount for each vertex: positions in InfluenceIds
+    std::vector<u32> InfluenceIndices;   // for each vertex, VertexInfluenceCount positions in InfluenceIds
     std::vector<float> InfluenceWeights; // VertexInfluenceCount - 1 for each vertex, because its weights add up to 1
     std::vector<CMwId> InfluenceIds;     // the bones
     std::vector<SPlugModelMeshVertexStream> VertexStreams;

@@ -188,7 +188,7 @@ size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) co
     struct SEnd {
         size_t Before, After; // positions before and after the last character
     };
-    std::vector<SEnd> ends; // where a line may have become too long
+    std::vector<SEnd> ends; // positions at which `word` can be cut
     const auto fits = [&](const SEnd& end) {
         return Font->MeasureText(word.substr(0, end.After), { Height, RatioXY }) <= room;
     };

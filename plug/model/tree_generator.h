@@ -15,7 +15,7 @@ class CPlugTreeGenerator : public CPlug {
     virtual bool CorrectsOlderFiles() const { return false; }     // whether Generate corrects what older files hold
 
     struct SFlags {
-        bool IsSaveGenerated : 1 = false;        // what it made is saved with the tree
+        bool IsSaveGenerated : 1 = false;        // what the generator made is saved with the tree
         bool IsToKeepInSaveAsRelease : 1 = true; // if false, release files only keep what the generator made
         u32 Others : 30 = 0;
     } Flags;

@@ -192,7 +192,8 @@ TEST(GmSurfMesh, WeldsNearVertices)
     ASSERT_EQ(mesh.Triangles.size(), 1u);
     EXPECT_EQ(mesh.Vertices[mesh.Triangles[0].Vertices[1]], (GmVec3{ 1, 0, 0 }));
 
-    // A vertex is only compared with the next one along x, so it stays apart from a near one that lies beyond that.
+    // Each vertex is only compared with the next one along x. Here a far one lies between two near ones, so these stay
+    // apart.
     mesh.Triangles.clear();
     mesh.Vertices = { { 1.002f, 5, 0 }, { 1.001f, 0, 0 }, { 1.003f, 0, 0 } };
     mesh.WeldVertices(0.0001f);

@@ -59,7 +59,7 @@ void CPlugBitmapSampler::SetBitmapFromNod(CMwNod& nod)
         Bitmap = image->Bitmap;
         return;
     }
-    // The model is copied without its image, because otherwise the copy would take the old image for its own.
+    // The image is left out of the copy, because an image can belong to only one bitmap.
     const CMwNodRef<CPlugBitmap> model = Bitmap ? Bitmap : new CPlugBitmap;
     const CMwNodRef<CPlugFileImg> oldImage = std::exchange(model->Image, nullptr);
     Bitmap = CloneNodViaArchive(*model);

@@ -27,7 +27,7 @@ TEST(MaterialFxFur, DrawsShellsFromTheInside)
     const CMwNodRef<CPlugVisualIndexedTriangles> bare = new CPlugVisualIndexedTriangles;
     bare->GetIndices() = { 0, 1, 2 };
     tree->SetVisual(bare.Get());
-    fur->BuildForTree(*tree); // there are no vertices to read
+    fur->BuildForTree(*tree); // does nothing, because the visual has no vertices
 
     fur->ShellCount = 0;
     EXPECT_EQ(fur->GetKindMask(), 0u);

@@ -43,7 +43,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     void SetBlend(const SPlugBlend& blend, EGxBlendOp op = EGxBlendOp::Add);
     void SetAlphaTest(ECompare compare, u32 reference);
     bool SetGlobalAlpha(float alpha) override;
-    void SetBlendFromOpacityMap(bool value); // with true, the opacity texture decides the blending
+    void SetBlendFromOpacityMap(bool value); // `value`: whether the opacity texture decides the blending
     void SetShadingSpace(EGxColorSpace space);
 
     CPlugBitmapApply* AddBitmapApply(const CMwNodRef<CPlugBitmap>& bitmap, CPlugBitmapApply::ETextureOp textureOp,

@@ -85,7 +85,8 @@ void CPlugShaderApply::ReconcileSamplers()
         if (isDeclared && (name == declared[at] || RestoreParkedBitmapApply(at, declared[at]))) {
             ++at;
         } else if (isDeclared && declared[at] == ShadowSamplerName(0)) {
-            // An empty sampler keeps the place until a load asks for shadows.
+            // The shader declares a sampler for shadows. Until a load asks for shadows, an empty sampler takes its
+            // place.
             CPlugBitmapApply* placeholder = AddBitmapApply({}, CPlugBitmapApply::Modulate, -1);
             placeholder->Name = declared[at];
             placeholder->GenerateUV = CMwId("WorldVertex");

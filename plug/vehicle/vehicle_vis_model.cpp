@@ -72,7 +72,7 @@ constexpr float kCornerTolerance = 0.00001f;
 
 bool IsWithinCorners(const GmVec3& min, const GmVec3& max, float room = kCornerTolerance)
 {
-    for (u32 axis = 0; axis < 3; ++axis) // a coordinate that is NaN fails, too
+    for (u32 axis = 0; axis < 3; ++axis) // a coordinate that is NaN counts as outside
         if (!(min[axis] >= kLowestCorner[axis] - room && max[axis] <= kHighestCorner[axis] + room)) return false;
     return true;
 }

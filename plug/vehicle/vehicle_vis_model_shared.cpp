@@ -69,7 +69,7 @@ void DoLights(CShared& model, CClassicArchive& archive)
     }
 }
 
-// Each variant had a list of records that nothing uses any more.
+// Skips the list of records that files hold for each variant, because nothing uses it any more.
 void SkipVariantRecords(CShared& model, CClassicArchive& archive)
 {
     for (size_t variant = 0; variant < model.SharedEntries.size(); ++variant) {

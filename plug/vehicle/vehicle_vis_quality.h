@@ -13,7 +13,7 @@ enum EVehicleQuality : u32 { kVehicleLow, kVehicleMedium, kVehicleHigh, kVehicle
 // In a new body, each geometry has one of these numbers in the place of its material.
 enum EVehicleMaterialSlot : u32 { kSlotSkin, kSlotGlass, kSlotDetails, kSlotPilot, kSlotWheels, kVehicleSlotCount };
 
-// The rows of a body's vertex streams.
+// The vertices of a body, as its vertex streams store them.
 struct SPlugVehicleVertex {
     GmVec3 Pos;
     u8 Entry, Unused[3]; // `Entry` is an index into the joints of the visual

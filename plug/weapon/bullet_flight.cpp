@@ -1,4 +1,4 @@
-// Where a bullet is at a time, in closed form.
+// Computes where a bullet is at a time by a formula, without steps.
 #include "plug/weapon/bullet_model.h"
 
 namespace {

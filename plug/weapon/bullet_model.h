@@ -102,7 +102,7 @@ class CPlugBulletModel : public CMwNod {
     float FireBulletCountSpeedCoef = 1;
     CFastBuffer<GmVec3> FireBulletPattern;
 
-    // What is heard and seen.
+    // The sounds and the visual effects of bullets.
     CMwNodRef<CPlugSound> SoundFire;
     CMwNodRef<CPlugSound> SoundAlive;
     CMwNodRef<CPlugSound> SoundReloading;

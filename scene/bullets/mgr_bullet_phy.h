@@ -57,7 +57,7 @@ struct SSceneAim {
     u32 BulletIndex = 0xFFFFFFFF;       // the index in BulletCapsules of the bullet that is hit
     float BulletFraction = 0;           // where the capsule is hit, from 0 to 1
 
-    const SHmsCollItem* NearMiss = nullptr; // an actor that one of the rays passes closely, even if IsHit is false
+    const SHmsCollItem* NearMiss = nullptr; // an actor that a ray has nearly hit, whether or not IsHit is set
     float NearMissDistance = 0;
 };
 

@@ -268,8 +268,8 @@ TEST(CharVis, EachHitMovesTheView)
     constexpr u32 kHit = 18;
     const GmVec3 directions[] = { { 1, 0, 0 }, { 0, 0, 1 }, { -2, 0, 0 }, { 0, 0, -3 } };
     for (const GmVec3& direction : directions) stage.Happen(kHit, direction);
-    const GmVec3 view =
-        stage.Manager->ComputeViewOffset(*stage.Char, 0, stage.Time + 1500).Pos; // when the hits sway the view most
+    // After 1500 ms, the hits move the view furthest.
+    const GmVec3 view = stage.Manager->ComputeViewOffset(*stage.Char, 0, stage.Time + 1500).Pos;
     EXPECT_NEAR(view.x, -1, 0.05f);
     EXPECT_NEAR(view.z, -2, 0.05f);
 }

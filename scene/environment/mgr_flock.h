@@ -64,7 +64,7 @@ private:
     float OtherEmitterBirdsInfluence = 0.05f;
     float DistanceToSpeed = 0.1f;
     bool IsPlaying = false;
-    CMwNodRef<CPlugFlockModel> FlockModel; // one for all birds
+    CMwNodRef<CPlugFlockModel> FlockModel; // the model of all birds
     CMwNodRef<CMwNod> m_BirdModel;         // a solid or a mobil
     s64 m_LastStep = 0;
     std::vector<std::unique_ptr<SSceneFlockEmitter>> m_Emitters;

@@ -19,7 +19,7 @@ class CSceneObjectLink : public CMwNod {
     void SetTree(CPlugTree* tree);
     void SetMobilTreeId(CMwId id);
     void SetIsActive2(bool isActive);
-    void SetScene(CScene* scene); // to be called with the mobil's scene, or with null
+    void SetScene(CScene* scene); // `scene`: the scene of the mobil, or null
     bool IsTreeMoving() const;    // whether a function moves the tree, which is possible even if the mobil is scenery
     bool GetIsToSave() const { return IsToSave; }
     void SetIsToSave(bool isToSave);

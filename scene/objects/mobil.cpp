@@ -206,7 +206,7 @@ void CSceneMobil::RemoveFromSector(CSceneSector& sector) { sector.GetZone()->Rem
 void CSceneMobil::OnAddedToScene()
 {
     CSceneObject::OnAddedToScene();
-    const auto links = Links; // a copy, because an object that is added may add links
+    const auto links = Links; // a copy, because objects that come into the scene may add links
     for (const CMwNodRef<CSceneObjectLink>& link : links) BringLinkedObject(*link);
     BuildSolidObjects();
 }

@@ -19,8 +19,8 @@ class CSceneObject : public CMwNod, public SMotionOwner {
     CMwId* GetIdPtr() override { return &Id; }
     void OnArchiveRead() override;
 
-    // These concern the place within `sector`, or within the object's own sector if `sector` is null. Outside a scene
-    // an object may have no place.
+    // The object's place within `sector`, or within its own sector if `sector` is null. Outside a scene, an object may
+    // have no place.
     virtual CSceneSector* GetSector() const { return nullptr; }
     virtual const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const = 0;
     virtual void SetLocation(const GmIso4& location, CSceneSector* sector) = 0;
@@ -62,5 +62,5 @@ private:
     void ArchiveMotion(CClassicArchive& archive);
 
     CMwNodRef<CMotion> Motion;
-    u32 m_PlaceInScene = kNoPlace; // in the scene's list of objects of this kind
+    u32 m_PlaceInScene = kNoPlace; // the index in the scene's list of objects of this kind
 };

@@ -11,7 +11,7 @@ float ParticleVary(u32* seed, float value, float variation);
 // Returns where a particle starts and how it moves, from the state of its emitter.
 SMotionEmission ParticleSampleBirth(const CPlugParticleSplashModel& splash, const SMotionEmission& emitter, u32* seed);
 
-GmVec3 ParticleDirection(float pitch, float yaw); // in degrees
+GmVec3 ParticleDirection(float pitch, float yaw); // `pitch` and `yaw` are in degrees
 u32 ParticleToMs(float seconds);                  // 0 if `seconds` is not a positive, finite number
 
 // How a particle moves after its birth: it falls, and the air slows it down.

@@ -53,7 +53,7 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     static constexpr size_t kMaxLinks = 12;
 
     CMwNodRef<CPlugParticleEmitterModel> Model;
-    u32 StartTime = kNoTime; // kNoTime while it is not active
+    u32 StartTime = kNoTime; // kNoTime while the emitter is not active
     u32 Seed = 0;
     u32 KeepUntil = kNoTime; // when the last particle that follows the emitter dies
     bool IsPending = false;  // destroyed, but kept for the particles that follow it

@@ -27,7 +27,7 @@ class CSceneSoundManager : public CSceneManager {
 
     void PlaySound(const SSceneSoundShot& shot);
 
-    // Unlike those of single shots, these sources last until they are destroyed.
+    // These functions create sources that last until they are destroyed, unlike those of PlaySound.
     CSceneSoundSource* CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
                                          const GmIso4& location, const GmVec3& velocity, bool isActive);
     CSceneSoundSource* CreateAttachedSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,

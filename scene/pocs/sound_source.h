@@ -36,7 +36,7 @@ private:
     bool m_IsOneShot = false;
     bool m_IsUnheard = false; // the sound should have begun in the last frame, but has not
     CMwNodLink<CSceneMobil> m_Mobil;
-    const CSceneMobil* m_Listed = nullptr; // the mobil with which it is listed in m_Followers
+    const CSceneMobil* m_Listed = nullptr; // the mobil under which m_Followers lists this source
     std::weak_ptr<const GmIso4> m_Anchor;
     GmIso4 m_Relative;
     u32 m_PlaceInAttached = kNoPlace;

@@ -10,7 +10,7 @@
 class CSceneVehicleCarMarksModelSub : public CMwNod {
     MW_CLASS(CSceneVehicleCarMarksModelSub, CMwNod)
 
-    bool Switch = false; // only kept for files
+    bool Switch = false; // not used, but kept in files
     float SampleMinDist = 2;
     float Width = 0.3f, WidthCoefForceX = 0, WidthCoefForceZ = 0, WidthMax = 50;
     float Alpha = 1, AlphaCoefForceX = 0, AlphaCoefForceZ = 0, AlphaMax = 1;

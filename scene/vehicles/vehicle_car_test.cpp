@@ -458,7 +458,7 @@ TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
             ASSERT_TRUE(car->WriteState(buffer, &time, format));
             samples[i] = buffer.Bytes;
         }
-        for (const s32 step : { 4, 50, -7 }) // also backwards, as when a player seeks
+        for (const s32 step : { 4, 50, -7 }) // a negative step goes backwards, as when a player seeks
             for (u32 ms = step > 0 ? 1000 : 1299; ms >= 1000 && ms < 1300; ms += u32(step)) {
                 const u32 i = (ms - 1000) / 100;
                 CClassicBufferMemory first(samples[i]), second(samples[i + 1]);

@@ -91,7 +91,7 @@ private:
         u32 File;
     };
 
-    // texts.cpp
+    // Texts: texts.cpp
     std::vector<SText> ReadTexts(std::unique_ptr<CScriptParseTree> tree);
     SText Open(std::unique_ptr<CScriptParseTree> tree);
     void AddDependency(const CFastStringInt& name, const SScriptSource& source);

@@ -43,7 +43,7 @@ enum class EScriptNode : u8 {
     TypeIso4,
     TypeArray, // type of the values, type of the keys
     TypeClass,
-    TypeEnum, // class, name
+    TypeEnum, // the class that has the enumeration, the name of the enumeration
     TypeIdent,
     If,      // condition, body, other body
     For,     // name, begin, end, body

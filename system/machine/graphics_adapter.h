@@ -13,7 +13,7 @@ struct SGraphicsAdapter {
     u32 VendorId = 0, DeviceId = 0;
     u64 DriverVersion = 0;       // four numbers of 16 bits
     u32 ShaderLevel = 0;         // 0 to 5
-    u32 VertexShaderVersion = 0; // 0: the processor does that work
+    u32 VertexShaderVersion = 0; // 0: the processor runs the vertex shaders
     u32 VideoMemoryMB = 0, SharedMemoryMB = 0;
     CFastString Description;
     u32 DesktopWidth = 0, DesktopHeight = 0, DesktopBytesPerPixel = 0;

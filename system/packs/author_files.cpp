@@ -31,7 +31,8 @@ static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16strin
 {
     CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
     if (!file || !file->Exists() || GetSharingOfName(*file) != ESharing::ByName) return nullptr;
-    // A map on the disk may have been made with an older version of a title, which now brings another file.
+    // A map on the disk may use a file of a title. A newer version of the title may have changed that file, so that the
+    // checksum in the map does not lead to it any more.
     const bool mayBeElsewhere = !user || (use == CAuthorFiles::AfterChecksums && !user->IsInContainer());
     if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);

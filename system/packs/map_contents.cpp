@@ -140,7 +140,7 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSyst
         const bool isAtWork = own && own->GetOrComputeChecksum() != noted.Own;
         AddIfHere(contents, isAtWork ? own : FindBytes(noted.Checksum, noted.Name, noted.Url));
     }
-    if (!note.Contents.empty() && !IsThere(note, *stored)) { // the file was moved, or the game had saved it by itself
+    if (!note.Contents.empty() && !IsThere(note, *stored)) { // the place or the date of the file has changed
         note.Place = file.GetFullFileName(true);
         stored->WriteContent(Write(std::move(note)));
     }

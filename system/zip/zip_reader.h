@@ -9,7 +9,7 @@
 class CZipReader {
 public:
     static constexpr u32 kMaxEntries = 0xFFFF;
-    static constexpr u64 kMaxEntrySize = kMaxBlockSize, kMaxTotalSize = 0x80000000; // sizes after unpacking
+    static constexpr u64 kMaxEntrySize = kMaxBlockSize, kMaxTotalSize = 0x80000000; // limits of sizes after unpacking
 
     struct SEntry {
         CFastStringInt Path; // leads down from the archive's folder

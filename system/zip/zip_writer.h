@@ -29,5 +29,5 @@ private:
 
     CClassicBufferMemory m_Archive;
     void* m_Zip;
-    u64 m_EntryCount = 0, m_TotalSize = 0; // m_TotalSize: before the entries are packed
+    u64 m_EntryCount = 0, m_TotalSize = 0; // m_TotalSize is the sum of the unpacked sizes
 };

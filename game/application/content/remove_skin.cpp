@@ -25,7 +25,7 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     const CFastStringInt question = FormatArgs(Translated(u"Do you really want to delete\n\"$<%1$>\"?"), { name });
     if (!isSilent && !co_await AskConsent(app.BasicDialogs, { question })) co_return;
     article->RemoveSkin(*skin);
-    for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // meanwhile, menus that show the skin release it
+    for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // gives menus that show the skin time to release it
     app.UpdatePacksAvailabilityAndUse(true);
     if (file && !DeleteFileAndForget(*file)) {
         article->AddSkin(*skin);

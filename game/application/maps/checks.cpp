@@ -92,7 +92,7 @@ CFastStringInt CGameCtnApp::CheckChallengePlayable(const CGameCtnChallenge& map)
     };
     CFastStringInt text;
     for (const auto& [isBroken, message] : rules)
-        if (isBroken) text = message; // only the last message is shown
+        if (isBroken) text = message; // if several rules are broken, the last message counts
     return text;
 }
 

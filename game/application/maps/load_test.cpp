@@ -21,7 +21,7 @@ TEST_F(LoadChallengeTest, TellsWhyAFileIsNoMap)
     AddBlock(*strange, CMwId("Castle"), { 3, 2, 3 });
     strange->VehicleIdentifier = { CMwId("Boat\nv2"), kVehiclesCollection, {} };
     std::vector<u8> newer = SaveFile(*map);
-    // The version and the size, of 4 bytes each, come before this text.
+    // In the file, a version and a size stand before this text, of 4 bytes each.
     u8* const family = std::ranges::search(newer, std::string_view("<header")).data() - 8;
     ASSERT_EQ(*family, 6);
     *family = 7;

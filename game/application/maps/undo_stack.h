@@ -50,7 +50,7 @@ private:
         std::vector<u8> Bytes;
         std::vector<CMwNodRef<CSystemPackDesc>> Contents; // the contents that the state names
         FChanges Changes;                                 // the changes that led to the state
-        std::shared_ptr<CCourseResults> Course;           // shared by states that differ only in their looks
+        std::shared_ptr<CCourseResults> Course;           // the results; shared while only the looks of the map differ
     };
     SState* GetCurrentState();
     void KeepCourse();

@@ -273,7 +273,7 @@ void RemoveUnsavedProfiles(CGameCtnApp& app)
     std::erase_if(app.PlayerProfiles, [](const FProfile& profile) { return profile->NoSave; });
 }
 
-// What the player has chosen.
+// Applying what a profile says.
 
 void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile)
 {

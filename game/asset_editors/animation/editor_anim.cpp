@@ -74,7 +74,7 @@ void CGameEditorAnim::InitEditor(CGameCtnApp& app)
 void CGameEditorAnim::UninitEditor()
 {
     CloseClipEditor();
-    SetFullScreen(true); // the next editor begins with the whole screen
+    SetFullScreen(true); // the next editor expects the whole screen
     m_Body = nullptr;
     m_ShownItem = nullptr;
     FrameRoot = nullptr;

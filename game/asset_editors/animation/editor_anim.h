@@ -35,7 +35,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     void Suspend() override;
     void Resume() override;
     static constexpr EEditorStatus kBackToMap{ 15 };
-    CMwRoutineOf<EEditorStatus> RunEditor() override; // anim_tasks.cpp
+    CMwRoutineOf<EEditorStatus> RunEditor() override; // defined in anim_tasks.cpp
     bool OnInputEvent(const SInputValue& event) override;
     void ReleaseInputs() override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
@@ -138,7 +138,7 @@ private:
         CPlugSolid2Model* Model = nullptr;
         u32 Clip = kNoAnimIndex;
         bool operator==(const SOpened&) const = default;
-    } m_Opened; // what is open in the clip editor
+    } m_Opened; // the file, the model and the clip that the clip editor has open
     SGameEditorAnimClipOptions m_ClipOptions;
     std::shared_ptr<SUndoStack> m_UndoStack;
     std::optional<SCameraOrbitalKey> m_View; // the camera's orbit when the last clip was closed

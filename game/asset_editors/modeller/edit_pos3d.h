@@ -84,7 +84,7 @@ private:
     GmVec4 ColorGradationX = CursorColorBase, ColorGradationY = CursorColorBase, ColorGradationZ = CursorColorBase;
     bool ShowAxisGradations = true, m_IsCursorVisible = true;
     float GradationLength = 0.01f; // the length of the marks on an axis, as a share of the length of the axis
-    bool m_IsSeenFromBelow = true; // from the negative side of the active axis
+    bool m_IsSeenFromBelow = true; // the camera is on the negative side of the active axis
     float m_CameraDistance = 0;
 
     CMwNodRef<CPlugVisualLines> VisualCursorAxes;

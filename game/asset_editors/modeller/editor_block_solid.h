@@ -21,7 +21,7 @@ class CGameCtnEditorBlockSolid : public CGameCtnEditor {
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
 
     const CMwNodRef<CGameCtnEditorBlockSolidParameters> Parameters;
-    CMwNodRef<CGameEditorModel> EditorModel; // null: there is nothing to edit
+    CMwNodRef<CGameEditorModel> EditorModel; // null if there is nothing to edit
 
 private:
     void ButtonBackOnClick();

@@ -56,7 +56,8 @@ class CGameEditorModel : public CMwNod {
     void Stop(); // leaves the scene
     bool TakeExitRequest() { return std::exchange(m_IsExitRequested, false); }
 
-    // A command is known by its index in the table in commands.cpp. The members from 0x030E4066 on have the same order.
+    // A command is known by its index in the table in commands.cpp. It is also a member, whose id is 0x030E4066 + this
+    // index.
     static constexpr u32 kCommandCount = 115;
     void QueueCommand(u32 index) { m_Queue.push_back(index); }
     bool IsCommandAllowed(u32 index) const;
@@ -126,7 +127,7 @@ private:
     bool QueueCommandsOf(const SInputValue& event, u32 modifiers);
     void ReleaseCamera();
 
-    // selecting.cpp
+    // Selecting: selecting.cpp
     void SimpleSelect();
     void QuickSelect(EMeshGrowth growth);
     template <class T> void Click(T* element, bool isToggled);

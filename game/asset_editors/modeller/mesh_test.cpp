@@ -101,7 +101,7 @@ TEST(MeshSelection, FindsPlacesForFlatFaces)
     }
 
     CCrystal mesh;
-    BuildGrid(mesh, 2, 2); // the mesh has nine vertices, and no space around its faces
+    BuildGrid(mesh, 2, 2); // 2 x 2 faces: both sides of each inner edge are taken
     CCrystalEdge& middle = *EdgeBetween(mesh, 1, 4);
     EXPECT_TRUE(FindFlatLoops(middle).empty());
     for (SCrystalFace* face : mesh.Faces) mesh.DeleteFace(face);

@@ -82,7 +82,8 @@ MW_CLASS_TABLE(CGameEditorPacks) = {
 };
 // clang-format on
 
-constexpr SControlAvailability kNotPlayed{ .IsHidden = true }; // no game plays the lists of maps that a title names
+// Hides the controls for a title's lists of maps, because no game plays these lists.
+constexpr SControlAvailability kNotPlayed{ .IsHidden = true };
 
 static constexpr struct {
     const char *Frame, *Control, *Member;

@@ -71,7 +71,7 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& publis
 void CGameEditorPacks::PreferFilesOnDisk()
 {
     for (const auto& pack : m_App->Packs.Get()) {
-        if (IsTitlePack(*pack)) continue; // a title pack has a folder of its own
+        if (IsTitlePack(*pack)) continue; // the files of title packs lie in a folder of their own
         for (CSystemFid* const file : pack->ListFids())
             if (file->IsInContainer() && FileExists(file->GetFullFileName())) file->SetLoader(nullptr);
     }

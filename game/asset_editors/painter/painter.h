@@ -42,7 +42,7 @@ private:
     void UpdateCamera(); // in each frame, like `Update`
     void Update();
     void UpdateTool();
-    void Restore(); // call it after the device was lost
+    void Restore(); // must be called after the device was lost
 
     // What the player does: input.cpp
     bool OnInputBefore(const SInputValue& event) override;

@@ -80,7 +80,7 @@ struct Painter : testing::Test, SPaintedCar {
         CControlBase* const button = FindControlByName(Images->GetCard(cell), "ButtonSelection");
         ASSERT_TRUE(button && FocusControl(*button));
         button->OnAction();
-        Unfocus(button); // the pointer leaves the button
+        Unfocus(button); // as if the pointer left the button
     }
     void SaveAs(const CFastStringInt& name, bool isDds = false)
     {

@@ -25,7 +25,7 @@ public:
     std::optional<SHit> FindHit() const; // where the pointer is on a painted part
     std::optional<GmVec2> FindUv(const SHit& hit) const;
     bool IsPointerOnScene() const;
-    GmVec2 GetPointer() const; // in the view of the scene
+    GmVec2 GetPointer() const; // returns where the pointer is in the view of the scene
 
     // the camera's first distance from the model, divided by its distance from `hit`
     float GetDistanceFactor(const SHit& hit) const;

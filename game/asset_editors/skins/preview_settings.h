@@ -8,7 +8,7 @@ struct SCharVisInstance;
 
 // How the skin chooser shows a vehicle or a character. Artists change these settings to try all parts of a skin.
 struct SGameSkinChooserPreview {
-    static constexpr u32 kTurntablePeriod = 20000; // ms
+    static constexpr u32 kTurntablePeriod = 20000; // the time of one turn, in ms
     static constexpr GmVec2 kTeamHues[] = { { 0, 0 }, { 2.f / 3, 2.f / 3 }, { 0, 0 } };
 
     // For vehicles and characters.

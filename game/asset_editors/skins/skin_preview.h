@@ -28,7 +28,7 @@ public:
     CScene3d* GetScene() const { return m_Scene.GetScene(); }
     CSceneVehicle* GetVehicle() const;        // null if a character or nothing is shown
     CSceneToyCharacter* GetCharacter() const; // null if a vehicle or nothing is shown
-    u32 GetLodCount() const;                  // levels of detail; 0 if there is only one
+    u32 GetLodCount() const;                  // returns the number of levels of detail, or 0 if there is only one
     CFastStringInt GetText() const;           // describes what is shown, for artists
 
     SGameSkinChooserPreview Settings;

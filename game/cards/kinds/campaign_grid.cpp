@@ -200,7 +200,7 @@ void CGameControlGridCtnCampaign::Draw()
     m_IsDrawing = false;
 }
 
-// Each name is as wide as its group.
+// Makes the name of each group of maps as wide as the group.
 void CGameControlGridCtnCampaign::AlignNames()
 {
     if (!ChallengeGroupNamesGrid || m_Groups.empty()) return;

@@ -39,7 +39,8 @@ class CGameControlGridCtnCampaign : public CControlGrid {
 
     CGameControlGridCtnCampaign() { IsStackNeeded = true; }
     void SetCampaign(CGameCtnCampaign* campaign); // another campaign also ends the binding to a member
-    void SetCardCallback(const CMwNodCall<>& call) { m_CardCallback = call; } // used from the next campaign on
+    // `call` is called when a card is selected. Only the cards of campaigns that are set afterwards have it.
+    void SetCardCallback(const CMwNodCall<>& call) { m_CardCallback = call; }
 
     void Draw() override;
     void UpdateHover() override;

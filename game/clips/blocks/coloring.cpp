@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockColoringBase) = {
         {0x000, kSaved, RUNS(
             u32 version = 2;
             if (!CheckChunkVersion(archive, &version)) return;
-            if (version >= 2) DoFields(archive, u32()); // the keys have a version, too
+            if (version >= 2) DoFields(archive, u32()); // the version of the keys: saved as 0, ignored in files
             it.ArchiveKeys(archive, version);
             if (version >= 1) DoFields(archive, it.BaseIndex))},
     },

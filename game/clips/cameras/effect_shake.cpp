@@ -51,7 +51,7 @@ float CGameCtnMediaBlockCameraEffectShake::GetStrength(float time) const
 void CGameCtnMediaBlockCameraEffectShake::Apply(const SMediaBlockTime& time)
 {
     if (!Effect) return;
-    if (!Effect->GetIsInstalled()) Effect->Install(); // CGameCtnMediaClipPlayer::Stop has uninstalled it
+    if (!Effect->GetIsInstalled()) Effect->Install(); // CGameCtnMediaClipPlayer::Stop may have uninstalled it
     const SMediaShakeKey key = GetKeyAt(time.Time);
     const bool isValid = IsRealValid(key.Intensity) && IsRealValid(key.Speed); // files may hold infinite numbers
     Effect->Intensity = isValid ? GetStrength(time.Time) * key.Intensity : 0;

@@ -181,7 +181,7 @@ public:
 
 private:
     const CMwNodRef<CGameCtnArticle> m_Article;
-    const CMwNodLink<CSystemPackDesc> m_Skin, m_OfArticle; // m_OfArticle: what new blocks wear
+    const CMwNodLink<CSystemPackDesc> m_Skin, m_OfArticle; // m_OfArticle: the skin that new blocks get
     const std::function<void(u32 skin)> m_Preview;
 };
 

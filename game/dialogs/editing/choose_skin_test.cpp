@@ -102,7 +102,7 @@ TEST_F(ChooseSkin, SoDoesWhoeverEndsTheDialog)
     EXPECT_EQ(Car->CurrentSkin, 2u);
 }
 
-// The default skin is selected at first, whatever was chosen for another block before.
+// If the block has no skin yet, the default skin is selected at first, whatever was chosen for another block before.
 TEST_F(ChooseSkin, ABareSignIsShownSo)
 {
     auto dialog = CSkinDialog::DialogChooseSkin(Menus.Get(), { .Article = Car, .Skin = SSha256() });

@@ -148,7 +148,7 @@ CMwRoutineOf<std::optional<u32>> ImportMusicFile(CGameCtnApp& app)
     if (!file) co_return std::nullopt;
     CFastStringInt error;
     const bool isWritten = ScrambleFile(file->Source, file->Target->GetFullFileName());
-    if (isWritten) file->Target->UnlinkNod(); // code that has loaded the former content keeps it
+    if (isWritten) file->Target->UnlinkNod(); // so that the next load reads the new content
     if (!isWritten || !AddMusic(app, { .File = *file->Target, .IsAllowedTwice = true }, &error)) {
         co_await ShowMessage(app.BasicDialogs, Translated(u"Failed to convert music"));
         co_return std::nullopt;

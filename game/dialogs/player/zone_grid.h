@@ -10,8 +10,8 @@ class CZoneGrid : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     struct SZones {
-        // Lists this zone with all zones around it. If empty: the player's zone, those around it, and the outermost
-        // ones.
+        // Lists this zone and all zones around it. If empty, lists the player's zone, the zones around it, and the
+        // outermost ones.
         CFastStringInt ZonePath = {};
         CMwNodRef<CGameLeague> Further = {}; // listed after the others
         u32 First = 0;                       // the index of the zone that is chosen at first

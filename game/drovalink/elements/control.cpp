@@ -212,7 +212,7 @@ void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
 void CGameDrovalinkControl::SetCommand(u32 index, const CMwNodCall<>& call)
 {
     Control->SetReadOnly(false);
-    Control->IsReadOnly = false; // SetReadOnly keeps some entries read-only
+    Control->IsReadOnly = false; // needed as well, because SetReadOnly leaves some entries read-only
     SetPageCommand(Control.Get(), index, call);
 }
 

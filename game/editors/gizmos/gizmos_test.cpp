@@ -200,7 +200,7 @@ TEST(Gizmos, AcrossTheViewIsOneTurn)
     stage.Press("_MouseButRight");
     stage.Point({ 0.5f, 0.25f });
     EXPECT_EQ(stage.Change, (GmVec3{ 3.1415927f, 0, 0 }));
-    stage.Point({ 1.5f, 0 }); // outside the view
+    stage.Point({ 1.5f, 0 }); // the pointer leaves the view
     stage.Release("_MouseButRight");
     EXPECT_EQ(stage.TakePhases(), "bue");
     EXPECT_EQ(stage.Change, (GmVec3{ 3.1415927f, 0, 0 }));

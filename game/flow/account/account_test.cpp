@@ -214,7 +214,7 @@ TEST_F(Account, FriendsAreThoseOfTheServer)
     EXPECT_TRUE(Messages.empty());
     CMwRoutineOf<bool> adding = BuddyDoAndTell(*Player, "max", EBuddyAction::Add);
     for (u32 i = 0; adding.Resume() && i < 10000; ++i, Frame())
-        if (!GetMessage().starts_with("Adding buddy")) Press("ButtonOk"); // in that message the button would cancel
+        if (!GetMessage().starts_with("Adding buddy")) Press("ButtonOk"); // in "Adding buddy", the button would cancel
     ASSERT_EQ(Messages.size(), 2u);
     EXPECT_TRUE(
         Messages[0].starts_with("WARNING : You have too many buddies.\n\nYou cannot have more than 3 buddies."));
@@ -297,7 +297,7 @@ TEST_F(Account, GroupsAskFirst)
 namespace {
 
 struct SignIn : testing::Test, SOnlineMenus {
-    SignIn() { MwAddRef(&Client); } // otherwise the last CMwNodRef that goes would destroy this member
+    SignIn() { MwAddRef(&Client); } // Client is a member, which no CMwNodRef may destroy
 };
 
 } // namespace

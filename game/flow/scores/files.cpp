@@ -106,7 +106,7 @@ bool CGameOnlineScores::LoadSkillScoreComputerScript()
     return script && CampaignsScoresManager->SkillComputer->CompileScript(script->Text);
 }
 
-// Titles.
+// Changing to another title.
 
 void CGameOnlineScores::SetUpTitle(const CFastString& title)
 {

@@ -61,7 +61,7 @@ static CMwNodRef<CGameMasterServerRequest> NewStartRequest(CGameCtnApp& app, FRe
         });
 }
 
-// Starts a run, after the master server was asked whether the player may.
+// Asks the master server whether the player may start an official run. If so, starts it.
 static CMwRoutine CheckStartAllowed(CGameCtnApp& app, FRecord record)
 {
     using EState = CGameOfficialRecord::EState;

@@ -451,7 +451,7 @@ TEST_F(OnlineScores, AreAskedForAfterSomeTraining)
     };
     EXPECT_TRUE(isAsked());
     EXPECT_FALSE(isAsked());
-    Frames(310); // 10 ms each
+    Frames(310); // 3.1 s, because a frame takes 10 ms
     EXPECT_TRUE(isAsked());
     Frames(310);
     UpdateOfficialRecordsPeriod(*App); // as when another title is loaded

@@ -144,7 +144,7 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
                    // place
 }
 
-// Scripts.
+// The scripts that compute scores.
 
 static bool TakeScript(CGameSkillScoreComputer& computer, const CFastString& script)
 {

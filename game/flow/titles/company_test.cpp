@@ -1194,7 +1194,7 @@ struct SMaker : SCompany {
         SaveSolid(signFile, sign, User());
         User().GetOrCreateFidByPath(song)->WriteContent("draft");
         SaveWorld(name, items, block, signFile, song);
-        // The others hear the changed song from now on.
+        // The author changes the song after saving the map. The other players hear the changed one.
         User().GetFidByPath(song)->WriteContent("song of " + ToUtf8(name));
     }
     void SaveWorld(const char16_t* name, std::initializer_list<const char*> items, const char* block,
@@ -1481,7 +1481,7 @@ void JoinTrap(u16 port, int host)
     game.AwaitCall(pace);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
     ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
-    // Everybody may have the host's skin.
+    // The host's skin is not secret, so this player must get it.
     const auto hasSkin = [&] { return game.See().find("Ann, ") != CFastString::npos; };
     EXPECT_TRUE(game.RunUntil(hasSkin, 5000)) << game.See() << game.GetState();
     game.Frames(300);

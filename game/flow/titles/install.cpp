@@ -125,7 +125,8 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (!profile || !server || !server->IsConnected) co_return;
     const auto stations = profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->GetStations();
-    for (const auto& station : stations) { // one by one: a pack may have gone from the server
+    // Fetches the packs one by one, so that one that has gone from the server does not stop the others.
+    for (const auto& station : stations) {
         if (!station->TitleAssigned || !station->StoredOnline || app.FindTitle(station->TitleId)) continue;
         SGamePackages packages{ .IsSilent = app.Game.IsDedicatedServer };
         packages.Files.push_back(

@@ -80,7 +80,7 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
     if (result == PlayAsAsked && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
         co_return EMenuNext::NotHandled;
     const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
-    // A tool may ask for something else while the title is loaded: then that counts.
+    // While the title is loaded, a tool may make another request, which then replaces this one.
     SGameServerRequest request = std::exchange(m_App.ServerRequest, {});
     if (!co_await GetTitleReady()) {
         if (m_App.Network) m_App.Network->PendingJoin.reset();

@@ -47,7 +47,7 @@ TEST_F(TitleFiles, CountBeforeThePacksOfTheirPlayer)
     }
 }
 
-// An author may import an item ten times while the game runs.
+// While the game runs, an author may import an item again and again. Loading the title must show its latest form.
 TEST_F(TitleFiles, AreSeenAsTheyAreWhenItIsLoaded)
 {
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();

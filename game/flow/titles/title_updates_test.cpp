@@ -115,7 +115,7 @@ TEST_F(TitleUpdates, AreNotNeededWhileTheMasterServerIsOutOfOrder)
     EXPECT_EQ(Play("SaiChe"), "赛车");
 }
 
-// A player at a new computer wants to begin, and cancels all updates at once.
+// When the game starts on a new computer, it updates its titles. If the player cancels one update, the others end, too.
 TEST_F(TitleUpdates, OneThatIsCancelledAtTheStartEndsThemAll)
 {
     std::filesystem::remove_all(Disk.Host / "user/Packs");

@@ -75,7 +75,7 @@ class CGameScriptBuddiesManager : public CMwNod {
     ~CGameScriptBuddiesManager() override;
 
     void Update(u32 nowMs); // each frame, before the scripts run
-    void EndFrame();        // removes the events, which are there for one frame
+    void EndFrame();        // removes the events of this frame
     void Shutdown();
 
     EDesiredConnectionStatus DesiredConnectionStatus = EDesiredConnectionStatus::Online;

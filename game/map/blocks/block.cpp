@@ -148,7 +148,7 @@ void CGameCtnBlock::SIdentifierList::Archive(CClassicArchive& archive)
 
 void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId collection, CMwId defaultAuthor, u32 version)
 {
-    const u32 shift = version >= 6 ? 1 : 0; // blocks may lie one cell outside the map
+    const u32 shift = version >= 6 ? 1 : 0; // files add 1 to x and z, because blocks may lie one cell outside the map
     DoFields(archive, Identifier.Id);
     Identifier.Collection = collection;
     const GmNat3 cell{ Coord.x + shift, Coord.y, Coord.z + shift };

@@ -154,7 +154,7 @@ void CGameCtnBlockInfoClip::Archive(CClassicArchive& archive)
     CGameCtnBlockInfo::Archive(archive);
 }
 
-// Returns true also while the files that the clip refers to are loaded, which happens before the clip itself is read.
+// Returns whether the clip is being loaded. This begins before its own data is read, with the files that it refers to.
 bool CGameCtnBlockInfoClip::IsBeingRead() const
 {
     const auto isThis = [this](const CSystemFid* file) { return file->Nod == this; };

@@ -42,7 +42,7 @@ CMwNodRef<CGameCtnChapter> CGameCtnChapter::CreateFromCollectionFid(CSystemFid& 
 {
     const CMwNodRef<CGameCtnChapter> chapter = new CGameCtnChapter;
     chapter->CollectionFid = &fid;
-    ReadHeaderChunk(fid, 0x03033000, chapter->CollectionId); // old files name the collection alone
+    ReadHeaderChunk(fid, 0x03033000, chapter->CollectionId); // old files have only this chunk
     if (SGameCtnCollectionHeader header; ReadHeaderChunk(fid, 0x03033001, header)) {
         chapter->CollectionId = header.CollectionId;
         chapter->MapCoordElem = header.MapCoordElem;

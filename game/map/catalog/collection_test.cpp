@@ -564,7 +564,7 @@ TEST(Collection, PreparesBlocksThatLeadToEachOther)
     unit(second)->ReplacementBlockInfo = first.Get();
     unit(second)->SetClip(kEast, clip);
     unit(clip)->SetClip(kWest, clip);
-    // The ground below the second block is raised. The block only has to know the difference in height.
+    // The ground below the second block is raised. The heights of the block count from this ground, so they are 0.
     CGameCtnZoneGenealogy& raised = *second->VariantBaseGround->AutoTerrains[0]->Genealogy;
     raised.AppendZoneId(CMwId("F"));
     EXPECT_EQ(collection.PrepareBlockInfo(first.Get()), 1u);

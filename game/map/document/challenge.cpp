@@ -582,7 +582,7 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
 {
     if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
     const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
-    const bool isAsLoaded = !Collection || !Decoration; // without these, nobody can have changed the map
+    const bool isAsLoaded = !Collection || !Decoration; // maps that lack one of these cannot be edited
     const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_Stored.LightMapKey;
     const u64 key = isAsLoaded ? storedKey : GetContentHash();
     return { key, cache && storedKey == key ? cache->Version : 0 };

@@ -270,7 +270,7 @@ private:
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
-    u32 TmpBlockOffsetMoulinetteY = 0;    // levels by which TmpBlockOffsetMoulinette raises all but default ground
+    u32 TmpBlockOffsetMoulinetteY = 0;    // how far TmpBlockOffsetMoulinette raises blocks, in levels
     bool m_IsLayerFixed = false;          // false: blocks of an old map may lie a level too low
     bool m_AreCheckpointsGuessed = false; // guessed by the names of blocks without models; files do not hold guesses
     bool m_IsIncomplete = false;

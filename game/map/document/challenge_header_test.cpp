@@ -42,7 +42,7 @@ TEST(ChallengeHeader, SummariesOfAllVersionsLoad)
         { 4, kNewest, "05 00 00 00" },                                        // price
         { 5, kNewest, "01 00 00 00" },                                        // laps
         { 6, 6, "01 00 00 00" },
-        { 7, kNewest, "06 00 00 00" }, // type
+        { 7, kNewest, "06 00 00 00" }, // the type of the map
         { 9, kNewest, "00 00 00 00" },
         { 10, kNewest, "09 00 00 00" }, // score
         { 11, kNewest, "03 00 00 00" }, // made with the simple editor

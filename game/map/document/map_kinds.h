@@ -17,7 +17,7 @@ enum class EMapKind : u32 {
     Site,
     SoloTavok,
     MultiTavok,
-    OtherCampaign // of a campaign that did not come with the game; has no name below
+    OtherCampaign // a map of a campaign that did not come with the game; EnumOf has no name for this kind
 };
 template <>
 inline constexpr SMwEnum EnumOf<EMapKind> = { "",

@@ -157,7 +157,7 @@ CMapGrid::SClipNeeds CMapGrid::ComputeCellClipNeeds(const GmNat3& cell) const
             needs.Mismatch |= it.IsOffered();
     }
     const CGameCtnBlock* const piece = GetBlockAt(cell);
-    // The neighbour to which this clip belongs may be gone by now.
+    // A clip that stands in the cell may be wrong by now, because the neighbour to which it belongs may be gone.
     if (piece && piece->IsKind(EBlockKind::Clip) && piece->Coord == cell)
         needs.NeedsClip |=
             piece->BlockInfo.Nod() != FindOfferedClip(cell).Nod() || piece->Flags.IsGround != IsGroundCell(cell);

@@ -7,7 +7,7 @@ class CGameCtnPylonColumn : public CMwNod {
     MW_CLASS(CGameCtnPylonColumn, CMwNod)
 
     CGameCtnPylonColumn() = default;
-    // `bottom` is the lowest cell, `position` the place on the edges of that cell.
+    // `bottom` is the lowest cell, `position` one of the 8 places on the sides of that cell.
     CGameCtnPylonColumn(CGameCtnBlockInfoPylon& model, const GmNat3& bottom, u32 position, u32 height);
 
     CMwNodRef<CGameCtnBlockInfoPylon> PylonBlockInfo;

@@ -170,7 +170,7 @@ TEST(Campaign, NumbersItsMapsOn)
     EXPECT_EQ(entries, maps.size());
 }
 
-// Lists that the editor of old games saved.
+// The file holds lists of maps as old versions of the game saved them.
 TEST(Campaign, ReadsOldGroups)
 {
     CGameCtnChallengeGroup group;

@@ -66,7 +66,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     static bool IsSameShape(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 turn);
 
     CGameCtnZone* CurrentZone = nullptr;
-    CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first one leads from the void to the base
+    CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first frontier leads from the void to the base zone
     CFastBuffer<s32> ZoneHeights;             // the levels to which the zones lead; unknown if there are fewer
     u32 CurrentIndex = kNoIndex;              // the number of the piece in the zone's block model
     ECardinalDir Dir = kNorth;                // the direction of that piece; files may hold any number

@@ -33,7 +33,8 @@ class CGameCtnZoneTransition : public CGameCtnZone {
     EZoneTransitionType TransitionType = EZoneTransitionType::Custom;
     SBorder Borders[4]; // by direction
     CMwId ReplacementZoneId;
-    // TriZone: from zone 0 to 1, from 0 to 2, from 1 to 2. Overlap: base, overlap, from base to overlap.
+    // For TriZone: the frontiers from zone 0 to 1, from 0 to 2 and from 1 to 2. For Overlap: the frontier of the base,
+    // that of the overlapping ground, and the one from the base to the overlapping ground.
     CMwId FrontierIds[3];
     CMwNodLink<CGameCtnZoneTransition> Model; // the transition of which this is a piece
     u32 ModelIndex = 0;

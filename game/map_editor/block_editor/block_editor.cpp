@@ -343,7 +343,7 @@ bool CBlockEditor::RemoveFootprint()
     return true;
 }
 
-// Models.
+// Models of clips and pylons.
 
 template <class T> static CBlockEditor::FModels LoadModels(const CGameCtnEditorCommon& editor, const char16_t* message)
 {

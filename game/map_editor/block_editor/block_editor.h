@@ -18,7 +18,7 @@ public:
     // Places the outline of the block on the top level of the map, so that the user sees which pylons pass through the
     // block. Only in the mode PylonColumns.
     void PlaceFootprint();
-    bool RemoveFootprint(); // true when there was one
+    bool RemoveFootprint(); // returns whether there was an outline
 
     // The clip, which is the end of a block, or the pylon that the user places.
     void ChooseNextModel();

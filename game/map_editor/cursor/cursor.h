@@ -6,8 +6,8 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/parts.h"
 
-// What the editor says of the place under its cursor. The first one that is true decides on the colour. CanPlace only
-// counts together with Shown.
+// What the editor says of the place under its cursor. The first field that is true decides the colour of the cursor.
+// CanPlace only counts together with Shown.
 struct SGameCtnCursorFeedback {
     bool Neutral = false; // nothing is placed
     bool Pick = false;

@@ -2,7 +2,7 @@
 
 #include "game/map_editor/editor_common.h"
 
-// Where an event leads the cursor. Kinds of editors ask this before they move it.
+// These functions find out where an event leads the cursor. Each kind of editor calls them before it moves the cursor.
 
 // Finds the place to which an event leads the cursor. Returns false if that is outside the map: then the cursor stays,
 // but the event keeps its other requests.

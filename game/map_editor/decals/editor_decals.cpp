@@ -271,7 +271,7 @@ constexpr SWheelRow kWheel[] = {
 struct CGameCtnEditorDecals::SKeyRow {
     u32 Key;
     EAction Action;
-    u32 Modifier = 0; // the modifier that must be held
+    u32 Modifier = 0; // the modifier key that must be held
     bool (CGameCtnEditorDecals::*IsPossible)() const = &CGameCtnEditorDecals::Always;
 
     // Returns whether the key is meant with these modifiers. With Control or Alt a key has another meaning. Numbers

@@ -214,7 +214,7 @@ private:
     bool ShowHelpers = false;
 
     SDecalLayer* m_DecalSet = nullptr;
-    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // m_DecalSet's own group: it is Dynamic while edited
+    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // the group of m_DecalSet before it was edited as Dynamic
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
     std::vector<SBitmapDecal> m_Mirrored;                    // the decals from which m_BrushSet was made
     std::unique_ptr<SDecalLayer> m_Others;                   // all but the modified decal, while that is hidden
@@ -230,7 +230,7 @@ private:
     u32 m_TemplateIndex = 0;
 
     std::vector<SStep> m_Steps;            // the first step leads from nothing to the first state
-    std::vector<SBitmapDecal> m_LastState; // the decals as last stored, undone or redone
+    std::vector<SBitmapDecal> m_LastState; // the decals after the last stored step, undo or redo
     s32 m_StateIndex = -1;
 
     CMwNodRef<CPlugBitmap> Bitmap;

@@ -441,7 +441,8 @@ TEST_F(EditedBitmap, OfAGroupThoseBesideTheBitmapStayAway)
     EXPECT_EQ(count, 7u);
     Editor->SetPlaceGroup({ NewDecal({}), NewDecal({ 9, 0, 0 }), NewDecal({ 0, 0, 5 }) });
     Frame();
-    const GmMat3 brush = Editor->BrushPlace->Decal.Location; // a group is turned like the brush
+    // The brush turns the group, which is undone here in advance.
+    const GmMat3 brush = Editor->BrushPlace->Decal.Location;
     auto group = Editor->BrushPlace->GroupDecals;
     for (SBitmapDecal& decal : group) decal.Location.Transl.MultMat3Transposed(brush);
     Editor->SetPlaceGroup(group);

@@ -7,5 +7,6 @@ struct SDecalTemplate {
     CMwNodRef<CPlugDecalModel> Model;
     CMwId Id, GroupId;
 };
-// Returns the sprites of `group`, or of every group if it is unassigned, and the bodies of the model.
+// Returns templates for the model's sprites of `group`, or for all its sprites if `group` is unassigned, and for its
+// bodies.
 std::vector<SDecalTemplate> GetDecalTemplates(CPlugDecalModel& model, CMwId group = {});

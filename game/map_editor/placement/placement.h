@@ -161,8 +161,8 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone
 // Gives the map the blocks and the ground of `state`, whose Grid must exist. Returns true if the course has changed.
 bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 
-// Blocks beside a change. MarkBlockDirty and MarkClipsDirty note their cells; FixTransitions gives them the clips and
-// the shapes of roads that fit.
+// These functions adapt the blocks beside a change. MarkBlockDirty and MarkClipsDirty note their cells; FixTransitions
+// gives them the clips and the shapes of roads that fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
 void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // only the clips beside it may change
 void FixTransitions(CGameCtnEditorCommon& editor);

@@ -357,7 +357,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
         return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // a difference of -1 wraps round, so that adding 1 gives 0
     };
     struct SAttempt {
-        u32 Length; // how many columns have a ground in this attempt
+        u32 Length; // how many columns this attempt has given a ground
         const SNode* Last;
     };
     std::vector<SAttempt> open{ { 0, nullptr } };

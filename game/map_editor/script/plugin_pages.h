@@ -14,7 +14,7 @@ class CPluginPages : public CMwNod {
     explicit CPluginPages(const CGameCtnEditorCommon& editor);
     ~CPluginPages() override;
 
-    void Update(); // each frame
+    void Update(); // called in each frame
     void OnInputEvent(const SInputValue& event);
     const GmVec3& GetWindowPosition() const { return m_WindowPosition; }
     void SetWindowPosition(const GmVec3& position);

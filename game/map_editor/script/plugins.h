@@ -43,7 +43,7 @@ private:
     void StoreSettings(const CGameCtnEditorPluginScriptHandler& plugin, bool isOpen) const;
     void ListArticles();
     FScript ReadAgain(const FScript& script);
-    FScript FindScript(std::u16string_view name) const; // null if there is none, like FindLoaded
+    FScript FindScript(std::u16string_view name) const; // both functions return null if they find nothing
     CGameCtnEditorPluginScriptHandler* FindLoaded(const CPlugFileTextScript* script) const;
 
     CGameCtnEditorCommon& m_Editor;

@@ -44,6 +44,6 @@ TEST(Actors, AreListedOnceAndGoWithTheirMoves)
     ASSERT_EQ(manager->GetMoves(*second).size(), 1u);
     EXPECT_EQ(manager->GetMoves(*second)[0].Value, 1u);
     EXPECT_EQ(stage.Game->GetGameMobils().size(), formerCount + 1);
-    manager->ActorList->RemoveAt(1); // there is no such actor
+    manager->ActorList->RemoveAt(1); // does nothing, because there is no second actor
     EXPECT_EQ(manager->ActorList->Actors.size(), 1u);
 }

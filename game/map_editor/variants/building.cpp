@@ -172,7 +172,7 @@ void CEditRequest::PlaceMacroblock()
         Finish(kPlaced);
 }
 
-// Places blocks along the way of the cursor, which does not go where nothing can be placed.
+// Places blocks along the way of the cursor. If none can be placed, the cursor stays where it was.
 void CEditRequest::Paint()
 {
     const GmNat3 from = m_Event.From.Coord;

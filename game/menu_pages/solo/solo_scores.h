@@ -46,7 +46,7 @@ private:
     CFastString m_AchieverLogin; // the player whose achievements are listed
     CFastStringInt m_AchieverName;
     SAchievement m_Achievement;
-    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // not Part<CZoneGrid>(), which the map rankings use
+    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // its own grid: map rankings use Part<CZoneGrid>()
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
 };
 

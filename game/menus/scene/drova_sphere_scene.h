@@ -117,7 +117,7 @@ public:
 
     bool OnKey(const SInputValue& event); // scene_input.cpp; true: nobody else gets the event
     bool OnPointer(const SInputValue& event);
-    bool IsEditing = false; // the player edits the items of a group that allows it
+    bool IsEditing = false; // the player edits the items; only some groups allow it
 
     bool HasEvents() const { return !m_Events.empty(); }
     SMenuSceneEvent PopEvent();
@@ -167,7 +167,7 @@ private:
         SCoverFlowZoom::EKind Kind = SCoverFlowZoom::None;
         CMenuSceneGroup* Group = nullptr;
         s32 Item = -1;
-        std::optional<u32> Start = {}; // in ms; set in the next frame
+        std::optional<u32> Start = {}; // when the zoom began, in ms; set in the next frame
     } m_Zoom;
     u32 m_Now = 0;
 

@@ -18,7 +18,7 @@ public:
     void SetRemapping(CGameCtnPainterSetting* setting); // replaces files that are loaded from now on
 
     struct SStand {
-        GmVec3 ShowPoint; // the point of the vehicle that stands in the middle
+        GmVec3 ShowPoint; // this point of the vehicle stands in the middle of the scene
         float CenterHeight = 0;
         float CameraDistance = 0; // 0: by the size of the vehicle
         float CameraPitch = 0;

@@ -106,7 +106,7 @@ private:
         GmIso4 Location;
         bool IsSeen;
     };
-    std::vector<SHelper> m_Helpers; // the surfaces that were measured since the last update
+    std::vector<SHelper> m_Helpers; // the surfaces that were measured since the last update, to be drawn
     CMwNodLink<CHmsZone> m_HelperZone;
     CMwNodRef<CHmsItem> ImpressionHelpers_Mobil;
 };

@@ -268,7 +268,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
         online.Unanswered &= ~parts;
         const CFastStringInt former = online.NickName, accepted = answer.TextInt("nn");
         if (!accepted.empty() || !change.NickName.empty())
-            // An answer without a name accepts the one that was sent.
+            // If the answer has no name, the master server has accepted the one that was sent.
             online.NickName = accepted.empty() ? change.NickName : accepted;
         NormalizePlayerName(online.NickName);
         if (change.EMail) answer.Server.SubscribeEMail = *change.EMail;

@@ -24,7 +24,7 @@ class CGamePlayerProfileChunk_DrovaSphereStations : public CGamePlayerProfileChu
 
     using FStation = std::shared_ptr<SGameStationDesc>;
 
-    s32 FindStation(s32 stationId) const; // -1: none
+    s32 FindStation(s32 stationId) const; // returns -1 if there is no such station
     s32 FindStationByTitle(CMwId titleId) const;
     const std::vector<FStation>& GetStations() const { return m_Stations; }
     void AddStation(s32 stationId, u32 state, CMwId titleId, const SSha256& checksum, u32 value);

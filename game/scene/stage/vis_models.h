@@ -20,5 +20,5 @@ bool AttachVisModel(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner,
                     CSceneMobil& object, const CHmsViewport* viewport);
 void ReleaseSceneObjectVisModel(CGameSkinnedVisModelCache& cache, CSceneMobil& object);
 
-// Makes the looks with the model's own skin, before any object wears them.
+// Prepares the looks that `owner` has with its own skin, before any object wears them.
 void PreloadVisModels(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner);

@@ -92,7 +92,7 @@ static bool HasTag(const CGameNetDataDownload& download, u32 first, u32 end)
 // has to end, because its file would stay open for ever.
 static bool IsForgotten(const CGameNetDataDownload& download)
 {
-    constexpr u32 kOwners = 2; // the pack manager and the download, which always hold the content
+    constexpr u32 kOwners = 2; // the pack manager and the download always hold the content
     return download.PackDesc && download.PackDesc->GetRefCount() <= kOwners;
 }
 

@@ -12,7 +12,8 @@
 
 static constexpr char16_t kLocatorsName[] = u"locators.txt";
 
-// Stores a new list. If something else has answered, such as the log-in page of a hotel, the old list stays.
+// Stores a new list of locators, the web addresses of files. Keeps the old list if `content` is something else, such as
+// the log-in page of a hotel.
 static void InstallLocatorDatabase(const CFastString& content, u64 time)
 {
     CXmlTree document;

@@ -191,7 +191,7 @@ bool IsCopyUpToDate(const SUpdaterFileStatus& file, const SUpdaterCopy& copy, co
                std::max(time, file.LastUpdate) - std::min(time, file.LastUpdate) <= kSameTime;
     case SUpdaterFileStatus::SameCheckSum:
         return hasContent();
-    default: // DontUpdate
+    default: // SUpdaterFileStatus::DontUpdate
         return true;
     }
 }

@@ -21,7 +21,7 @@ struct SUpdaterFileStatus {
     ELevel Level = Default;
     CFastStringInt UnzipTo; // the folder into which the file is also unpacked
     bool ForceNoRestart = false, DontInstall = false;
-    bool Optional = false; // the game goes on without it
+    bool Optional = false; // the game can do without the file
     bool UserData = false; // the file lies in the user's folder
 
     CMwNodRef<CSystemFids> Folder; // where the file belongs; a download waits there to be installed
@@ -66,7 +66,7 @@ struct SUpdaterEntry {
     CFastStringInt Name;
     CFastString Group;
     CFastString Quality = {};                   // "LD", "HD" or none
-    bool IsBrowsed = false;                     // the group's files are compared without their sizes
+    bool IsBrowsed = false;                     // players' programs do not compare the sizes of the group's files
     std::optional<std::array<u64, 2>> Key = {}; // the key for registering the package; the upper half first
 };
 inline CFastString g_TitleRegistrationHost; // empty: nothing is registered

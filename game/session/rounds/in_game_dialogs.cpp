@@ -8,7 +8,7 @@
 
 #include <ranges>
 
-static constexpr u32 kPatience = 60000; // ms
+static constexpr u32 kPatience = 60000; // how long a dialog waits for the player, in ms
 
 static CFastStringInt JoinChat(const CGameNetwork& network)
 {

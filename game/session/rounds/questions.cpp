@@ -27,7 +27,7 @@ static CMwRoutineOf<std::optional<T>> AskServer(CMwNodRef<CGameCtnNetwork> sessi
                                                 std::optional<T> SGameServerAnswers::*answer,
                                                 bool SGameServerAnswers::*waits)
 {
-    constexpr u32 kPatience = 10000; // ms
+    constexpr u32 kPatience = 10000; // how long to wait for the answer, in ms
     struct SWaiting {
         ~SWaiting() { IsWaiting = false; }
         bool& IsWaiting;

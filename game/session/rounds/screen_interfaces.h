@@ -35,7 +35,7 @@ protected:
 class SGameNetPlayground {
 public:
     virtual void ShowLine(const CFastStringInt& text) = 0; // shows a message, such as that a player has come
-    virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0; // an empty line: there is no vote
+    virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0; // `line` is empty if there is no vote
     virtual void FollowPlayer(u8 id, u16 camera) = 0;                   // 255: nobody
     virtual u8 GetFollowedPlayer() const = 0;
     virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null if there is no such replay

@@ -9,7 +9,7 @@
 struct SGameCallVote {
     bool IsOpen = false;
     u16 Id = 0;
-    CFastString Method, Parameter, Caller; // Caller: a login, empty for a tool
+    CFastString Method, Parameter, Caller; // Caller: the login of the player who called the vote; empty for a tool
     CFastStringInt CallerName, Text;       // as players see them
     static constexpr u32 kNoEnd = 1;
     u32 EndTime = kNoEnd; // ms

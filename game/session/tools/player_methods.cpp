@@ -90,7 +90,7 @@ struct SLoginList {
     CGameLoginList& (*Get)(SGameServerLists& lists);
     const char *NotServer, *IsListed, *IsNotListed;
     bool MustBeHere = false;
-    // the list in its file: each change is saved at once, in case the program ends suddenly
+    // The list that is kept in a file, if it is one: each change is saved at once, in case the program ends suddenly.
     CGameLoginFile SGameServerLists::*File = nullptr;
 };
 constexpr SLoginList kBlack{ [](SGameServerLists& lists) -> CGameLoginList& { return lists.Black; },

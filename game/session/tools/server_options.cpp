@@ -97,7 +97,7 @@ xmlrpc_value* SetServerOptions(CGameCtnNetwork& session, const SToolCall& call, 
     const SServerOptions present = FillServerOptions(session);
     SServerOptions options = present;
     if (!ReadServerOptionsStruct(call, wanted.Members, options)) return nullptr;
-    // Tools get some letters replaced by others. So a text that comes back as tools have got it has not been changed.
+    // Tools see the texts with some letters replaced. If a text comes back as the tool saw it, it has not been changed.
     const auto keep = [&](auto text) {
         if (ToRpcPart(options.*text) == ToRpcPart(present.*text)) options.*text = present.*text;
     };

@@ -80,7 +80,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     CGameNetFormCallVote form(CGameNetFormCallVote::Started);
     form.VoteId = session.CallVote.Id;
     form.Command = call->Method;
-    // players only see the first parameter of "Echo": the question
+    // By the method "Echo", tools ask questions of their own. Players then see only the first parameter, the question.
     const bool isOwnQuestion = call->Method == "Echo" && !call->Parameters.empty();
     form.Parameter = isOwnQuestion ? call->Parameters[0] : call->Shown;
     form.Caller = caller;

@@ -289,7 +289,7 @@ static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request
 static CMwRoutine OpenResource(CGameWebResources* web, CGameWebRequest* request,
                                CMwNodRef<CGameDrovaNetResource> resource)
 {
-    // no check if the master server has just given the document
+    // The document needs no check if the master server has just sent it.
     if (!resource->HasSnapshot() || !resource->Content.Document) co_await CheckDocument(web, request, resource);
     if (!request->IsOver() && !resource->Content.Document) co_await DownloadDrovaNetResource(web, request, resource);
     if (request->IsOver()) co_return;

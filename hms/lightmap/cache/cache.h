@@ -17,7 +17,7 @@ struct SHmsLightMapCacheKey {
     bool operator==(const SHmsLightMapCacheKey&) const = default;
 };
 
-// The grid of one atlas.
+// How one atlas is divided into blocks.
 struct SHmsLightMapCacheMap {
     u32 BlockPerMapX = 0, BlockPerMapY = 0;
     u32 UsedBlockCount = 0;

@@ -27,7 +27,7 @@ CMwNodRef<CPlugFileImg> NewImageLike(const CPlugFileImg& model, const SPlugImgLa
     return image;
 }
 
-// What is infinite or no number counts as no light.
+// Returns a texel in which infinite values and NaN have become 0.
 SRealTexel GetFiniteTexel(const CPlugFileImg& image, u32 x, u32 y)
 {
     SRealTexel texel = GetRealTexel(image, x, y);

@@ -95,7 +95,7 @@ TEST(LightMapCacheSmall, ReadsEachVersionAndWritesTheLast)
     EXPECT_EQ(small.Diffuse, (SBytes{ 1, 2 }));
     EXPECT_FALSE(Read(Written(write)).Cache);
 
-    // This kind of archive carries no nodes.
+    // Version 1 begins with a node, which a plain CClassicArchive leaves out.
     small = Read(
         Written([](CClassicArchive& archive) { DoFields(archive, 1u, 1u, u8(1), 85u, 1u, u8(4), 32u, 16u, 2.5f); }));
     EXPECT_EQ(std::tuple(small.DiffuseQuality, small.SpriteScale, small.ByteSize), std::tuple(85u, 2.5f, 202u));

@@ -25,7 +25,7 @@ class CHmsLightMapCacheSmallTest : public CMwNod {
 
     EDiffuse Diffuse = kOldDiffuse;
     EBump Bump = kUsualBump;
-    bool NeedsRefresh = false; // set by each selection
+    bool NeedsRefresh = false; // set by SelectDiffuse and SelectBump
 
 private:
     u32 GetKBytesDiffuse() const;

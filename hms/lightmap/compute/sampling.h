@@ -16,7 +16,7 @@ struct SHmsLightMapSampling {
     static const SHmsLightMapSampling& Of(EHmsLightMapQuality quality);
 
     u32 MaxSize;                       // the longest side of the atlas, in texels
-    u32 SubSampleGrid;                 // n: each texel is made of n x n samples
+    u32 SubSampleGrid;                 // a texel is made of this many samples along each axis
     u32 SunCount, AreaCount;           // samples on the sun's disc, and on the surface of a lamp
     std::span<const u32> PeeledCounts; // how many directions light from other surfaces comes from, for each bounce
 };

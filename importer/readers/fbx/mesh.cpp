@@ -144,7 +144,7 @@ SElement CMeshReader::ReadNormals(u32 vertexCount) const
     }
     for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
         GmVec3 normal;
-        // copies all three at once, because Normalize would wait for single copies
+        // Copies the three floats at once, which is faster: Normalize would have to wait for single copies.
         std::copy_n(&normals.Values[i], 3, &normal.x);
         if (!normal.Normalize()) normal = {};
         std::copy_n(&normal.x, 3, &normals.Values[i]);

@@ -18,7 +18,7 @@ class CPlugBlendShapes : public CPlug {
         GmVec3 Pos, Normal;
     };
     struct SKey {
-        float Weight = 1; // the blend value at which its deltas apply in full
+        float Weight = 1; // the blend value at which the key's deltas apply in full
         CFastArray<SDelta> Deltas;
     };
     struct SShape {

@@ -69,7 +69,7 @@ struct SPlugVisualMergeEntry {
     GmIso4 Location = {};
     CPlugShader* Shader = nullptr;  // the shader that will draw the combined visual
     GmScaleOffset2 LightMapUv = {}; // this visual's place in the light map of the combined one
-    std::optional<u32> Stamp = {};  // a number that each vertex of this visual gets, if the vertices are in a stream
+    std::optional<u32> Stamp = {};  // marks the vertices of this visual in the combined one, if they are in a stream
 };
 
 // The base class of visuals that are drawn in space.
@@ -110,7 +110,8 @@ class CPlugVisual3D : public CPlugVisual {
     bool ComputeFaceCull();
     const SPlugVisualFaceCull* GetFaceCull() const { return m_FaceCull ? &*m_FaceCull : nullptr; }
 
-    // Returns the nearest hit. Only indexed lines return the first hit in their list.
+    // Returns the hit nearest to the ray's origin. Only CPlugVisualIndexedLines returns the first hit in its list of
+    // lines.
     virtual std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray);
     static void FreeTriangleTrees(); // drops the trees of all visuals
     SPlugVisual3DVertex InterpolateVertex(const SPlugVisualPoint& point) const;

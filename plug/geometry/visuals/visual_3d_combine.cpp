@@ -124,7 +124,8 @@ void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
     const u32 size = GetSkinVertexSize(m_Flags.SkinFormat), influenceCount = std::min<u32>(m_Flags.SkinFormat, 4);
     const std::span<const u8> values = source.m_Skin->Vertices;
     for (size_t i = 0; i < values.size(); ++i) {
-        const bool isJoint = i % size < influenceCount && values[i] < joints.size(); // the other bytes are weights
+        // The first bytes of each vertex are numbers of joints, the others are weights.
+        const bool isJoint = i % size < influenceCount && values[i] < joints.size();
         m_Skin->Vertices[size_t(first) * size + i] = isJoint ? u8(joints[values[i]]) : values[i];
     }
 }

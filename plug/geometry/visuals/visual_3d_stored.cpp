@@ -18,7 +18,8 @@ u32 PackNormal(GmVec3 normal)
     return EncodeNormal10(normal);
 }
 
-// Bytes that each value takes: none, a packed word, or the value itself.
+// How many bytes the normal and the colour of a vertex take in a file: 0 if there is none, 4 if it is packed, otherwise
+// the size of the value.
 struct SForm {
     u32 Normal, Color;
     u32 Vertex() const { return u32(sizeof(GmVec3)) + Normal + Color; }

@@ -60,7 +60,7 @@ private:
         parent.AddChild(copy.Get());
     }
 
-    std::vector<const CPlugModel*> m_Open; // the models that hold the current node, from the outermost
+    std::vector<const CPlugModel*> m_Open; // the models in which the walk is now, one inside the other
     s32 m_InstanceCount = 0;
     std::unordered_set<const CPlugModelTree*> m_Copied;
     u32 m_RepeatCount = 0;

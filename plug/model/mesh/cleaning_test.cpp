@@ -131,7 +131,7 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
         { 0, 1, 3 },    // a triangle with an area
         { 0, 1 },       // too few corners
         { 0, 1, 0 },    // a corner twice
-        { 0, 1, 2 },    // on a line
+        { 0, 1, 2 },    // three corners on one line
         { 0, 1, 4 },    // a sliver
         { 0, 1, 2, 3 }, // its first three corners lie on a line, but it has an area
     };

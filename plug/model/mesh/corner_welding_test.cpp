@@ -17,7 +17,7 @@ TEST(MeshCornerWelding, WeldsLikeAPlainSearch)
     for (u32 i = 0; i < 2000; ++i) {
         const auto [lists, first, end] = mesh->GetPoly(mesh->AddPolygon(3 + i % 2));
         for (u32 corner = first; corner < end; ++corner) {
-            positions.push_back(corner == first ? 0 : random() % kPositions); // position 0 has thousands of corners
+            positions.push_back(corner == first ? 0 : random() % kPositions); // thousands of corners share position 0
             uvs.push_back({ float(random() % 9) * 0.0025f, 0 });              // neighbours are alike
             lists.VertexIndices[corner] = positions.back();
             lists.Uvs[corner] = uvs.back();

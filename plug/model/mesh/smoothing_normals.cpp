@@ -46,7 +46,7 @@ bool AreParallel(const GmVec3& a, const GmVec3& b) { return std::fabs(Dot(a, b) 
 // have thousands of them, so parallel ones are found by their x.
 GmVec3 SumManyDirections(std::span<const SUse> uses, u32 groups)
 {
-    constexpr float kReach = 0.005f; // directions whose x differ by more are not parallel
+    constexpr float kReach = 0.005f; // if the x of two directions differ by more, they are not parallel
     std::multimap<float, GmVec3> known;
     GmVec3 sum;
     for (const SUse& use : uses) {

@@ -27,7 +27,7 @@ struct SPlugFxLensFlare {
 struct SPlugFxLensDirtSprite {
     CMwId AtlasId;
     float X, Y;             // the screen reaches from -1 to 1
-    float SinSize, CosSize; // size times the sine and the cosine of the angle
+    float SinSize, CosSize; // the size, times the sine and the cosine of the sprite's angle
     float Intensity;
     GmColor Tint{ 1, 1, 1 };
 };

@@ -45,7 +45,7 @@ struct SGpuCompiledProgram {
     CFastArray<SSamplerDecl> SamplerDecls;
     CFastArray<SLoad> Loads;
     CFastArray<SGpuParam> Params;
-    CFastBuffer<GmVec4> ParamValues;         // the default values, by register
+    CFastBuffer<GmVec4> ParamValues;         // the default values of the parameters, by register
     u32 OpacitySampler = 0;                  // for pixel programs
     u32 DeclaredUsage = 0, RemovedUsage = 0; // for vertex programs: bits of a vertex format
     CFastArray<u8> ByteCode;

@@ -29,7 +29,7 @@ struct SAnimCharInputs {
         CMwId Id;
         u32 StartTime = 0;
     } Actions[2];
-    u32 WallPushTime = kNoTime; // a new time makes the character push itself away from a wall
+    u32 WallPushTime = kNoTime; // when the last push away from a wall began; a new value starts another push
     float WallPushYaw = kPi / 2;
     u32 ForcedClip = 0, ForcedClipTime = 0; // ForcedClip is an index into the clips of OverrideBinding
     float ForcedClipYaw = 0;
@@ -82,7 +82,7 @@ struct SAnimCharDebug {
         std::array<GmVec3, kCount> Points;
         u32 Head = 0, Count = 0;
     };
-    std::vector<SFootRay> FootRays; // the rays of the last step
+    std::vector<SFootRay> FootRays; // the rays by which the last step has looked for the ground
     std::vector<STrajectory> Trajectories;
 };
 

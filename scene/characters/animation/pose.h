@@ -36,7 +36,7 @@ void AnimNormalizePose(SAnimPose& pose);
 void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 
-// A value approaches its target at Speed times the distance. The distance counts as at least Low and at most High.
+// How fast a value approaches its target: Speed times the distance, which counts as at least Low and at most High.
 struct SAnimConvergence {
     float Speed, Low = 0.2f, High = 1.5f;
 };

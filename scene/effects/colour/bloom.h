@@ -14,7 +14,7 @@ class CSceneFxBloom : public CSceneFxCompo {
 
     float BloomIntensity = 1;
     float DataBlend = 0;
-    CFastArray<CMwNodRef<CSceneFxBloomData>> Datas = { new CSceneFxBloomData }; // one, or two that DataBlend blends
+    CFastArray<CMwNodRef<CSceneFxBloomData>> Datas = { new CSceneFxBloomData }; // DataBlend blends two of them
     ERadialInput RadialInput = None;
     float RadialIntens = 1;
     u32 m_RadialProjQuality = 2;

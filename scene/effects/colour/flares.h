@@ -14,5 +14,5 @@ protected:
     bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
 
 private:
-    u32 FlarePerBlock = 1; // kept, but not used
+    u32 FlarePerBlock = 1; // tools can set it, but nothing uses it
 };

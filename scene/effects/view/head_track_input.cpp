@@ -11,7 +11,7 @@
 // The layout of the shared memory, which both programs must know.
 struct CHeadTrackInput::SBlock {
     u32 HasSample; // 1: the program that tracks the head has written a sample; 0: CHeadTrackInput has read it
-    u32 Command;   // the answer of CHeadTrackInput
+    u32 Command;   // what CHeadTrackInput tells the program that tracks the head
     u32 Unused;
     std::array<float, 7> Values; // position, size of the screen, offset, scale
 };

@@ -43,7 +43,7 @@ private:
 
     std::vector<SMate> m_Mates;
     CMwNodRef<CFuncPathMesh> m_Deck;
-    EAction m_PointOfSail = None, m_AtWinch = None; // the actions that were started last
+    EAction m_PointOfSail = None, m_AtWinch = None; // the latest action for the point of sail, and at a winch
     CBoatManoeuvres::SStep m_Step;
     bool m_IsReset = true;
 };

@@ -30,7 +30,7 @@ struct SBoatRecord {
     float StreamSpeed = 0, StreamDirection = 0;
 };
 
-// How another player steers a boat.
+// What a message tells about a boat that another player steers.
 struct SBoatControl {
     bool Read(CClassicBuffer& buffer); // returns false, and changes nothing, if the data are damaged
 

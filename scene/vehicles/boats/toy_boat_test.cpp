@@ -439,7 +439,7 @@ TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
     std::vector<u8> bytes(21);
     bytes[16] = 0x66; // 5 m/s
     bytes[17] = 0x26;
-    bytes[18] = 0x80; // the tiller is centred, nearly
+    bytes[18] = 0x80; // 0x80 stands for a tiller that is nearly centred
     CClassicBufferMemory message(bytes);
     Run(30);
     ASSERT_TRUE(boat->ApplyControlMessage({ message, Core->GetComputerTime() - 250 }));

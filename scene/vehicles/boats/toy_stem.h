@@ -80,7 +80,7 @@ private:
     CMwNodRef<CPlugVisualGrid> m_Visual;
     std::vector<SPoint> m_Points; // a ring buffer
     u32 m_Newest = 0;
-    bool m_IsAtSecond = false; // the stem is at RelativePos2
+    bool m_IsAtSecond = false; // whether the stem starts at RelativePos2 instead of RelativePos
     bool m_HasGap = true;
     u32 m_FrameTime = 0, m_EmitTime = 0;
     GmVec3 m_LastPosition; // where the boat was when the last point was emitted

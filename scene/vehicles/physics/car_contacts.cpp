@@ -113,7 +113,7 @@ void CSceneVehicleCarPhy::BounceWheel(const SCarPhyWheel& wheel, const SHmsCollC
     const float approach = Dot(velocity, normal);
     if (!(approach < 0)) return;
     if (const float fall = approach * normal.y; wheel.HasContact && !isDamperBlocked && fall < 0) {
-        velocity.y -= fall; // the damper takes over the vertical part
+        velocity.y -= fall; // the damper takes the vertical part of the impact
         point = wheel.Location.Transl;
         if (!(Dot(velocity, normal) < 0)) return;
     }

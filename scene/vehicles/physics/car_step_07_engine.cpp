@@ -77,7 +77,7 @@ struct SEngine07 {
         return { -(IsReleased ? Tuning.RpmLossDeclutchNoGas : Tuning.RpmLossOnTakeOffFinished), true };
     }
 
-    // The new gear waits until the engine is slow enough for it.
+    // Slows the engine down. A higher gear or the reverse gear is engaged once the engine is slow enough for it.
     SChange ChangeGear()
     {
         const SChange change = { -Tuning.RpmLossDeclutchNoGas, false };

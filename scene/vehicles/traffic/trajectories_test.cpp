@@ -89,7 +89,7 @@ TEST_F(TrafficTrajectories, EachLaneKeepsItsPlace)
         CPlugSpline3D* const lane = new CPlugSpline3D;
         lane->AddPoint({ 0, 99, 0 });
         graph.AddSpline(lane, flow);
-        if (isForward) continue; // this lane has a single point
+        if (isForward) continue; // the forward lane has a single point, so nobody can drive on it
         lane->AddPoint({ 0, 99, 10 });
     }
     const auto ways = BuildTrajectories(Zone, {}, graph);

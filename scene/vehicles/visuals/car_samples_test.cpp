@@ -187,7 +187,7 @@ TEST(CarSamples, OfOldVersionsTellWhatTheyKnow)
                                        "2.0 1.6 3.1 6 skids, -2.0 3.2 0.0 16 touches; ",
                       rest = pedals + "horn 1, hits 2, mode 3, shift 5000, jitters, skids; "
                                       "2.0 0.0 3.1 6 skids, -2.0 32.0 0.0 16 skids touches; events 1 2, ";
-    const std::string fourParts(4 * 19 * 2, '0'); // the most that version 11 keeps, even if the sample names more
+    const std::string fourParts(4 * 19 * 2, '0'); // the most parts that version 11 keeps, even if the sample names more
     const struct {
         u32 Version;
         std::string Bytes, Expected;

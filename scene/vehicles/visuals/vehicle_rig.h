@@ -24,7 +24,8 @@ public:
     GmIso4 GetPartPlace(u32 part, const SVehicleVisState& state) const; // returns the place of a part on its hinge
     bool HasPane(u32 pane) const { return m_Panes[pane].Joint != kNoJoint; }
     GmIso4 GetPanePlace(u32 pane, const SVehicleVisState& state) const;
-    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const; // away from where the pane was modelled
+    // Returns how the pane has moved and turned since it was modelled.
+    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const;
     GmVec3 GetWheelHub(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
     GmVec3 GetLightPlace(s32 light, const SHmsDynaVisual& visual) const; // `light`: its number in the model's list
@@ -39,7 +40,7 @@ private:
     };
     struct SDamper {
         u16 Joint, Top, Bottom;
-        GmVec3 TopPoint, BottomPoint; // in the spaces of Top and Bottom
+        GmVec3 TopPoint, BottomPoint; // the ends of the damper, in the spaces of the joints Top and Bottom
         float RestLength;
         bool Stretches, Spins;
         u32 Wheel;
