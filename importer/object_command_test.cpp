@@ -86,7 +86,7 @@ TEST(ObjectCommand, MakesAnItemWithItsTextures)
     EXPECT_EQ(specular.substr(12, 8), std::string("\x20\0\0\0\x40\0\0\0", 8)); // height and width
     EXPECT_EQ(specular.at(128), '\x40');                                       // alpha is the blue of the source
     EXPECT_EQ(specular.at(136) & 31, 0);                                       // the new blue is 0
-    EXPECT_EQ(u8(artist.Read("Kyrel/Sub/Texture/Rock_N.dds").at(128)), 0x80);  // the green of the source
+    EXPECT_EQ(u8(artist.Read("Kyrel/Sub/Texture/Rock_N.dds").at(128)), 0x80);  // begins with the green of the source
 
     // What catalogues read without loading the item.
     const std::string file = artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz");

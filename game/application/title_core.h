@@ -38,7 +38,8 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual void OnChallengeSceneDestroyed() {}
     virtual void OnChallengeEntered() {}
 
-    // CPlatformFlow calls the functions below in its own ones of the same names: game/application/flow.h
+    // CPlatformFlow calls the next two from its own functions of the same names, which game/application/flow.h
+    // describes.
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; }
     virtual CMwRoutineOf<CGameFlow::SPlayed> LocalLoopAfterPlay(CGameFlow& flow)
     {

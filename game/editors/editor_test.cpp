@@ -214,7 +214,7 @@ TEST_F(SmallEditor, ShowsItsLastTenNoticesForTwoSeconds)
     };
     const auto rows = getRows();
     ASSERT_EQ(rows.size(), 10u);
-    for (u32 i = 0; i < 10; ++i) // the text is drawn below the point that it belongs to
+    for (u32 i = 0; i < 10; ++i) // a text is drawn below its point, therefore - 0.03
         EXPECT_NEAR(rows[i]->Location.Transl.y, -0.87f + 0.03f * float(i) - 0.03f, 1e-6f);
     Frames(200);
     EXPECT_EQ(getRows().size(), 10u);

@@ -32,7 +32,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class ECacheMode : u32 { Small, Full };
     struct SCacheSize {
         u32 Total = 0;
-        u32 Diffuse = 0, Bump = 0, Other = 0; // 0 for a full cache
+        u32 Diffuse = 0, Bump = 0, Other = 0; // the parts of `Total`; 0 for a full cache, whose parts are not counted
     };
     struct SCacheTexts {
         CFastString Label, Formats, Size;
@@ -81,7 +81,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // nodes without a place get no baked light
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // does nothing, because such nodes get no baked light
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
@@ -224,7 +224,7 @@ private:
     std::vector<BitmapRef> GetShownTargets() const;
 
     std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // the files that are stored under `MapKey`
-    // The computed light, which is kept here while a bounce is shown.
+    // The images of the whole computed light, kept here while ShowBounce shows a single bounce in their place.
     std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ComputedImages;
     std::optional<u32> m_ShownBounce;
     CMwNodRef<CHmsLightMapCache> m_ShownCache; // describes the shown light; its key may differ from `MapKey`

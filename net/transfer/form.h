@@ -12,7 +12,7 @@ class CNetFileTransferForm : public CNetNod {
         NoKind,
         Request,       // asks for a file, again and again while it is queued
         Answer,        // the file is queued, or refused
-        TransferStart, // offers channels
+        TransferStart, // offers channels over which the file can be sent
         SourceAnswer,  // answers TransferStart: takes channels and says where to begin, or takes none
         Data,
         Completion,

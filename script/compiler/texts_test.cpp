@@ -40,7 +40,7 @@ TEST(ScriptTexts, IncludeFunctionsAndGlobalsOfOthers)
         { "#Include \"Count\"\n#Include \"Half\" as H\nmain() { log(Next()); log(Next()); log(H::Half(9)); }",
           "2\n4\n4\n" },
         { "#Include \"Twice\"\nmain() { log(Twice()); }", "4\n" },
-        // Texts share the global variables that have the same name and type.
+        // A script and those that it includes share the global variables that have the same name and type.
         { "#Include \"Count\" as C\ndeclare Integer N; Void F() { N = 5; } main() { F(); log(C::Next()); log(N); }",
           "7\n7\n" },
         { "#Include \"Count\"\ndeclare Text N; Void F() { N = \"a\"; } main() { F(); log(Next()); log(N); }",

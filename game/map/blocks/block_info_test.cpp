@@ -330,7 +330,7 @@ TEST(BlockInfo, ReadsOldChunks)
 {
     CGameCtnBlockInfoClassic block;
     ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00"              // BaseType: a generator
-                            "2D E0 04 03  01 00 00 00"                                        // obsolete
+                            "2D E0 04 03  01 00 00 00"                                        // ProdState: obsolete
                             "10 E0 04 03  01 00 00 00  01 00 00 00  02 00 00 00  03 00 00 00" // old records, skipped
                             "00 00 00 00  02 00 00 00  AA BB  00 00 00 00  01 DE CA FA"));
     EXPECT_EQ(block.BaseType, EBlockBaseType::Generator);

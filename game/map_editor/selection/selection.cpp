@@ -93,7 +93,7 @@ private:
     SGameCtnBoxVolume::SGrid m_Marks;                      // the selection, by cells
     std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // by cell: blocks there that GetBlockAt does not return
     s32 m_LowestLevel = std::numeric_limits<s32>::max();   // of the selected ground, before cells are deselected
-    CellKeys m_RectGroups;                                 // the rectangles that the walk has visited, by their corners
+    CellKeys m_RectGroups; // the rectangular groups of blocks that AddRectGroup has added already, by their first cells
     std::vector<SStep> m_Open, m_Next;
 };
 

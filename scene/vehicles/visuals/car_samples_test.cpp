@@ -96,7 +96,8 @@ TEST(CarSamples, TellTheEngineInSevenBits)
 // Recordings hold one sample after the other, so a wrong size would spoil all that follow.
 TEST(CarSamples, OfEveryVersionTakeTheirOwnBytes)
 {
-    // The sizes of a car's place. A flagged one has no velocities here, because all flags are 0.
+    // The bytes that the position, rotation and velocities of a car take. `kFlagged` begins with a byte of flags, which
+    // is 0 here: no velocities follow.
     constexpr u32 kFlagged = 1 + 9 + 6, kFixed = 9 + 6, kFull = 26;
     constexpr u32 kSizes[] = { 0,          1 + 22,     kFlagged + 22, 12 + 3 + 2, kFlagged + 28, kFlagged + 30,
                                kFixed + 2, kFull + 30, kFull + 34,    kFull + 35, kFull + 42,    kFull + 42,
