@@ -186,7 +186,7 @@ bool CControlBase::OnClick(const SInputValue& event)
     }
     const CMwNodRef<CControlBase> other = hovered;
     if (other->GetZone() != GetZone() || !other->CanTakeFocus()) return false;
-    if (HasFocusItself(*other)) return true; // the other control has got this event already
+    if (HasFocusItself(*other)) return true; // `other` has the focus, and so has got this event already
     if (!FocusControl(*other)) return false;
     // An entry with SelectAllOnFocusGained selects its text when it gets the focus. The click would end that selection.
     const bool selectsAll = other->IsFocusCaptured && !other->CapturesFocus();

@@ -117,7 +117,8 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
              IsOlderBuild(player.ExeBuild, g_GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
-    else if (!IsLoginOfPlayer(player.Login)) // the player's record would name somebody else
+    // such a login would change in the record of the player, and then name somebody else
+    else if (!IsLoginOfPlayer(player.Login))
         *answer = kCorruptedLogin;
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);

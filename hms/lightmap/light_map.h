@@ -128,7 +128,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // changes between the full cache and the small one
     void BuildSmallCacheTest();
-    bool StepDebugView(s32 step);    // shows the mean light as another codec would leave it
+    bool StepDebugView(s32 step);    // goes through the codecs for the mean light, and shows what each would make of it
     bool StepDebugViewAlt(s32 step); // goes through the codecs for the shares of the three directions
 
     // For looking into the bounces of light: with `KeepsBounces`, a computation stores the light after each of them.

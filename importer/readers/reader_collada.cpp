@@ -56,7 +56,8 @@ struct SVectors {
     {
         for (u32 i = 0; i < Count; ++i) {
             GmVec3 vector;
-            // copied as a whole, because Normalize would wait for three single copies
+            // Copies the three values at once: after three single copies, the processor would have to wait before
+            // Normalize.
             std::copy_n(&Numbers[i * Stride], 3, &vector.x);
             if (vector.Normalize()) std::copy_n(&vector.x, 3, &Numbers[i * Stride]);
         }

@@ -84,7 +84,7 @@ private:
     void UpdateWeapon(SCharVisInstance& instance, u32 now);
     void UpdateAnimLink(SCharVisInstance& instance, u32 now) const;
 
-    // char_vis_sounds.cpp
+    // Defined in char_vis_sounds.cpp.
     struct SStepCurves;
     float UpdateSteps(SCharVisInstance& instance, u32 now, float dt); // returns the progress of the footstep, 0 to 1
     void PlayStep(SCharVisInstance& instance, const SStepCurves& curves, bool isLeft, u32 now);

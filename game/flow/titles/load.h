@@ -11,7 +11,8 @@ using FTitle = CGameDrovaSphere::FTitle;
 // Returns false, after a message, if the title cannot be played: then none is loaded. `title` may be another one
 // afterwards, from a newer pack.
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
-CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true); // false: the caller will scan
+// `scansMedia` is false if the caller looks for the user's media afterwards
+CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true);
 
 CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::function<bool()> isCancelled = {});
 

@@ -532,7 +532,7 @@ TEST(MacroBlock, ReadsOldChunks)
     EXPECT_EQ(macroBlock.Blocks[0].VariantIndex, 0u);
 }
 
-// The icon of a block is a macroblock that contains the same block. It can be saved and loaded.
+// The icon of a block may be a macroblock that contains the same block. Such a block can be saved and loaded.
 TEST(MacroBlock, IsTheIconOfABlock)
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> saved = new CGameCtnBlockInfoClassic,

@@ -26,7 +26,7 @@ namespace {
 
 // Blocks.
 
-// Compares what files would hold of both.
+// Returns whether both objects would be saved as the same bytes.
 bool IsSameNod(CMwNod* a, CMwNod* b)
 {
     const auto save = [](CMwNod& nod) {
