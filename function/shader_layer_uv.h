@@ -98,7 +98,7 @@ private:
 
     std::array<u32, 6> m_Words{};
     CMwNodRef<CPlugBitmap> m_BitmapCopy;
-    CMwNodLink<CPlugShader> m_Shader; // tools choose among the layers of this shader
+    CMwNodLink<CPlugShader> m_Shader; // for tools, which let the user choose among the layers of this shader
 };
 template <>
 inline constexpr SMwEnum EnumOf<CFuncShaderLayerUV::ESignalType> = {

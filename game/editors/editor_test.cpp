@@ -253,7 +253,8 @@ TEST_F(SmallEditor, ACardMarksTheViewInItsScreen)
     for (const float edge : { -rect.XMin, -rect.YMin, rect.XMax, rect.YMax }) EXPECT_NEAR(edge, 1, 1e-5f);
 }
 
-// Recordings leave out frames without inputs. In the playback, a motion that the user waited for still has its time.
+// Recordings leave out frames without inputs. In a playback, a motion of the editor must still last as long as it did
+// for the user.
 TEST_F(SmallEditor, MotionsTakeAsLongInPlaybacks)
 {
     std::vector<float> times[2];

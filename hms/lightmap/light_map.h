@@ -175,7 +175,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     ECacheMode CacheMode = ECacheMode::Full;
     CMwNodRef<CHmsLightMapCache> LoadedCache;             // describes the result that is stored under `MapKey`
     CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes light that is stored as spherical harmonics
-    std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // belongs to the map
+    std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // the small cache, which the map holds
     CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
     bool ValueRange = false;                              // the shown light may be brighter than usual
     static inline bool s_IsSingleImage = false;           // tells renderers whether the shown light is a single image

@@ -159,7 +159,7 @@ private:
     std::map<std::string_view, const TiXmlElement*> m_Scenes;        // by their ids; null once they were read
     std::unordered_map<u32, CMwNodRef<CPlugModelMesh>> m_Geometries; // by their ids' values
     size_t m_VertexCount = 0, m_PolyCount = 0;                       // the sums over all copies of meshes
-    std::set<std::string_view> m_Animated;                           // ids of nodes
+    std::set<std::string_view> m_Animated;                           // the ids of the nodes that are animated
 
     // The sources, vectors and vertices of the geometry that is being read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;

@@ -98,7 +98,7 @@ private:
     void PlaceAttractor(SCharVisInstance& instance) const;
     void ShowItem(const SCharVisInstance& instance) const;
 
-    // char_vis_events.cpp
+    // Defined in char_vis_events.cpp.
     void ApplyEvent(SCharVisInstance& instance, const SSceneEvent& event);
     void PlayNotice(const SCharVisInstance& instance, CPlugSound* sound, float volume = 1, float pitch = 1,
                     u32 variant = CHmsSoundSource::kNone) const;

@@ -114,7 +114,7 @@ TEST(ScriptTexts, DirectivesTellWhatIsWrong)
                                "[1, 16] Include \"Main\" was not found, or failed to compile.\n" },
         { "#Include \"Setting\"", "[1, 19] Include \"Setting\" should not have Directives except #Include or #Const\n"
                                   "[1, 19] Include \"Setting\" was not found, or failed to compile.\n" },
-        { "#Include \"Careless\"", "" }, // its warnings are for the author of that text
+        { "#Include \"Careless\"", "" }, // the warnings of an included script are only for its author
         { "#Include \"F\" as L\n#Include \"F\" as L\n",
           "Warning [2, 18] Namespace L already exists : namespaces merged.\n" },
         { "#RequireContext CTestScripted\n#RequireContext CMwNod",

@@ -157,7 +157,7 @@ TEST(MacroBlock, FreeClipsMayStandOnTheGround)
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     clip->OnCreate();
     clip->ClipType = EClipType::FreeClipSide;
-    clip->VariantBaseAir->ResetMobilSlots(1); // the clip is seen only in the air
+    clip->VariantBaseAir->ResetMobilSlots(1); // the clip has a shape only in the air, not on the ground
     clip->VariantBaseAir->AddMobil(0, NewMobil().Get());
     ground.ResetMobilSlots(1);
     ground.AddMobil(0, NewMobil().Get());
