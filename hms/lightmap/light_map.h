@@ -21,7 +21,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     enum class ELightingChanged : u32 {
         NotYet,
-        Done,      // light was computed: its cache is let go when a receiver comes or goes
+        Done,      // light was computed: its cache is released when a receiver is added or removed
         Untracked, // the cache and the receivers are kept: a receiver leaves only while its materials are prepared
     };
     struct SPassBitmaps {

@@ -199,7 +199,8 @@ TEST_F(TitlePacks, StayWhileTheLineToTheMasterServerIsBroken)
     EXPECT_EQ(Title->Name, u"Old");
 }
 
-// On another machine, the player has put a title into a station that has never been on this one.
+// On another machine, the player has put a title into a station. This machine has never had that title, and gets it
+// now.
 TEST_F(TitlePacks, ComeToOtherMachines)
 {
     GetStation().StoredOnline = true;
