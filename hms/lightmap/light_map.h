@@ -113,7 +113,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
         std::unique_ptr<SHmsLayerSet> OverlaySet; // what the screen shows until the caller drops it
-        bool ShadowsReduced = false;              // the renderer's shadows are off now
+        bool ShadowsReduced = false;              // the computation has left the renderer's shadows switched off
     };
     bool ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,
                                   bool callerCanCompute);

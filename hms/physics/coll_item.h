@@ -29,7 +29,7 @@ struct SHmsCollLeaf : SGmSurfPlaced {
 struct SHmsCollContactInfo {
     const SHmsCollLeaf *Leaf = nullptr, *OtherLeaf = nullptr;
     u8 SurfaceId = 0, OtherSurfaceId = 0;
-    GmVec3 Normal;           // towards the item
+    GmVec3 Normal;           // points towards this item
     GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on the other side
     GmVec3 RelativeVelocity; // of this item against the other: opposite to the normal while they approach
     // The callback may change PushOut and Accept. They only count if the two groups answer with an impulse. PushOut
