@@ -23,9 +23,8 @@ TEST(Resources, FilesNameTheirSounds)
     const CMwNodRef<CGameResources> resources = new CGameResources;
     ASSERT_TRUE(Load(*resources, "00 D0 02 03  03 00 00 00  03 00 00 00"
                                  "00 00 00 40 06 00 00 00 52 61 63 65 47 6F " +
-                                     sound + // the sound named RaceGo
-                                     // an entry with the name Foo, but without a sound
-                                     "00 00 00 40 03 00 00 00 46 6F 6F FF FF FF FF "
+                                     sound +                                         // the sound named RaceGo
+                                     "00 00 00 40 03 00 00 00 46 6F 6F FF FF FF FF " // Foo, an entry without a sound
                                      "00 00 00 40 07 00 00 00 41 6D 62 69 65 6E 74 " +
                                      next + // the sound named Ambient
                                      "00 00 00 00  01 DE CA FA"));

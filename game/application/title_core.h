@@ -38,8 +38,7 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual void OnChallengeSceneDestroyed() {}
     virtual void OnChallengeEntered() {}
 
-    // CPlatformFlow calls the next two from its own functions of the same names, which game/application/flow.h
-    // describes.
+    // CPlatformFlow calls the next two from its functions of the same names: see game/application/flow.h
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; }
     virtual CMwRoutineOf<CGameFlow::SPlayed> LocalLoopAfterPlay(CGameFlow& flow)
     {

@@ -39,7 +39,7 @@ CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4
         return merged->MergeVisuals(entries) ? merged.Get() : nullptr;
     }
 
-    // a copy of the first sprites, so that the merged ones are drawn in the same way
+    // a copy of `source`, so that the merged sprites are drawn in the same way
     const CMwNodRef<CPlugVisualSprite> merged = sprites->NewInstance();
     if (!merged->MergeVisuals(entries)) return {};
     merged->SetIsGeometryStatic(sprites->GetFlags().IsGeometryStatic);

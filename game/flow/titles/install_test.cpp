@@ -199,8 +199,7 @@ TEST_F(TitlePacks, StayWhileTheLineToTheMasterServerIsBroken)
     EXPECT_EQ(Title->Name, u"Old");
 }
 
-// On another machine, the player has put a title into a station. This machine has never had that title, and gets it
-// now.
+// On another machine, the player has put a title into a station. This machine gets the title for the first time.
 TEST_F(TitlePacks, ComeToOtherMachines)
 {
     GetStation().StoredOnline = true;

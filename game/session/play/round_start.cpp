@@ -81,8 +81,7 @@ class CArrivalWait {
 public:
     bool IsOver(const CGameCtnNetwork& session)
     {
-        // In ms: the shortest wait, the longest wait for the first player, and the longest wait for the others after
-        // that.
+        // In ms: the shortest wait, the longest wait for the first player, and then the longest wait for the others.
         constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000;
         const SArrivals arrivals = FindArrivals(session);
         const u32 waited = m_Waited.Get();

@@ -46,7 +46,7 @@ class CHmsLightMapCache : public CMwNod {
     u32 SortMode = 0, AllocModeT3 = 0;
     s32 AllocMode = 0;
     CFastBuffer<SHmsLightMapCacheMap> Maps;
-    // the surface that AllocT3 had to place; empty if an older allocator placed the blocks
+    // the area that AllocT3 had to place, in square metres; empty if an older allocator placed the blocks
     CFastBuffer<float> TotalLmSurfaceMeters;
     u32 MapSize = 2048;
     SHmsLightMapMapping Mapping;
