@@ -21,7 +21,7 @@ public:
 
     CMwNodRef<CNetIPSource> Peer; // never null
     CMwNodRef<CNetConnection> Connection;
-    u32 TimeOut = 0; // when this side stops waiting for the peer; 0: it does not wait
+    u32 TimeOut = 0; // until then it waits for an answer, or before it tries again; 0: it does not wait
     u32 MsgAttempt = 0;
     bool IsConnecting = false;
     bool FirstToConnect = false; // this side has opened the connection
