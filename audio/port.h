@@ -159,7 +159,8 @@ private:
     void StepVariant(s32 step);
     struct SEditedFile {
         CMwNodLink<CPlugFileSnd> File;
-        CMwNodLink<CSystemFid> Variant; // the recording that was last written over File; null if there was none
+        // the recording with which StepVariant last replaced the content of `File`; null if it has not done so
+        CMwNodLink<CSystemFid> Variant;
     };
     std::vector<SEditedFile> m_EditedFiles;
 

@@ -187,7 +187,7 @@ bool CControlBase::OnClick(const SInputValue& event)
     }
     const CMwNodRef<CControlBase> other = hovered;
     if (other->GetZone() != GetZone() || !other->CanTakeFocus()) return false;
-    if (HasFocusItself(*other)) return true; // the other control has got this event already
+    if (HasFocusItself(*other)) return true; // `other` has the focus, and so has got this event already
     if (!FocusControl(*other)) return false;
     // An entry with SelectAllOnFocusGained selects its text when it gets the focus. If it got the click as well, the
     // text would not stay selected.

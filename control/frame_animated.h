@@ -46,7 +46,7 @@ private:
     float ScrollVerticalDistance = 0, ScrollHorizontalDistance = 0; // how far the present scroll moves the children
     float ScrolledVerticalDistance = 0, ScrolledHorizontalDistance = 0;
     float ScrollVerticalHistory = 0, ScrollHorizontalHistory = 0; // the sum of all scrolls
-    float ScrollPeriod = -1;                                      // from the end of a step to the next one
+    float ScrollPeriod = -1; // in seconds, from the end of one scroll to the start of the next
     float ScrollCycleTime = 0;
     bool DoScrolling = false;
     bool m_IsAtEnd = false; // the last frame has shown the end of the scroll

@@ -52,7 +52,7 @@ void CControlFrameStyled::OnAddedToScene()
     std::vector<CControlBase*> found;
     CollectDescendantsOfClass(ClassIdOf<CControlUrlLinks>, found);
     m_UrlLinks = found.empty() ? nullptr : static_cast<CControlUrlLinks*>(found[0]);
-    CControlFrame::OnAddedToScene(); // draws the texts, which look for m_UrlLinks
+    CControlFrame::OnAddedToScene(); // draws the frame's texts, which need m_UrlLinks for their links
 }
 
 void CControlFrameStyled::OnRemovedFromScene()

@@ -25,7 +25,7 @@ TEST(KeyTimes, SpansAroundATime)
         { 5.000001f, 0, true, { 4, 4, 0 } },
         { 0.5f, 3, true, { 0, 1, 0.5f } },
         { 3.5f, 0, false, { 3, 4, 0.5f } },
-        // If several keys have the same time, the result depends on the key where the search begins.
+        // If several keys have the same time, the result depends on `hint`, the key where the search begins.
         { 2, 0, true, { 1, 2, 1 } },
         { 2, 2, true, { 2, 3, 0 } },
         { 2, 3, true, { 3, 4, 0 } },

@@ -51,6 +51,6 @@ TEST(FuncLight, HoldsAFlickeringIntensity)
     func.Intensity0 = func.Intensity1 = 5;
     func.Apply(0.95f, light, state); // no new period has begun, so the former intensity is held
     EXPECT_FLOAT_EQ(light.Intensity, 3);
-    func.Apply(0.05f, light, state); // the next period
+    func.Apply(0.05f, light, state); // a new period has begun
     EXPECT_FLOAT_EQ(light.Intensity, 5);
 }

@@ -67,7 +67,7 @@ private:
     ESignalType GetSignalType() const { return Flags.SignalType; }
     float GetAngleStart() const { return Get<float>(2); }
     float GetAngleEnd() const { return Get<float>(3); }
-    // The words may come from another signal type, so that a count can be 0 here.
+    // At least 1, because `m_Words` may still hold the parameters of another signal type.
     u32 GetNbSubTexture() const { return std::max(m_Words[0], 1u); }
     u32 GetNbSubTexturePerLine() const { return std::max(m_Words[1], 1u); }
     u32 GetLineCount() const { return (GetNbSubTexture() - 1) / GetNbSubTexturePerLine() + 1; }
@@ -98,7 +98,7 @@ private:
 
     std::array<u32, 6> m_Words{};
     CMwNodRef<CPlugBitmap> m_BitmapCopy;
-    CMwNodLink<CPlugShader> m_Shader; // tools choose among the layers of this shader
+    CMwNodLink<CPlugShader> m_Shader; // for tools, which let the user choose among the layers of this shader
 };
 template <>
 inline constexpr SMwEnum EnumOf<CFuncShaderLayerUV::ESignalType> = {

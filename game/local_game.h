@@ -3,7 +3,7 @@
 #include "core/class_ids.h"
 #include "core/nod.h"
 
-// What is played or edited without a server, and how it came to that.
+// What is played or edited without a server, and for which purpose.
 enum ELocalGame : u32 {
     kNoLocalGame,
     kLocalMap = 1, // a map that was chosen from a list

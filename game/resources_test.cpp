@@ -24,9 +24,9 @@ TEST(Resources, FilesNameTheirSounds)
     ASSERT_TRUE(Load(*resources, "00 D0 02 03  03 00 00 00  03 00 00 00"
                                  "00 00 00 40 06 00 00 00 52 61 63 65 47 6F " +
                                      sound +                                         // the sound named RaceGo
-                                     "00 00 00 40 03 00 00 00 46 6F 6F FF FF FF FF " // the name Foo, without a sound
+                                     "00 00 00 40 03 00 00 00 46 6F 6F FF FF FF FF " // Foo, an entry without a sound
                                      "00 00 00 40 07 00 00 00 41 6D 62 69 65 6E 74 " +
-                                     next + // Ambient
+                                     next + // the sound named Ambient
                                      "00 00 00 00  01 DE CA FA"));
     for (u32 i = 0; i < kGameSoundCount; ++i) EXPECT_EQ(bool(resources->Sounds[i]), i == 0 || i == 27) << i;
 

@@ -32,7 +32,8 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
     LimitSharedText(Name);
     if (Attachment) LimitSharedText(Attachment->Text);
     if (size == 0) return;
-    // If an unsigned checksum is not believed, the name stays, because this machine may know a skin of that name.
+    // If unsigned checksums are not accepted, the skin still keeps its name, because this machine may know a skin of
+    // that name.
     if (key == kUnsigned && size == Checksum.size()) {
         if (!MustBeSigned()) std::copy(bytes.begin(), bytes.end(), Checksum.begin());
         return;

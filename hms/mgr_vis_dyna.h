@@ -5,7 +5,7 @@
 #include "hms/solid_vis_cst.h"
 
 struct SHmsDynaModel {
-    CMwNodRef<CPlugSolid2Model> Prepared, Source; // both null in a free row
+    CMwNodRef<CPlugSolid2Model> Prepared, Source; // both null if the entry is free
     EHmsVisKind Kind = EHmsVisKind::Dynamic;
     u32 RefCount = 0;
 };

@@ -48,7 +48,7 @@ struct SHmsAtlasRect {
     bool operator==(const SHmsAtlasRect&) const = default;
 };
 
-// Where a bitmap lies that is rendered onto a flat part of a solid.
+// The place of a rendered bitmap on the flat part of a solid that shows it.
 struct SHmsSurfaceMapping {
     GmIso4 UvFrame;  // from texture coordinates, and the height above the surface, to the space of the visual
     GmIso4 Location; // the place of the visual in the solid

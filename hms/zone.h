@@ -88,7 +88,7 @@ class CHmsZone : public CMwNod {
     bool MRIsForced = false, MRMaskWater = false;
     float MRTileH = -1;
     GmVec3 MRPoint, MRNormal{ 0, 1, 0 };
-    std::vector<GmPlane> WaterPlanes; // planes stay when their corpora leave the zone
+    std::vector<GmPlane> WaterPlanes; // the water surfaces so far; a plane stays when its corpus leaves the zone
 
     CMwNodRef<class CHmsMgrVisVolume> VisVolumes; // created by the game, not by the zone
     CSystemFidParameters FidParameters;           // the parameters with which the zone loads files

@@ -12,7 +12,7 @@ bool SInputEventIterator::Next(SInputEvent* event)
         const u64 index = m_Next - m_Store->m_DroppedCount;
         if (index >= m_Store->m_Entries.size() || m_Store->m_Entries[index].Time > m_To) return false;
         *event = m_Store->Unpack(m_Store->m_Entries[index]);
-        if (!event->Input) continue; // the event's slot has a name, but no input is bound to it
+        if (!event->Input) continue; // skips events of a slot that has a name, but to which no input is bound
         m_Store->m_ReadCount = ++m_Next;
         return true;
     }

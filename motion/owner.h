@@ -90,8 +90,8 @@ public:
     virtual void AddManagerObject(CMwNod& object) = 0;
     virtual void RemoveManagerObject(CMwNod& object) = 0;
 
-    // These return null if the scene does without such a thing. The class that does the work implements them: a
-    // manager, or the scene itself.
+    // Each of these returns null if the scene has no such thing. The class that does the work overrides it: a manager,
+    // or the scene itself.
     virtual SMotionSky* GetMotionSky() { return nullptr; }
     virtual SMotionSeas* GetMotionSeas() { return nullptr; }
     virtual SMotionLeaves* GetMotionLeaves() { return nullptr; }

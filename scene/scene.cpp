@@ -244,7 +244,8 @@ void CScene::BeginFrame(u32 timeMs, float period)
     m_Time = timeMs;
     m_Period = period;
     FirstPersonOwners.clear();
-    if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->IsFrozen = false; // clips may freeze it again
+    // a clip that freezes the picture sets this again in each frame
+    if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->IsFrozen = false;
     Run(kBeginFrame);
 }
 

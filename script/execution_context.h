@@ -50,7 +50,7 @@ private:
     void CheckLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
     CFastString CalledBy(const SScriptOperation& op) const;
-    // Sets m_Place to what CodePlaces says of the operation. If that is 0, sets it to `place`.
+    // Sets m_Place to the place in the script that CodePlaces has for the operation. If that is 0, sets it to `place`.
     void KeepPlace(u32 operation, u32 place);
     const SScriptPlace& FindOwnPlace() const;
     u64 AllSteps() const;

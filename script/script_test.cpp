@@ -45,7 +45,7 @@ constexpr SProgram kPrograms[] = {
       "199\nFalse\n51\n" },
     { "declare V = [<1, 2, 3>]; V[0].Y = 7; log(V); declare W = [<1., 1.> => 2]; log(W[<1., 1.000001>]);",
       "[<1, 7, 3>]\n2\n" },
-    // Flow
+    // Loops and branches
     { "for (I, 3, 1) { log(I); } for (I, -1, 1) { log(I); } for (I, 2147483646, 2147483647) { log(I); }",
       "-1\n0\n1\n2147483646\n2147483647\n" },
     { "declare N = 0; while (True) { N += 1; if (N == 2) continue; if (N > 4) break; log(N); } log(\"end\");",

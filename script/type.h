@@ -29,8 +29,8 @@ struct SScriptType {
     const SMwEnum* Enum = nullptr;
     const SMwMemberInfo* Member = nullptr; // for ParamArray: the member that is the array
     const SScriptType* Value = nullptr;
-    const SScriptType* Key = nullptr; // Void for a list
-    u32 ArrayCount = 0;               // how many arrays the type is made of
+    const SScriptType* Key = nullptr; // the type of the keys; Void for a list, which has none
+    u32 ArrayCount = 0;               // the number of arrays that the type contains, itself included
 
     auto operator<=>(const SScriptType&) const = default;
 

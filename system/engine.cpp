@@ -30,7 +30,7 @@ CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
 {
     s_Instance = this;
     DetectGraphicsAdapter();
-    m_Drives[Temp] = new CSystemFidsDrive(kDriveNames[Temp], u"<fake>"); // objects without a file get names there
+    m_Drives[Temp] = new CSystemFidsDrive(kDriveNames[Temp], u"<fake>"); // where objects without a file get their names
 }
 
 CSystemEngine::~CSystemEngine()

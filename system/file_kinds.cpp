@@ -4,7 +4,8 @@
 
 static std::vector<std::pair<std::string_view, u32>>& Kinds()
 {
-    static std::vector<std::pair<std::string_view, u32>> s_Kinds; // made by the first static object that needs it
+    // made when it is first used, because static objects of other sources add their kinds before `main`
+    static std::vector<std::pair<std::string_view, u32>> s_Kinds;
     return s_Kinds;
 }
 

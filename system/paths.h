@@ -12,7 +12,7 @@ enum EPathFlag : u32 {
     kPathQuestion = 0x10,   // '?' is allowed
     kPathNetwork = 0x20,    // keeps two separators at the start, which begin a path in the network
     kPathUrl = 0x40,        // encodes the path for a URL first
-    kPathLong = 0x80,       // is not cut to the length that every host takes
+    kPathLong = 0x80,       // does not cut the path to the length that every operating system accepts
 };
 
 // Replaces illegal characters by '_' or removes them, and resolves "." and "..".

@@ -7,7 +7,7 @@
 #include "tests/environment.h"
 #include "tests/scenes.h"
 
-// An environment and a catalogue with models that were never files.
+// An environment, and a catalogue whose models are made here and not loaded from files.
 struct SMacroBlocks {
     SMacroBlocks()
     {

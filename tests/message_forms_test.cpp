@@ -147,7 +147,7 @@ void Fill(CGameCtnNetForm& form)
         return writePack();
     case CGameCtnNetForm::PlayerSetting:
         return DoFields(archive, u16(1), u32());
-    case CGameCtnNetForm::Vehicles: // for each of two maps: the map, and the skins that its players wear
+    case CGameCtnNetForm::Vehicles: // for the current map and for the next one: the vehicle, and its skins
         return DoFields(archive, u8(), SGameCtnIdentifier(), u8(), SGameCtnIdentifier(), u8());
     }
 }

@@ -49,7 +49,8 @@ struct CTestPageHost : SGameDrovalinkHost {
     CFastStringInt GetHomeUrl() const override { return HomeUrl; }
 
     CFastStringInt HomeUrl;
-    std::map<std::string, std::string> Documents; // by address; requests for others fail, or are cancelled
+    // what pages can download, by address; other requests fail, or are cancelled
+    std::map<std::string, std::string> Documents;
     std::string Requests;
     bool IsSlow = false, IsCancelled = false;
     std::vector<CMwNodRef<CSystemData>> Media;

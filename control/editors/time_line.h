@@ -172,7 +172,7 @@ private:
     SHit m_Pressed;
     float m_PressedTime = 0;       // the time of the pressed element
     std::vector<SKeyTime> m_Moved; // the pressed key, and the keys of its range or block that may move with it
-    SLimits m_MovedLimits{ 0, 0 }; // the ends towards which m_Moved is squeezed
+    SLimits m_MovedLimits{ 0, 0 }; // the times between which the keys in `m_Moved` are scaled
     bool m_IsRangeMoved = false;
 
     std::array<CMwNodRef<CPlugTree>, 4> m_Trees;

@@ -64,7 +64,7 @@ void CControlCredit::ReleaseStyle()
     for (SControlStyleRef& style : m_Styles) style.ReleaseIfById();
 }
 
-// The document.
+// Reading the credits from a file.
 
 bool CControlCredit::LoadFromText(const CPlugFileText& file)
 {

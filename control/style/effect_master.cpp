@@ -126,7 +126,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
         return false;
     }
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
-    // Refuses the hiding effect if Update does not run the queue now, because the effect would never end.
+    // The hiding effect is refused while Update does not run the queue, because it would never end.
     if (event == kEffectHiding && (!m_Command || m_Event == kEffectManaged)) return false;
     m_IsGone = false;
     if (event >= kEffectFocusGained && event <= kEffectHiding) {

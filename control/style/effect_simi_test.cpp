@@ -109,7 +109,7 @@ TEST_F(ControlEffectsOfKeys, ChangeWhatControlsShow)
     const auto& quad = static_cast<const CPlugVisual2D&>(*copy->GetChilds()[0]->Visual);
     EXPECT_EQ(quad.GetVertexArray()[0].Color, (GmVec4{ 1, 0, 0, 0.5f }));
 
-    // The children of a frame move about the middle of them all.
+    // An effect that enlarges a frame moves the children apart, away from the middle of them all.
     const CMwNodRef<CControlFrame> frame = Add<CControlFrame>("Frame");
     const auto child = Add(*frame, "Child", { 1, 0, 0 }), other = Add(*frame, "Other", { 3, 0, 0 });
     frame->SetStyle(style.Get());

@@ -60,7 +60,7 @@ void CControlSimi2::UpdateDrag(GmVec2 pointer)
     case EDrag::Turn:
         m_Target->Rot = m_Start.Rot + by.x;
         break;
-    case EDrag::Scale: // the screen's left is +x
+    case EDrag::Scale: // ScaleX is reversed, because x grows towards the left of the screen
         m_Target->ScaleX = m_Start.ScaleX - by.x;
         m_Target->ScaleY = m_Start.ScaleY + by.y;
         break;

@@ -62,7 +62,7 @@ struct SControlText {
 // The icon that a button or an enumeration shows, beside its text or without it.
 struct SControlTextIcon {
     EControlDisplayType DisplayType = EControlDisplayType::TextAndIcon;
-    CFuncEnum* Icons = nullptr; // null: the icons of the style
+    CFuncEnum* Icons = nullptr; // null: the icons of the control's style
     u32 State = kIconNormal;
     CMwId IconId = {};
     u32 SubIcon = 0; // which cell of the icon's picture is shown

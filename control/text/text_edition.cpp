@@ -398,7 +398,8 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     *isRefused = false;
     const bool isPointer =
         event.Input == Input("_MouseX") || event.Input == Input("_MouseY") || event.Input == Input("_MouseButLeft");
-    const bool isPress = event.Input == Input("_MouseButLeft") && event.Value != 0; // the button may be released by now
+    // taken from the event, because the button may be released by now and missing in `held`
+    const bool isPress = event.Input == Input("_MouseButLeft") && event.Value != 0;
     if (isPress) m_HoldsWord = false;
     if (isPointer && held.Pointer && m_HoldsWord) return true;
     if (isPointer && (held.Pointer || isPress)) return OnPointer(pointer, held);

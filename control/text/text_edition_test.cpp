@@ -245,7 +245,7 @@ TEST(TextEdition, IsAPlainTextForTheUser)
             editor.Key(kPaste);
             replace(clipboard);
             break;
-        case 8: { // a click or a drag to any place, which the plain text takes over
+        case 8: { // presses the mouse button at a random place; `cursor` then becomes the editor's cursor
             const GmVec3 place{ float(random() % 12) / 10 - 0.6f, float(random() % 12) / 10 - 0.6f, 0 };
             editor.OnInputEvent({ Input("_MouseButLeft"), 1 }, { .Pointer = true }, place);
             ASSERT_LE(editor.GetCursor(), text.size());

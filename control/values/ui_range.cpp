@@ -207,7 +207,8 @@ void CControlUiRange::Animate(CPlugTree& tree)
     if (tree.FuncTree) tree.FuncTree->Apply(Ratio, tree, none);
     if (visual && visual->FuncVisual) visual->FuncVisual->Apply(Ratio, *visual, none);
     if (CPlugShader* shader = tree.GetShader(); shader && shader->FuncShader) {
-        if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get(); // other controls share the shader
+        // other controls may use the file's shader, too, so this one gets a copy
+        if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get();
         auto state = std::ranges::find(m_ShaderStates, shader, [](const auto& each) { return each.first.Get(); });
         if (state == m_ShaderStates.end()) state = m_ShaderStates.emplace(state, shader, nullptr);
         shader->FuncShader->ApplyAt(Ratio, *shader, state->second);

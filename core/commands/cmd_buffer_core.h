@@ -24,8 +24,8 @@ class CMwCmdBufferCore : public CMwNod {
     void SetFixedStep(bool enable, u32 ms = 0, u32 fraction = 0);
     void SetFixedFrameRate(bool enable, u32 framesPerSecond = 0); // 0 frames per second: time stands still
 
-    // The buffers 128 to 132 run at the first rate, 133 at the second. In a period, the categories of a buffer run one
-    // by one.
+    // How often buffers run: 128 to 132 go by the first rate, 133 by the second. In a period, the categories of a
+    // buffer run one by one.
     struct SRate {
         u32 PeriodMs, Subdivisions;
     };

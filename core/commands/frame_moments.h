@@ -17,7 +17,7 @@ enum EMwMoment : u32 {
     kMomentMainLoop = 22,
     kMomentUpdate = 23, // the day's clock, movers, pointer picking, dialogs and whatever else changes by itself
     kMomentSend = 24,
-    kMomentContainers = 25, // controls that hold others take over the values that they show; puffs of wind are shown
+    kMomentContainers = 25, // containers take over the values that they show; puffs of wind are shown, too
     kMomentControls = 26,
     kMomentTrees = 27, // moves the nodes of models, and runs the effects of controls
     kMomentObjects = 28,

@@ -166,7 +166,7 @@ class CGameCtnApp : public CGameApp {
     enum class EMapEditor { None, Simple, Advanced };
     virtual CMwRoutineOf<EMapEditor> DialogChooseMapEditor();
     struct SArticleQuestion {
-        CMwNodRef<CGameCtnChapter> Chapter; // the articles of this chapter are offered
+        CMwNodRef<CGameCtnChapter> Chapter; // the dialog offers the articles of this chapter
         u32 ClassId;
         CFastStringInt Title;
         CMwNodRef<CGameCtnArticle> Selected; // the article that is selected at first

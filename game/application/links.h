@@ -25,7 +25,8 @@ public:
     void OpenLink(const CFastStringInt& url, u32 kind);
     bool CanOpenDrovalinksAnywhere() const; // online, the master server must allow it
 
-    // Takes "drovasphere://..." or "#join=...". Returns false if the last link still waits.
+    // Keeps a link, such as "drovasphere://..." or "#join=...", until the game can follow it. Returns false if an
+    // earlier link is still waiting.
     bool SetCmdLineUrl(std::string_view link);
     void StartCmdLineUrlProcessing() { m_IsReady = true; } // call it after the start, when the menus can follow a link
     const CFastString& GetCmdLineUrl() const { return m_CmdLineUrl; }

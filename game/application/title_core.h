@@ -38,7 +38,7 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual void OnChallengeSceneDestroyed() {}
     virtual void OnChallengeEntered() {}
 
-    // CPlatformFlow calls the functions below in its own ones of the same names: game/application/flow.h
+    // CPlatformFlow calls the next two from its functions of the same names: see game/application/flow.h
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; }
     virtual CMwRoutineOf<CGameFlow::SPlayed> LocalLoopAfterPlay(CGameFlow& flow)
     {

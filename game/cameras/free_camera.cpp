@@ -208,7 +208,7 @@ void CGameControlCameraFree::Follow()
     if (!FollowMobil()) return;
     SCameraFreeKey followed;
     followed.SetFromLocation(m_Desc.Location);
-    ApplyAngles(followed); // `followed` has no angles if only the mobil's position counts
+    ApplyAngles(followed); // the angles in `followed` are 0 if the camera only follows the mobil's position
     m_Pose.Position = followed.Position;
 }
 

@@ -14,8 +14,9 @@ struct SGameCardChild {
     const char* Member = nullptr;
     EVisibility Visibility = Shown;
     FAction Action = nullptr;
-    u32 Class = 0;              // 0: the beginning of the name tells the class
-    FRule IsShown = nullptr;    // if given, asked each time that the card looks at its object
+    u32 Class = 0; // 0: the beginning of the name tells the class
+    // if given, tells whether the control is shown, each time that the card looks at its object
+    FRule IsShown = nullptr;
     FRule IsReadOnly = nullptr; // asked like `IsShown`
 
     u32 GetClass() const;

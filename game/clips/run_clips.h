@@ -31,7 +31,8 @@ struct SMediaReplay {
     std::vector<SMediaRun> Runs = {};
     u32 LocalRun = 0xFFFFFFFF;               // the run of the local player, if there is one
     CGameCtnMediaClipGroup* Group = nullptr; // the clips of the map
-    std::vector<SMediaTriggerHit> Hits = {}; // triggers met by the local run, or else by the first run
+    // the triggers that the local run has met; without a local run, those of the first run
+    std::vector<SMediaTriggerHit> Hits = {};
 };
 // Makes a clip of the runs. It also shows copies of the map's clips: the one that always plays, and those in
 // `replay.Hits`.

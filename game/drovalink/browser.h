@@ -42,7 +42,7 @@ private:
         bool IsPost = false;
         CFastStringInt PostData = {};
         bool IsPostDataFile = false;
-        std::optional<CFastString> Author = {}; // see SPageAddress
+        std::optional<CFastString> Author = {}; // who has named the address, as in SPageAddress
         std::optional<s32> FormerIndex = {};    // the index in the history to return to if a step in it fails
     };
     void SetEnabled(const bool&) { UpdateEnabled(); }

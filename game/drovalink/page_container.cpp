@@ -49,7 +49,7 @@ void SGameDrovalinkPageContainer::ShowDownloadedPage()
     m_Downloader = nullptr;
     auto* const frame = NodAs<CControlFrame>(m_Frame.Get());
     if (!resource || !frame) {
-        m_Address = m_ShownAddress; // so that the page can be asked for again
+        m_Address = m_ShownAddress; // so that the same page can be requested again
         return;
     }
     if (m_Page) m_Page->DetachFromFrame();

@@ -37,7 +37,7 @@ inline constexpr SMwEnum EnumOf<EDrovaSphereContext> = {
 class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
     MW_CLASS(CGameScriptHandlerDrovaSphere, CGameScriptHandlerBrowser)
 
-    // Pages that come with the program need not ask the player about everything.
+    // `isOfProgram`: the page comes with the program, and so may do some things without asking the player.
     explicit CGameScriptHandlerDrovaSphere(SGameDrovalinkHost& host, bool isOfProgram = false)
         : CGameScriptHandlerBrowser(host), m_IsOfProgram(isOfProgram)
     {

@@ -214,7 +214,7 @@ TEST_F(SmallEditor, ShowsItsLastTenNoticesForTwoSeconds)
     };
     const auto rows = getRows();
     ASSERT_EQ(rows.size(), 10u);
-    for (u32 i = 0; i < 10; ++i) // the text is drawn below the point that it belongs to
+    for (u32 i = 0; i < 10; ++i) // a text is drawn below its point, therefore - 0.03
         EXPECT_NEAR(rows[i]->Location.Transl.y, -0.87f + 0.03f * float(i) - 0.03f, 1e-6f);
     Frames(200);
     EXPECT_EQ(getRows().size(), 10u);
@@ -253,7 +253,8 @@ TEST_F(SmallEditor, ACardMarksTheViewInItsScreen)
     for (const float edge : { -rect.XMin, -rect.YMin, rect.XMax, rect.YMax }) EXPECT_NEAR(edge, 1, 1e-5f);
 }
 
-// Recordings leave out frames without inputs. In the playback, a motion that the user waited for still has its time.
+// Recordings leave out frames without inputs. In a playback, a motion of the editor must still last as long as it did
+// for the user.
 TEST_F(SmallEditor, MotionsTakeAsLongInPlaybacks)
 {
     std::vector<float> times[2];

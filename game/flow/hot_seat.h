@@ -21,7 +21,7 @@ public:
 private:
     CGameCtnApp& m_App;
     const CMwNodRef<CGamePlayerProfile> m_Host;
-    std::vector<CMwNodRef<CGamePlayerProfile>> m_Players; // empty: there are no turns
+    std::vector<CMwNodRef<CGamePlayerProfile>> m_Players; // those who take turns; empty if nobody does
     std::optional<u32> m_TurnTime;                        // ms; without it a turn is one run
     size_t m_TurnCount = 0, m_Turn = 0;                   // the number of turns on each map; the current turn
     u32 m_TimeLeft = 0;                                   // ms

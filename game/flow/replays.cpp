@@ -170,7 +170,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     const CMwNodRef<CGameCtnMediaClip> clip = beginsAnew ? CreateClipFromGhosts(runs, { .WithCamera = true })
                                                          : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;
-    // The former film stays in its file: the game does not propose that file for the new film.
+    // The former film stays in its file, so the game does not propose that file for the new film.
     if (beginsAnew && replay->Clip) replay->SourceFiles.clear();
     replay->Clip = clip;
     replay->Ghosts.clear();

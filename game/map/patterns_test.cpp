@@ -16,7 +16,7 @@ TEST(Patterns, AreFoundByTheirNeighbours)
     using enum EPatternFit;
     EXPECT_EQ(Pattern3x3FindBest({}, Within, false), (SPatternMatch{ 13, 0, 8 }));
     EXPECT_EQ(Pattern3x3FindBest(Pattern3x3Get(14), Within, true), (SPatternMatch{ 14, 0, 8 }));
-    // Three cells in a row, and one beside the middle. A larger piece covers them, and a smaller one lies within them.
+    // Three cells in a row, and one beside the middle one. Pattern 0 covers them all, and pattern 9 lies within them.
     const Pattern3x3 mask{ 1, 0, 0, 1, 1, 0, 1, 1, 0 };
     EXPECT_EQ(Pattern3x3FindBest(mask, Covers, true), (SPatternMatch{ 0, 0, 8 }));
     EXPECT_EQ(Pattern3x3FindBest(mask, Within, true), (SPatternMatch{ 9, 0, 7 }));

@@ -325,7 +325,7 @@ void CGameCtnZizuzUzeveda::KeepGhostNumbers()
 {
     const auto before = std::exchange(m_Ghosts, CollectGhosts());
     if (before == m_Ghosts) return;
-    std::vector<s32> numbers = { 0 }; // the local player
+    std::vector<s32> numbers = { 0 }; // number 0 is the local player, who keeps it
     for (const auto& ghost : before) {
         const auto found = std::ranges::find(m_Ghosts, ghost);
         numbers.push_back(found == m_Ghosts.end() ? -1 : s32(found - m_Ghosts.begin()) + 1);

@@ -384,7 +384,7 @@ bool CGameCtnMediaBlockEditorTriangles::OnInputEvent(const SInputValue& event)
     return true;
 }
 
-// What the user sees.
+// The help text, and what is drawn over the scene.
 
 void CGameCtnMediaBlockEditorTriangles::AppendHelpText(CFastStringInt* text) const
 {

@@ -46,5 +46,5 @@ private:
     void ArchiveLayouts(CClassicArchive& archive);
     void ArchiveSounds(CClassicArchive& archive);
 
-    CFastString Separator = "-------------------------"; // between the groups of members that tools show
+    CFastString Separator = "-------------------------"; // tools show this line between groups of members
 };

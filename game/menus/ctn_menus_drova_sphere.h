@@ -67,5 +67,5 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // the maps of the campaign that is shown
 
 private:
-    CGameCtnCampaign* GetCurrentCampaign() const; // game/menu_pages/solo/campaign_page.cpp
+    CGameCtnCampaign* GetCurrentCampaign() const; // defined in game/menu_pages/solo/campaign_page.cpp
 };

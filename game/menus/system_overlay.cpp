@@ -221,7 +221,7 @@ void CGameSystemOverlay::UpdatePlugins(u32 nowMs)
 void CGameSystemOverlay::DropPlugin()
 {
     if (SGameOverlayPlugin* plugin = GetPlugin(0)) plugin->Unload();
-    if (!Plugins.empty()) Plugins.erase(Plugins.begin()); // the next frame loads the plug-in again
+    if (!Plugins.empty()) Plugins.erase(Plugins.begin()); // so the next frame loads the plug-in anew
 }
 
 void CGameSystemOverlay::UpdateDrovaBar(u32 nowMs)

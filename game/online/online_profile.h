@@ -23,7 +23,7 @@ struct SProfileChunkInfo {
 // The parts of an account that the player may change.
 enum EAccountPart : u32 { kNickNamePart = 1, kEMailPart = 2, kNewsPart = 4, kPasswordPart = 8 };
 
-// The player's profile as the master server has it. What it has not told is empty.
+// The player's profile as the master server has described it. Values that the server has not sent are empty.
 struct SOnlineProfile {
     bool IsKnown = false;
     CFastStringInt NickName = {}, Zone = {};

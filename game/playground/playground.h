@@ -127,7 +127,7 @@ private:
     void SetPaused(bool* reason, bool isPaused);
 
     CMwNod* GetSpectating() const { return nullptr; } // always null: no kind of game has such an object
-    // Calls of the editor of sounds, which belongs to the menus.
+    // The next functions call the editor of sounds, which belongs to the menus.
     const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const;
     void EditSoundInit();
     void EditSoundClose();

@@ -169,7 +169,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     }
     cameras.CamTypes = { 1, 2, 3, CGameTerminal::kFreeCamType };
     cameras.CamsMaster->DefaultCameraId = kCameraThirdPerson;
-    screen.SetCameraSet(&cameras); // again, because the set has cameras now
+    screen.SetCameraSet(&cameras); // called again, because `cameras` was still empty the first time
     cameras.SwitchTo(0, 0);
 }
 

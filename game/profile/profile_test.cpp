@@ -414,7 +414,8 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     CInstallation files;
     CAccount account, loaded;
     account.SetNickName(u"Ann");
-    ASSERT_TRUE(account.SaveToBuffer()); // the buffer lacks the logins, which are in a chunk of their own
+    // the buffer does not contain the account's logins, which the profile's file keeps in another chunk
+    ASSERT_TRUE(account.SaveToBuffer());
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
     loaded.AddLoginsOfOlderPrograms("annie"); // the name of the profile's file

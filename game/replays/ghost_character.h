@@ -11,7 +11,7 @@ public:
 
     struct SLook {
         u8 Player = 255;        // the id of the shown player, which nobody else in the scene has
-        bool ShowsBody = false; // also if the recording shows the view through the character's eyes
+        bool ShowsBody = false; // shows the body even if the recording shows the view through the character's eyes
         bool NoLight = false;
         const GmColor* TeamColor = nullptr; // null: as recorded
     };

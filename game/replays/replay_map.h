@@ -16,7 +16,7 @@ public:
 
     struct SSummary {
         SGameCtnIdentifier Identifier;
-        u32 NbCheckpoints = 1; // in a lap, including the finish
+        u32 NbCheckpoints = 1; // the checkpoints of one lap, including the finish
     };
     SSummary GetSummary() const; // loads the map if need be, but does not keep it
 

@@ -249,7 +249,7 @@ TEST(ScoreFiles, GiveTheRanksOfZones)
     }
 
     CGameLadderScores stored, loaded;
-    stored.List.Get(u"EU"); // a group may have any name, not only that of a zone
+    stored.List.Get(u"EU"); // a group in `List` need not have the name of a zone
     ASSERT_TRUE(Load(loaded, Save(stored)));
     EXPECT_TRUE(loaded.List.Find(u"EU"));
 

@@ -219,7 +219,8 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
 }
 
-// Without a password, the server cannot tell whether this is the guest. Some players have another address each evening.
+// Without a password, the server cannot tell whether `other` is really its guest "bob". The address does not help,
+// because some players get a new one every day.
 TEST(GameAdmission, WhoNamesAGuestWaitsUntilHisLoginIsFree)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), other("bob", 4);

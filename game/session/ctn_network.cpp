@@ -186,7 +186,8 @@ void CGameCtnNetwork::ResetForMenus()
     LastRaceReplay = {};
     MapFile->Forget();
     MapContent->Forget();
-    PlayersUI->Pages.Hide(); // hides pages of the last server, or of the player's own
+    // hides the pages of the last game, whether it was on another server or on the player's own
+    PlayersUI->Pages.Hide();
     IsInRefereeMode = false;
     SetForcedSpectator(*LocalPlayer, false);
     SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsDedicatedServer);

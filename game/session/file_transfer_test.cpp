@@ -51,7 +51,7 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
     Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
 
-    // The game's own messages go first.
+    // On a slow connection, the game's own messages are sent before the file.
     const auto sent = [&] {
         const auto& uploads = Host.Machine->FileTransfer->Uploads;
         return uploads.empty() ? 0 : uploads.front()->CurrentOffset;

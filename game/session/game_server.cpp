@@ -118,7 +118,7 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
              IsOlderBuild(player.ExeBuild, g_GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
-    else if (!IsLoginOfPlayer(player.Login)) // the player's record would name somebody else
+    else if (!IsLoginOfPlayer(player.Login)) // in the player's record, such a login would name somebody else
         *answer = kCorruptedLogin;
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);

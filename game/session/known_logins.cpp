@@ -33,9 +33,9 @@ bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey
         // nobody can take over the host's login, because the host has no connection
         return !other && isHe && m_Session.Server->FindPlayer(here->GetPlayerId());
     }
-    // Many players get another address each day, and servers run for weeks. So a login becomes free after half a day
-    // without its owner. The login of a guest is worth more: it replaces the password. It becomes free only for
-    // somebody who was let in as a player, who has shown the password, or needs none.
+    // A login becomes free if its owner was away for half a day, because many players get another address each day, and
+    // servers run for weeks. The login of a guest replaces the password, so only somebody who was let in as a player
+    // can take it: such a player has shown the password, or needs none.
     const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || info.Role == EGameRole::Player;
     return !other || (isFree && m_Session.Server->GetNow() - other->LastSeen > kHalfDay);
 }

@@ -194,7 +194,7 @@ class CGameNetwork : public CMwNod {
     std::vector<u8> RefereeIds;
     const std::unique_ptr<SGameServerLists> Lists;
     const std::unique_ptr<CGameServerBrowser> Browser;
-    CFastBuffer<CMwNodRef<CGameNetServerInfo>> OnlinePlayers;  // all hosts that the browser knows
+    CFastBuffer<CMwNodRef<CGameNetServerInfo>> OnlinePlayers;  // all hosts that `Browser` has found
     CFastBuffer<CMwNodLink<CGameNetServerInfo>> OnlineServers; // the servers that the player can choose from
 
     const std::unique_ptr<CGamePlayersUI> PlayersUI;

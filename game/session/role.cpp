@@ -325,7 +325,7 @@ static void Publish(CGameNetwork& session)
 static void AskForForcedAddress(CGameNetwork& session)
 {
     if (HasForcedAddress(session)) session.ForcedAddress.Lookup.Start(session.Settings.ForcedAddress);
-    TakeForcedAddress(session); // a numeric address is there at once
+    TakeForcedAddress(session); // at once if the address is a number, which needs no lookup
 }
 
 void PublishServerAddress(CGameNetwork& session)

@@ -126,7 +126,7 @@ u8 SHmsToneMapping::Map(float light) const
     if (!(light >= 0)) return 0;
     const float part = 1 / GetValidMaxHDR(MaxHDR);
     float shown = Mode == 3 ? light * part : light * (part + 1) / (light + 1);
-    if (!(shown < 1)) shown = 1; // written so because infinite light can make it NaN
+    if (!(shown < 1)) shown = 1; // not `shown >= 1`, because infinite light can make `shown` NaN
     return IsSrgb ? LinearToSrgbByte(shown) : u8(shown * 255);
 }
 

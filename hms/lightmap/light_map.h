@@ -21,7 +21,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     enum class ELightingChanged : u32 {
         NotYet,
-        Done,      // light was computed: its cache is let go when a receiver comes or goes
+        Done,      // light was computed: its cache is released when a receiver is added or removed
         Untracked, // the cache and the receivers are kept: a receiver leaves only while its materials are prepared
     };
     struct SPassBitmaps {
@@ -32,7 +32,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class ECacheMode : u32 { Small, Full };
     struct SCacheSize {
         u32 Total = 0;
-        u32 Diffuse = 0, Bump = 0, Other = 0; // 0 for a full cache
+        u32 Diffuse = 0, Bump = 0, Other = 0; // the parts of `Total`; 0 for a full cache, whose parts are not counted
     };
     struct SCacheTexts {
         CFastString Label, Formats, Size;
@@ -81,7 +81,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // nodes without a place get no baked light
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // does nothing, because such nodes get no baked light
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
@@ -113,7 +113,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
         std::unique_ptr<SHmsLayerSet> OverlaySet; // what the screen shows until the caller drops it
-        bool ShadowsReduced = false;              // the renderer's shadows are off now
+        bool ShadowsReduced = false;              // the computation has left the renderer's shadows switched off
     };
     bool ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,
                                   bool callerCanCompute);
@@ -175,7 +175,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     ECacheMode CacheMode = ECacheMode::Full;
     CMwNodRef<CHmsLightMapCache> LoadedCache;             // describes the result that is stored under `MapKey`
     CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes light that is stored as spherical harmonics
-    std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // belongs to the map
+    std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // the small cache, which the map holds
     CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
     bool ValueRange = false;                              // the shown light may be brighter than usual
     static inline bool s_IsSingleImage = false;           // tells renderers whether the shown light is a single image
@@ -224,7 +224,7 @@ private:
     std::vector<BitmapRef> GetShownTargets() const;
 
     std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // the files that are stored under `MapKey`
-    // The computed light, which is kept here while a bounce is shown.
+    // The images of the whole computed light, kept here while ShowBounce shows a single bounce in their place.
     std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ComputedImages;
     std::optional<u32> m_ShownBounce;
     CMwNodRef<CHmsLightMapCache> m_ShownCache; // describes the shown light; its key may differ from `MapKey`

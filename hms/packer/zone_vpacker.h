@@ -54,7 +54,8 @@ public:
     // Replaces the grid for all that is packed here. By default the new one lies just around the objects.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
 
-    // An item with callback 0, which runs just before the item is drawn, is not packed: it stops being static instead.
+    // If an item has callback 0, which runs just before the item is drawn, the item is not packed and stops being
+    // static.
     void AddCorpus(CHmsCorpus& corpus);
     void RemoveCorpus(CHmsCorpus& corpus);
     // Tells renderers whether to draw the objects of an item. Queries find hidden objects all the same.

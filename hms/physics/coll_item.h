@@ -29,7 +29,7 @@ struct SHmsCollLeaf : SGmSurfPlaced {
 struct SHmsCollContactInfo {
     const SHmsCollLeaf *Leaf = nullptr, *OtherLeaf = nullptr;
     u8 SurfaceId = 0, OtherSurfaceId = 0;
-    GmVec3 Normal;           // towards the item
+    GmVec3 Normal;           // points towards this item
     GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on the other side
     GmVec3 RelativeVelocity; // of this item, as seen from the other one: opposite to the normal while they approach
     // The callback may change PushOut and Accept. They only count if the two groups answer with an impulse. PushOut
@@ -69,5 +69,5 @@ private:
     EHmsCollCategory m_Category = EHmsCollCategory::Static;
     u32 m_Index = 0; // the item's index among those of its category
     u32 m_FirstLeaf = 0, m_LeafCount = 0;
-    u32 m_TreeNode = 0; // the item's node in the tree, if it moves and has leaves
+    u32 m_TreeNode = 0; // the item's node in the tree of the zone's movable items; not used for items without a surface
 };

@@ -53,7 +53,7 @@ void SVehicleStateTrack::Prune(u32 now)
     while (m_States.size() > kFewestKept && Between(m_States.back().Time, now) > kHistory) m_States.pop_back();
 }
 
-// Speeds are squared here, and in metres per millisecond.
+// The speeds here are squares of metres per millisecond.
 bool SVehicleStateTrack::IsNewestAJump() const
 {
     constexpr float kImpossible = 5.5f, kSlow = 0.00005f, kFastAfterSlow = 0.0001f;

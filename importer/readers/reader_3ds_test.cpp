@@ -113,8 +113,8 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
         }
 }
 
-// Meshes below other nodes stay where the file has their vertices. Modelling programs write the vertices where they are
-// seen, but each key relative to the node above.
+// Files hold vertices in the space of the scene, but keys relative to the node above. So a mesh below another node must
+// stay where its vertices are.
 TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
 {
     for (const bool isBelowCamera : { false, true }) {

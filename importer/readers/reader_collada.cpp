@@ -56,7 +56,8 @@ struct SVectors {
     {
         for (u32 i = 0; i < Count; ++i) {
             GmVec3 vector;
-            // copied as a whole, because Normalize would wait for three single copies
+            // Copies the three values at once: after three single copies, the processor would have to wait before
+            // Normalize.
             std::copy_n(&Numbers[i * Stride], 3, &vector.x);
             if (vector.Normalize()) std::copy_n(&vector.x, 3, &Numbers[i * Stride]);
         }
@@ -158,7 +159,7 @@ private:
     std::map<std::string_view, const TiXmlElement*> m_Scenes;        // by their ids; null once they were read
     std::unordered_map<u32, CMwNodRef<CPlugModelMesh>> m_Geometries; // by the number (CMwId::Value) of the mesh's id
     size_t m_VertexCount = 0, m_PolyCount = 0;                       // the sums over all copies of meshes
-    std::set<std::string_view> m_Animated;                           // ids of nodes
+    std::set<std::string_view> m_Animated;                           // the ids of the nodes that are animated
 
     // The sources, vectors and vertices of the geometry that is being read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;

@@ -132,7 +132,7 @@ void CMotionTeamManager::AddTeamTree(CPlugTree* tree)
     AddMateName(tree->GetIdName());
 }
 
-// The name is found by its text, not by `index`, because there may be names without trees.
+// The name is found by its text. `index` does not lead to it, because there may be names without trees.
 void CMotionTeamManager::RemoveTeamTree(u32 index)
 {
     if (index >= TeamTrees.size()) return;

@@ -146,7 +146,7 @@ TEST_F(MotionTracks, DriveAMemberByPathsThatFilesKeep)
 TEST_F(MotionTracks, FloatOnTheSea)
 {
     auto* const hull = new CPlugVisualQuads;
-    hull->SetVertexCount(8); // four of them in one place
+    hull->SetVertexCount(8); // only the first four get positions of their own; the others stay at the origin
     for (u32 i = 0; i < 4; ++i) hull->GetVertexArray()[i].Pos = { i & 1 ? 1.f : -1.f, 0, i & 2 ? 3.f : -3.f };
     Mobil.AddTree("Assiette").Visual = hull;
     auto* const track = new CMotionTrackMobilPitchin;

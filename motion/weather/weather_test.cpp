@@ -199,7 +199,8 @@ TEST_F(MotionWeather, CloudsRainAndEffectComeAndGoWithTheirWeather)
     EXPECT_TRUE(Manager.SelectWeather(storm.Get()));
     EXPECT_TRUE(isStormy());
     EXPECT_EQ(ownLayer.Solids, 1u);
-    Manager.SetMemberText("FuncWeathers[1].CameraFarZ", u"500"); // as a tool does, while the clock stands
+    // as a tool does; the change must show at once, although no time passes
+    Manager.SetMemberText("FuncWeathers[1].CameraFarZ", u"500");
     EXPECT_EQ(Scene.CameraFarZ, 500);
     Manager.SetMemberText("FuncWeathers[1].BitmapRainFid", u"");
     EXPECT_FALSE(Scene.Rain);

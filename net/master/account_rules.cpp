@@ -4,7 +4,7 @@
 
 u32 GetLongestLogin(bool isStrict)
 {
-    constexpr u32 kRoomForOthers = 21; // for accounts of other services, which have no password here
+    constexpr u32 kRoomForOthers = 21; // logins from other services, which have no password here, may be longer
     return AccountFieldLimits.LoginMaxLength + (isStrict ? 0 : kRoomForOthers);
 }
 

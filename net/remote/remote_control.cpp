@@ -21,7 +21,7 @@ namespace {
 struct SRpcServer {
     std::array<xmlrpc_registry*, 3> Registries; // one for each version of the methods
     std::array<SRpcUser, 3> Users;
-    std::array<CFastString, 2> MadePasswords; // for administrators for whom the owner has set no password
+    std::array<CFastString, 2> MadePasswords; // random passwords for the administrators for whom the owner has set none
     std::vector<std::unique_ptr<FRpcHandler>> Handlers;
 
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }

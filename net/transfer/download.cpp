@@ -240,7 +240,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
         if (web->IsRunning() ? time < kTrial : isNext) return false;
         u32 received = 0, size = 0;
         web->GetProgress(&received, &size);
-        // Some servers do not tell the size, and so only the speed can be compared. A channel is one byte per ms.
+        // If the web server does not tell the size, only the speeds can be compared. A channel carries one byte per ms.
         if (total == 0 && web->IsRunning() && received / time >= std::min(left, channels)) return false;
         const float webTime = float(total - done) / float(std::max(done, 1u)) * float(time);
         if (time > 0 && done > 0 &&

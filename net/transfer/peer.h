@@ -21,7 +21,7 @@ public:
 
     CMwNodRef<CNetIPSource> Peer; // never null
     CMwNodRef<CNetConnection> Connection;
-    u32 TimeOut = 0; // when the present wait ends; 0: none
+    u32 TimeOut = 0; // until then it waits for an answer, or before it tries again; 0: it does not wait
     u32 MsgAttempt = 0;
     bool IsConnecting = false;
     bool FirstToConnect = false; // this side has opened the connection

@@ -617,7 +617,7 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     Run(200);
     EXPECT_FALSE(desc.GetFid()) << "newcomers do not switch them on again";
 
-    // After a pause the player tries to write again. Then the file is no longer needed.
+    // After a pause, the player's downloads are enabled again. Then the player cancels this one.
     EXPECT_TRUE(RunUntil([&] { return player.Transfer.IsDownloadEnabled(); }, 4000));
     ASSERT_TRUE(RunUntil([&] { return player.CountCached("p2p") > 0; }));
     player.Transfer.CancelDownloadOfPack(desc);

@@ -223,8 +223,8 @@ void CPlugSkel::OnParentsWritten(const CFastBuffer<u32>&)
 {
     for (u32& parent : JointParentIndexs)
         if (parent >= GetJointCount()) parent = kNoJoint;
-    // One of the joints in a circle has itself or a later joint as its parent. This one becomes a root. If parents
-    // stood before their children until now, it is the joint whose parent was written.
+    // Parents may form a circle. Then one of its joints has itself or a later joint as its parent, and becomes a root.
+    // If all parents stood before their children until now, this is the joint whose parent was written.
     std::vector<u32> walks(GetJointCount(), kNoJoint); // the start of the first walk up that reached the joint
     for (u32 start = 0; start < GetJointCount(); ++start) {
         u32 joint = start;

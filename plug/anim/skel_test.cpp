@@ -48,7 +48,7 @@ TEST(Skel, SavesWhatItLoads)
     EXPECT_EQ(ToHex(Save(loaded)), ToHex(file));
     EXPECT_EQ(loaded.LocalJoints[2].Trans, (GmVec3{ 0, -2, 0 }));
     EXPECT_EQ(loaded.Setup->BoneLengths, (std::vector<float>{ 0, 1, 2, 1.5f, 2 }));
-    ASSERT_EQ(loaded.Setup->Feet.size(), 1u); // found again by its name
+    ASSERT_EQ(loaded.Setup->Feet.size(), 1u); // derived from the names of the joints, because files hold no feet
     EXPECT_EQ(loaded.Setup->Feet[0].ToePoint, (GmVec3{ 0, -0.5f, 2 }));
     EXPECT_EQ(loaded.GetDebugText(), "5 Joints.\r\n"
                                      "0  Hips                       Upper = False Lod = 0\r\n"

@@ -7,8 +7,8 @@
 
 namespace {
 
-// These structs stand in a list of fields for values that old files store in another form. They are only read, never
-// written.
+// Each of these structs reads one value from the form in which old files store it. They stand in lists of fields, and
+// are never written.
 
 struct SInputsInMps { // the input is in metres per second
     void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), float(kKmhPerMps), 1); }

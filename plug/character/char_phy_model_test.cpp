@@ -84,7 +84,7 @@ TEST(CharPhyModel, EachVersionOfTheOldChunkTakesItsBytes)
     const std::pair<u32, u32> sizes[] = { { 0, 145 },  { 5, 197 },  { 30, 454 }, { 34, 430 },
                                           { 35, 129 }, { 40, 109 }, { 41, 0 } };
     for (const auto& [version, size] : sizes) {
-        std::vector<SWord> words(size, u8(0xFF));                     // references to nothing
+        std::vector<SWord> words(size, u8(0xFF)); // filled with 0xFF, which reads as null references
         if (version == 30) std::fill_n(words.end() - 120, 20, u8(0)); // five empty lists
         words.insert(words.begin(), version);
         CPlugCharPhyModel model;

@@ -61,7 +61,7 @@ TEST(CharVisModel, WhatOldFilesHadOnceStaysOneObject)
     std::vector<SWord> steps(1 + 57, -1), sounds(1 + 29, -1);
     steps[0] = 24;
     steps[6] = 3;
-    for (const u32 at : { 46, 40, 39 }) { // the volumes of the body: swimming, running, walking
+    for (const u32 at : { 46, 40, 39 }) { // the places of the curves for the body's volume: swimming, running, walking
         steps[at] = at;
         steps.insert(steps.begin() + at + 1, { ClassIdOf<CFuncKeysReal>, 0xFACADE01 });
     }

@@ -134,7 +134,8 @@ public:
 
     // Defined in crystal_update.cpp.
     CCrystalLink* AddLink(s32 id = -1);
-    void RebuildLink(CCrystalLink& link); // welds a copy of what lies around the partner's vertices to this mesh
+    // copies what lies around the partner's vertices, and welds the copy to this mesh
+    void RebuildLink(CCrystalLink& link);
     void DeleteLinkOwned(const CCrystalLink& link);
 
     // Defined in crystal_stored.cpp. The two Build functions replace the content of the crystal. `kinds` holds the kind

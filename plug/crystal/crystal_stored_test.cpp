@@ -219,7 +219,8 @@ TEST(CrystalStored, OlderFormsLoad)
     }
 }
 
-// Returns false if the file cannot be loaded. The old mesh must then still be there. Loading may not claim much memory.
+// Loads `file` into an object that already has a mesh. Returns false if that fails, and then checks that the old mesh
+// is still there. Also checks that loading takes little memory.
 static bool LoadsOverOldMesh(const std::vector<u8>& file)
 {
     CPlugCrystal resource;

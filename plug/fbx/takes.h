@@ -52,7 +52,7 @@ private:
     struct SNode {
         u32 Parent = 0;
         SFbxTransform Still = {};
-        std::vector<SChannel> Channels = {}; // layer by layer
+        std::vector<SChannel> Channels = {}; // sorted by the layer that they belong to
         SFbxPlace Place = {};
     };
 

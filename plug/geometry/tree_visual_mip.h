@@ -7,7 +7,8 @@ class CPlugTreeVisualMip : public CPlugTree {
     MW_CLASS(CPlugTreeVisualMip, CPlugTree)
 
     CPlugTreeVisualMip() = default;
-    CPlugTreeVisualMip(const CPlugTreeVisualMip& source) : CPlugTree(source) {} // does not copy the levels
+    // does not copy the levels, which Copy() adds
+    CPlugTreeVisualMip(const CPlugTreeVisualMip& source) : CPlugTree(source) {}
     ~CPlugTreeVisualMip() override;
     CMwNodRef<CPlugTree> Copy(bool withGenerated) const override;
     std::vector<CPlugTree*> GetSubTrees() const override;

@@ -39,7 +39,8 @@ CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4
         return merged->MergeVisuals(entries) ? merged.Get() : nullptr;
     }
 
-    const CMwNodRef<CPlugVisualSprite> merged = sprites->NewInstance(); // a copy, so that they are drawn the same way
+    // a copy of `source`, so that the merged sprites are drawn in the same way
+    const CMwNodRef<CPlugVisualSprite> merged = sprites->NewInstance();
     if (!merged->MergeVisuals(entries)) return {};
     merged->SetIsGeometryStatic(sprites->GetFlags().IsGeometryStatic);
     for (size_t i = 1; i < places.size(); ++i)

@@ -14,7 +14,7 @@ class CPlugModel : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
 
-    void SetSourceFile(CPlugFileModel* file); // a model without a tree takes the tree of the file
+    void SetSourceFile(CPlugFileModel* file); // if `ModelTree` is null, also loads the tree from `file`
 
     CMwNodRef<CPlugModelTree> ModelTree;
     float ExportScale = 1;

@@ -135,7 +135,7 @@ void GmSurfMesh::WeldVertices(float maxSquaredDistance)
         return std::pair(std::isnan(x) ? std::numeric_limits<float>::infinity() : -x, vertex);
     };
     std::set<std::pair<float, u32>> unique; // the first vertex at each position, sorted by falling x
-    std::vector<u32> inCells;               // the same vertices in the order in which they were added
+    std::vector<u32> inCells;               // the vertices in `unique`, in the order in which `cells` got them
     GmPointCells cells(std::sqrt(maxSquaredDistance));
     std::vector<u32> sameAs(Vertices.size());
     for (u32 i = 0; i < Vertices.size(); ++i) {

@@ -16,7 +16,7 @@ struct SGmSurfPlaced {
 struct SGmSurfContact {
     void Reverse(); // swaps the two surfaces
 
-    GmVec3 Depth;  // the motion by which the first surface leaves the second
+    GmVec3 Depth;  // how the first surface has to move so that the two no longer overlap
     GmVec3 Normal; // points towards the first surface
     GmVec3 PointOnFirst, PointOnSecond;
     u8 FirstSurfaceId = 0, SecondSurfaceId = 0;

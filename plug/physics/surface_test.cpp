@@ -88,7 +88,7 @@ TEST(Surface, MembersSeeOnlyWhatTheShapeHas)
     surface.OnCreate();
     EXPECT_EQ(Member<EGmSurfType>(surface, "GmSurfType"), EGmSurfType::Sphere);
     set("Radius", 3.f);
-    set("GmSurfType", EGmSurfType::Sphere); // no change, so the sphere stays
+    set("GmSurfType", EGmSurfType::Sphere); // the surface is a sphere already, so it keeps its radius
     EXPECT_EQ(Member<float>(surface, "Radius"), 3);
     set("GmSurfType", EGmSurfType::Aabb);
     EXPECT_EQ(Member<float>(surface, "Radius"), 1);

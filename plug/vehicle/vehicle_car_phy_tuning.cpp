@@ -13,7 +13,7 @@ struct SFirstVersion {
     void Archive(CClassicArchive& archive) { DoKnownVersion(archive, 0); }
 };
 
-// This struct and the next are groups of fields that many layouts have in their midst.
+// This struct and the next each stand for a few fields that follow one another in many chunks.
 struct SInputSmoothing {
     CTuning& It;
     void Archive(CClassicArchive& archive)

@@ -19,7 +19,7 @@ class CPlugVehicleMaterial : public CMwNod {
     float M7_BumpReplacementSpeedCoef = 0.05f;
 
 private:
-    enum class EShownId : u32 {}; // tools see the byte as a choice without names
+    enum class EShownId : u32 {}; // for tools, which see MaterialId as an enumeration without names
     EShownId GetShownId() const { return EShownId(MaterialId); }
     void SetShownId(EShownId id) { MaterialId = u8(id); }
 

@@ -39,7 +39,7 @@ struct SPlugVehicleGlassPart {
 
 // The vertices and triangles of a pane in memory. They are valid as long as the body is held.
 struct SPlugVehicleGlassGeometry {
-    SPlugVertexData Vertices; // all vertices of the visual
+    SPlugVertexData Vertices; // of the whole visual; `Indices` tells which belong to the pane
     std::span<const u16> Indices;
 };
 

@@ -84,7 +84,7 @@ private:
     void UpdateWeapon(SCharVisInstance& instance, u32 now);
     void UpdateAnimLink(SCharVisInstance& instance, u32 now) const;
 
-    // char_vis_sounds.cpp
+    // Defined in char_vis_sounds.cpp.
     struct SStepCurves;
     float UpdateSteps(SCharVisInstance& instance, u32 now, float dt); // returns the progress of the footstep, 0 to 1
     void PlayStep(SCharVisInstance& instance, const SStepCurves& curves, bool isLeft, u32 now);
@@ -98,7 +98,7 @@ private:
     void PlaceAttractor(SCharVisInstance& instance) const;
     void ShowItem(const SCharVisInstance& instance) const;
 
-    // char_vis_events.cpp
+    // Defined in char_vis_events.cpp.
     void ApplyEvent(SCharVisInstance& instance, const SSceneEvent& event);
     void PlayNotice(const SCharVisInstance& instance, CPlugSound* sound, float volume = 1, float pitch = 1,
                     u32 variant = CHmsSoundSource::kNone) const;

@@ -5,7 +5,8 @@
 
 // Copies a bitmap into an effect's destination, brighter or darker; it can also show where colours are too bright.
 struct SFxCopyPass {
-    enum EChannels : u32 { AsShown, AsStored, OfSource }; // OfSource: as the colour space of the source says
+    // OfSource: one of the other two, as the colour space of the source asks
+    enum EChannels : u32 { AsShown, AsStored, OfSource };
 
     void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EChannels channels, bool usesCameraWindow);
 

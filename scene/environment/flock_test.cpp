@@ -146,7 +146,7 @@ TEST_F(Flocks, DecideInTheirRhythmAndFasterInDanger)
         for (u32 now = 0; now < 60'000; now += 50) {
             scene->Update(now, 0.05f);
             const GmMat3 place = bird.GetLocation(), newTurn = GmMat3().SetMult(place, GmMat3(last).Transpose());
-            // A change within 100 ms still belongs to the same decision.
+            // Two changes within 100 ms belong to the same decision of the bird.
             if (Distance(newTurn, turn) > 1e-4f && now - decided > 100) {
                 early += now > 10'000 && now - decided < least;
                 typical += now - decided >= least && now - decided <= most;

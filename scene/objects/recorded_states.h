@@ -24,7 +24,7 @@ struct SSceneCharVisState {
     float StaminaRatio = 0;
     GmVec3 AttractorTarget;
     float CrouchCoef = 0;
-    u32 VisFlags = kIsShown; // from bit 0: 6 switches, 4 bits of the skin, 8 of the ground, 8 of the life counter
+    u32 VisFlags = kIsShown; // SCharVisFlags tells what the bits mean
     u32 WeaponInfo = 0;
     u32 ActionTime = 0;
     float ActionParam = 0;

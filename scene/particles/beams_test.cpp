@@ -97,7 +97,7 @@ TEST_F(Beams, WindAroundTheirWay)
 {
     const auto beam = Add(CModel::DoubleHelix, 1);
     Model->Helix_VerticesCountPerTurn = 30;
-    Model->Helix_MaxHelixCount = 0; // leaves only the second helix, which is always smooth
+    Model->Helix_MaxHelixCount = 0; // removes the first helix; the second one is always smooth
     const auto& mesh = static_cast<const CPlugVisual3D&>(Draw());
     ASSERT_EQ(mesh.GetVertexCount(), 3 * (5 * 10 + 1u));
     for (const SPlugVisual3DVertex& vertex : mesh.GetVertexArray()) {

@@ -17,7 +17,7 @@ using CTuning = CSceneVehicleSpeedBoatTuning;
 
 // How the hull lies in the water. Its numbers are heights above the water.
 struct CSceneVehicleSpeedBoat::SWater {
-    GmVec3 Normal{ 0, 1, 0 }; // in the boat's frame
+    GmVec3 Normal{ 0, 1, 0 }; // the normal of the water, in the boat's space
     float Origin = 1, Lowest = 1, Highest = 1;
 
     bool IsBelowHull() const { return Lowest > -0.15f; }

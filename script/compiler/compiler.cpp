@@ -158,8 +158,8 @@ void CScriptCompiler::KeepPlace()
     m_Place = 0;
 }
 
-// Returns a free slot. One that held a counted object is only used for such values again, because all of these slots
-// are released when the frame is left.
+// Returns a free slot. A slot that held a counted object is only used for such objects again, because the function
+// releases what is in these slots when it ends.
 CScriptCompiler::SValue CScriptCompiler::NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size)
 {
     SScriptFunction& function = CurrentFunction();

@@ -40,7 +40,7 @@ TEST(ScriptTexts, IncludeFunctionsAndGlobalsOfOthers)
         { "#Include \"Count\"\n#Include \"Half\" as H\nmain() { log(Next()); log(Next()); log(H::Half(9)); }",
           "2\n4\n4\n" },
         { "#Include \"Twice\"\nmain() { log(Twice()); }", "4\n" },
-        // Texts share the global variables that have the same name and type.
+        // A script and those that it includes share the global variables that have the same name and type.
         { "#Include \"Count\" as C\ndeclare Integer N; Void F() { N = 5; } main() { F(); log(C::Next()); log(N); }",
           "7\n7\n" },
         { "#Include \"Count\"\ndeclare Text N; Void F() { N = \"a\"; } main() { F(); log(Next()); log(N); }",
@@ -114,7 +114,7 @@ TEST(ScriptTexts, DirectivesTellWhatIsWrong)
                                "[1, 16] Include \"Main\" was not found, or failed to compile.\n" },
         { "#Include \"Setting\"", "[1, 19] Include \"Setting\" should not have Directives except #Include or #Const\n"
                                   "[1, 19] Include \"Setting\" was not found, or failed to compile.\n" },
-        { "#Include \"Careless\"", "" }, // its warnings are for the author of that text
+        { "#Include \"Careless\"", "" }, // the warnings of an included script are only for its author
         { "#Include \"F\" as L\n#Include \"F\" as L\n",
           "Warning [2, 18] Namespace L already exists : namespaces merged.\n" },
         { "#RequireContext CTestScripted\n#RequireContext CMwNod",

@@ -559,7 +559,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         if (failure.Place) m_Place = failure.Place;
         Fail(failure);
         return false;
-    } catch (...) { // the program has failed in something that it did for the script
+    } catch (...) { // engine code that the script has called has thrown an exception
         KeepPlace(u32(op - code), place);
         Fail({ "The procedure " + CalledBy(*op) + " failed to complete : \n\t" });
         return false;

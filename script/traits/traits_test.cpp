@@ -20,7 +20,7 @@ TEST(ScriptTraits, MetadataSavesWhatItLoads)
     EXPECT_EQ(traits.Storage.GetUsed(), 16u);
     EXPECT_EQ(ToHex(Save(traits)), ToHex(Hex(kSavedMetadata)));
     const char* const damaged[] = {
-        // A list of nothing with 0x0FFFFFFF elements, and one of integers.
+        // Two lists with 0x0FFFFFFF elements: of type Void in the first one, and integers in the second.
         "00 20 00 11  02 00 00 00  01 00 00 00  01 00 00 00 54  07 00 00 00  00 00 00 00  00 00 00 00  FF FF FF 0F  01 "
         "DE CA FA",
         "00 20 00 11  02 00 00 00  01 00 00 00  01 00 00 00 54  07 00 00 00  00 00 00 00  02 00 00 00  FF FF FF 0F  01 "

@@ -492,7 +492,7 @@ void CSystemConfig::ResetToDefaults()
 void CSystemConfig::ApplyNetworkSpeed(u32 speed)
 {
     NetworkSpeed = speed;
-    if (speed == 0) return; // 0: the user has chosen the rates
+    if (speed == 0) return; // the user has chosen the rates, so they stay
     const bool isKnown = speed <= std::size(kSpeeds);
     NetworkDownloadRate = isKnown ? Applied(kSpeeds[speed - 1][0]) : 0;
     NetworkUploadRate = isKnown ? Applied(kSpeeds[speed - 1][1]) : 0;

@@ -47,7 +47,8 @@ class CSystemConfig : public CMwNod {
     bool NeedsSave = true; // if set, Flush saves all settings, not only those that Change has changed
     CFastString Language;
     bool IsSafeMode = false;
-    CMwNodRef<CSystemConfigDisplay> Display, DisplaySafe; // DisplaySafe is made anew at every start
+    // DisplaySafe is for the safe mode, and gets its values anew at every start
+    CMwNodRef<CSystemConfigDisplay> Display, DisplaySafe;
 
     u32 NetworkSpeed = 0, NetworkUploadRate = 0, NetworkDownloadRate = 0; // rates in bytes per second
     bool NetworkUseProxy = false;
@@ -108,5 +109,5 @@ private:
     u32 GetMaxCacheSize() const { return u32(FileTransferMaxCacheSize); }
     void SetMaxCacheSize(u32 size) { FileTransferMaxCacheSize = size; }
 
-    std::vector<std::function<void(CSystemConfig&)>> m_Changes; // since the last Flush
+    std::vector<std::function<void(CSystemConfig&)>> m_Changes; // the changes that Flush has still to save
 };

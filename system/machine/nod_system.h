@@ -32,7 +32,7 @@ class CSystemMouse : public CNodSystem {
 
     enum EButton : u32 { kLeft = 1, kMiddle = 2, kRight = 4 };
     struct SSource {
-        float X = 0, Y = 0; // 0 to 1
+        float X = 0, Y = 0; // the position of the pointer, from 0 to 1 on each axis
         u32 Buttons = 0;
         float Wheel = 0; // since the last update, like Clicks
         u32 Clicks = 0;

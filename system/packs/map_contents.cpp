@@ -19,7 +19,7 @@ struct SNoted {
     SSha256 Checksum = {};
     CFastStringInt Name;
     CFastString Url;
-    SSha256 Own = {}; // checksum of the file that the user had under this name; zeros: none
+    SSha256 Own = {}; // checksum of the user's own file with this name; zeros if there was none
 
     void Archive(CClassicArchive& archive) { DoFields(archive, Checksum, Name, Url, Own); }
 };

@@ -20,7 +20,8 @@ public:
 
     // Reading gets the contents that the map's file was made with. Writing adds `contents` to the note.
     static void Archive(const CClassicArchive& archive, FContents& contents);
-    static void Add(CSystemPackDesc& content); // does nothing unless a file is being written
+    // notes that the file being written needs `content`; does nothing if no file is being written
+    static void Add(CSystemPackDesc& content);
     void NoteFor(CSystemFid& file) const;
 
     // While an object of this class lives, the game itself saves files, round after round, and not the user. The cache

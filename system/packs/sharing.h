@@ -8,7 +8,7 @@ class CSystemFid;
 // because something of others names it.
 enum class ESharing {
     Never,     // settings, profiles with their passwords, caches; and files outside their folder that a link leads to
-    IfChosen,  // maps, scripts, screenshots: only if their owner plays or packs them
+    IfChosen,  // maps, scripts, screenshots: given away only if their owner plays them or puts them into a pack
     WithItems, // what blocks and items are made of: shared together with them
     ByName,    // signs, songs, films
 };

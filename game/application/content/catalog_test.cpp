@@ -117,7 +117,7 @@ TEST_F(CatalogFiles, ListAsPlainLoopsDo)
         std::mt19937 random(seed);
         const auto pick = [&](u32 count) { return random() % count; };
         const CFastStringInt root = u"Test" + Widen(std::to_string(seed)) + u"\\";
-        // Some folders belong to several collections, or lie in others.
+        // Several collections may share a folder, and some folders lie in others.
         std::vector<CMwNodRef<CSystemFids>> folders;
         for (const char16_t* path : { u"A", u"B", u"B\\Orvast", u"C", u"C\\Moon", u"D" })
             folders.push_back(&Data().GetOrCreateFolderByPath(root + path));

@@ -95,7 +95,7 @@ bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
 {
     if (!own.CollectorFid) return false;
     const CSystemFid* const other = &own.CollectorFid->GetMaster();
-    if (other == file.Place.Get()) return true; // `own` is from the map that is being played
+    if (other == file.Place.Get()) return true; // `own` is the article of `file` itself
     if (other != &file.Content->GetFid()->GetMaster()) return false;
     std::unordered_set<const CSystemFid*> others;
     for (const SFile& each : m_Files)

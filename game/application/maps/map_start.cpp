@@ -49,7 +49,7 @@ void CGameCtnApp::UnloadChallenge()
 
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map)
 {
-    app.SetChallenge(nullptr); // first, because both maps may need the same decoration
+    app.SetChallenge(nullptr); // releases the former map first, because it may need the same decoration as the new one
     app.SetChallenge(&map, true);
 }
 

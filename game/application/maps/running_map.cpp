@@ -96,7 +96,7 @@ void CRunningMap::ShowNewContent()
         if (HasChanged(content)) changed.insert(content);
     });
     if (changed.empty()) return;
-    // The decoration itself shows a new mod when the map is started again.
+    // The blocks show a new mod at once, but the decoration itself only when the map is started again.
     CSystemPackDesc* const mod = Map->GetModPack(overrides);
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     const CMwNodRef<CGameCtnArticle> decoration =

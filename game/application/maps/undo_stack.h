@@ -48,7 +48,7 @@ private:
     CMwNodLink<CGameCtnChallenge> m_Map; // the map that the states belong to
     struct SState {
         std::vector<u8> Bytes;
-        std::vector<CMwNodRef<CSystemPackDesc>> Contents; // the contents that the state names
+        std::vector<CMwNodRef<CSystemPackDesc>> Contents; // the shared files that the map in `Bytes` refers to
         FChanges Changes;                                 // the changes that led to the state
         std::shared_ptr<CCourseResults> Course;           // the results; shared while only the looks of the map differ
     };

@@ -56,7 +56,8 @@ void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInf
         CountMedals(app, &info);
     };
     update(map);
-    for (const auto& item : MapInfoCache().GetInfos()) { // other files of the same map have medals of their own
+    // the same map may lie in several files, each of which has medals of its own
+    for (const auto& item : MapInfoCache().GetInfos()) {
         auto& other = static_cast<CGameCtnChallengeInfo&>(*item);
         if (&other != &map && !other.IsFolder() && other.MapIdent.Id == map.MapIdent.Id) update(other);
     }

@@ -131,7 +131,8 @@ CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, 
         }
     }
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *nod);
-    if (isSaved) file->UnlinkNod(); // the editor may change `nod` further, but other code wants what is in the file
+    // the editor may change `nod` further, but code that opens the file must get what was saved
+    if (isSaved) file->UnlinkNod();
     isSaved ? editor->Notice(u"Saved", Green) : editor->Notice(u"Could not save file.", Red);
     co_return isSaved;
 }

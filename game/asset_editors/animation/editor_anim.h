@@ -23,7 +23,8 @@ class CGameEditorAnim : public CGameCtnEditor {
     struct SStart {
         CMwNodRef<CPlugAnimFile> AnimFile = {}; // null: that of the character
         u32 Spot = kNoAnimIndex;
-        GmIso4 Location = {}; // where the character stands; at the origin: a place above the map
+        // where the character stands; if this is the origin, a place above the map is used instead
+        GmIso4 Location = {};
         bool IsFromMapEditor = false;
     };
     CGameEditorAnim() : CGameEditorAnim(SStart()) {}

@@ -208,7 +208,7 @@ GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const Gm
         angles = { -angles.x, angles.y, -angles.z };
     }
 
-    if (isRoot) { // the hips turn either about the x axis, or about the other two
+    if (isRoot) { // the hips turn either about x alone, or about y and z
         if (across == 2) angles = { angles.x, 0, angles.y };
         *isGlobal = std::fabs(angles.x) >= std::max(std::fabs(angles.y), std::fabs(angles.z));
         angles = *isGlobal ? GmVec3{ angles.x, 0, 0 } : GmVec3{ 0, angles.y, angles.z };

@@ -59,7 +59,7 @@ TEST(Posing, RandomDragsKeepTheBodyWhole)
             ASSERT_NO_FATAL_FAILURE(ExpectBonesKeepTheirLengths(skel, posing.GetPose())) << i;
         }
         EXPECT_EQ(posing.GetStart().Locals, pose.Locals) << "to go back to when the drag is cancelled";
-        // A foot that is pinned stands still while the hips come nearer to it.
+        // If a foot is pinned, it stands still while the hips move towards it.
         if (i % 3 != 0 || pinned > 1 || isTurn) continue;
         const auto freely = [](const SPlugAnimPose&) { return SBodyContact(); };
         posing.BeginMove(skel, pose, { edited.Joint(kStdHips) }, freely);

@@ -22,7 +22,7 @@
 
 namespace {
 
-// The user sends a block of 1 x 2 x 3 cells into the editor, whose solid is a cube.
+// The user edits the solid of a block of 1 x 2 x 3 cells. The solid is a cube.
 struct BlockSolidEditor : testing::Test, SGameMenus {
     BlockSolidEditor()
     {

@@ -23,7 +23,7 @@ class CGameEditorTexCoords : public CMwNod {
     void SetUvs(std::vector<GmVec2*> points, std::span<const CTriangle> triangles); // clears the selection
 
     bool OnInputEvent(const SInputValue& event); // returns true if the event was meant for the panel
-    void Update();                               // once a frame
+    void Update();                               // called once in each frame
     bool IsBusy() const { return m_Pan || (m_Gizmos && m_Gizmos->IsBusy()); }
     bool IsPointerOverPanel() const;
 

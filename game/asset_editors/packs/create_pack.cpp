@@ -234,7 +234,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_return;
     if (!ReadVersion(published, *place.File) && !co_await ConfirmOverwrite(m_Dialogs, place.File, place.File->FileName))
         co_return;
-    co_await NextFrame(); // shows the wait message again after a question
+    co_await NextFrame(); // after a question, the next frame shows the wait message again
     if (dialog->IsCancelled()) co_return;
     const CTemporaryFile written(u"Pack.Kvz");
     std::optional<SPackRegistration> pack;

@@ -16,7 +16,7 @@ void CGameCtnPainter::SaveSkin()
     if (!m_Session || !m_Saving.IsIdle()) return;
     m_SaveAs = {};
     CSystemFid* const file = m_Skin->GetFid();
-    // The player may have removed the file. Then it is made again.
+    // The player may have removed the file. Then the skin is saved to a new one with the same name.
     StartSaving(file ? file : GetFileForSkin(*m_Article, *m_Skin, PathGetFileName(m_Skin->Name)));
 }
 

@@ -15,7 +15,8 @@ struct SPaintToolValues {
 
     float GetScaleNormalized(const CGameCtnPainterSetting& setting) const; // 0 to 1 within the setting's range
     void SetScaleNormalized(const CGameCtnPainterSetting& setting, float x);
-    void ChangeScale(const CGameCtnPainterSetting& setting, float k); // adds `k` times the scale, or `k` when filling
+    // adds `k` times the scale; when the tool fills, adds `k` itself
+    void ChangeScale(const CGameCtnPainterSetting& setting, float k);
     void ResetScale();
     void RotateAngle(float angle);
 

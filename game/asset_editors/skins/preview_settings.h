@@ -17,7 +17,7 @@ struct SGameSkinChooserPreview {
     bool Turntable = true;
     u32 TurntableTime = 0; // how long ago the present turn of the table began, in ms
 
-    // For vehicles.
+    // Only for vehicles.
     u32 Quality = 2;
     bool Damaged = false, Dirty = false, Open = false, Detached = false;
     bool WheelsRotate = false, DamperCompression = false, Brake = false, Refs = false;

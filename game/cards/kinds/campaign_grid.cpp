@@ -179,7 +179,7 @@ void CGameControlGridCtnCampaign::RebuildNames()
 {
     const CMwNodRef<CControlGrid> names = ChallengeGroupNamesGrid;
     if (!names || names.Get() == this || !Campaign) return;
-    names->RemoveAllControls(); // also the names of a former campaign
+    names->RemoveAllControls(); // `names` may still have the labels of another campaign
     for (u32 i = 0; i < m_Groups.size(); ++i) {
         const CMwNodRef<CControlLabel> label = CreateControl<CControlLabel>();
         label->IsNotArchived = true;

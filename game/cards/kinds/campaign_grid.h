@@ -10,7 +10,8 @@ class CGameControlGridCtnChallengeGroup : public CControlGrid {
     MW_CLASS(CGameControlGridCtnChallengeGroup, CControlGrid)
 
     CGameControlGridCtnChallengeGroup() { IsStackNeeded = true; }
-    void SetChallengeGroup(CGameCtnChallengeGroup* group); // another group also ends the binding to a member
+    // if `group` is another one than before, the grid is no longer bound to a member
+    void SetChallengeGroup(CGameCtnChallengeGroup* group);
     void SetNameLabel(CControlLabel* label);
     void SetCardCallback(const CMwNodCall<>& call);
     void SetCardTemplate(CGameControlCard* card) { m_CardTemplate = card; }

@@ -104,7 +104,8 @@ constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
     { "ContainerOfficialMedals" },
     { "ContainerOfficialMedalsFocus" },
     SHOWN_IF("ContainerPlayModeTime", nullptr, IsTimed),
-    { "ContainerPlayModeScore", nullptr, SChild::Hidden }, // for a kind of maps that no longer exists
+    // always hidden: it was for a kind of maps that no longer exists
+    { "ContainerPlayModeScore", nullptr, SChild::Hidden },
     SHOWN_IF("ContainerSkillScore", nullptr, HasSkill),
     { "ContainerGroups1234" },
     { "EnumMedal1", nullptr, SChild::Hidden },

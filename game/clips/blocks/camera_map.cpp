@@ -95,7 +95,8 @@ void CGameCtnMediaBlockFxCameraMap::OnSwitchOn()
     CScene3d* const scene = GetContext() ? GetContext()->GetScene3d() : nullptr;
     if (!scene || !m_Bitmap) return;
     if (!scene->CameraMaps) scene->CameraMaps = new CHmsCameraMapArray;
-    const SCameraLens& lens = Camera.Lens; // NearZ and FarZ are not set before a picture is taken
+    // NearZ and FarZ may still be 0, because they are only set when a picture is taken
+    const SCameraLens& lens = Camera.Lens;
     scene->CameraMaps->AddMap(Camera.Location, lens.Fov, lens.NearZ > 0 ? lens.NearZ : 0.5f,
                               lens.FarZ > 0 ? lens.FarZ : 1500, *m_Bitmap, this);
 }

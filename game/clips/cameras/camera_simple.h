@@ -5,7 +5,8 @@
 #include "game/clips/keyed_block.h"
 
 struct SMediaViewKey {
-    void SetInterpolated(const SMediaViewKey& a, const SMediaViewKey& b, float t); // starts and ends slowly
+    // sets a view between those of `a` and `b`; the camera starts and stops slowly
+    void SetInterpolated(const SMediaViewKey& a, const SMediaViewKey& b, float t);
     void Archive(CClassicArchive& archive);
 
     float Time = 0;

@@ -39,7 +39,8 @@ public:
     }
 };
 
-// Reads or writes the number of a player. Some older files hold a name instead, which stood for the local player.
+// Reads or writes the number of a player. With `isName`, the file is older and holds a name instead: any name stands
+// for the local player.
 inline void DoGhostIndex(CClassicArchive& archive, s32& index, bool isName)
 {
     if (isName)

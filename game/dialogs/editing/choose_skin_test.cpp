@@ -121,7 +121,7 @@ TEST_F(ChooseSkin, TheApplicationMakesItTheCurrentOne)
     EXPECT_FALSE(question.Resume());
     EXPECT_EQ(Car->CurrentSkin, 1u);
 
-    // The dialog opens again before its first caller has read the answer.
+    // The dialog is opened again, as `next`, before `question` has read its answer.
     question = Game->DialogChooseSkin(Car);
     question.Resume();
     WriteMember(*Menus, "DialogChooseSkin_SelectIndex", 0u);

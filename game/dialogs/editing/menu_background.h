@@ -22,7 +22,7 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
 
     // Sets the folder of the pictures. If it is another one than before, the background begins anew.
     void SetFolder(CSystemFids* folder);
-    // Sets the only picture, which takes the place of the folder.
+    // Shows only this picture, instead of those in the folder. Null shows the folder again.
     void SetPicture(CSystemFid* picture);
     // Shows `map` in place of pictures, with the clip `film` or else with the map's intro. If another map is already
     // loaded, `map` is not shown.

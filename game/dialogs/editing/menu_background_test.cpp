@@ -71,7 +71,7 @@ TEST_F(MenuBackground, PicturesTakeTurns)
 
     CSystemFid* const noon = GetFolder().GetOrCreateFidByPath(u"Noon.tga");
     for (int i = 0; i < 2; ++i) {
-        Background.SetPicture(noon); // the picture of a title
+        Background.SetPicture(noon); // as for a title that has a picture for its menus
         EXPECT_EQ(bitmap->Image->Fid->FileName, noon->FileName);
         Background.SetEnabled(false);
         Background.SetEnabled(true);

@@ -196,7 +196,7 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
                        { "ButtonCompile", "DialogEditScript_Compile" },
                        { "ButtonSave", "DialogEditScript_Save" },
                        { "ButtonIncludes", "DialogEditScript_ToggleIncludes" } });
-    SetControlUserCallCommand( // for Ctrl+F
+    SetControlUserCallCommand( // Ctrl+F opens the search
         frame, kCommandTextChar, this,
         [](void* self, u32) { static_cast<CScriptEditorDialog*>(self)->DialogEditScript_Find(); }, 0);
     m_Editor = FindNamed<CControlScriptEditor>(frame, "ScriptEditor");

@@ -109,7 +109,7 @@ void CSpecialPropertyDialog::DialogEditBlockSpecialProperty_Bind(CMwNod& propert
                 bind(CFastString(kind) + name, member, { isHidden, isReadOnly });
         }
     }
-    DialogEditBlockSpecialProperty_Property = copy; // only now, because no control shows the former copy any more
+    DialogEditBlockSpecialProperty_Property = copy; // comes last, because controls have shown the former copy until now
 }
 
 template <u32 Code> void CSpecialPropertyDialog::End()

@@ -246,7 +246,7 @@ TEST_F(PlayerDialogs, LoginsFollowTheRulesOfTheServer)
     EXPECT_EQ(ResultOf(std::move(dialog)).Answer, SLogin::ForgotPassword);
     AccountFieldLimits = usual;
 
-    Game->Game.IsDedicatedServer = true; // nobody is asked on a server
+    Game->Game.IsDedicatedServer = true; // on a server there is nobody to ask, so the dialog answers at once
     for (const char* password : { "four", "secret" }) {
         const bool isValid = password == std::string("secret");
         const SLogin answer = ResultOf(

@@ -158,7 +158,7 @@ CFastString CGameDrovalinkControl::ReadAttributeOrText(const TiXmlElement& node,
     return text ? *text : XmlReadElementText(&node);
 }
 
-// Commands.
+// What a control does when the user clicks it, or when it gets or loses the focus.
 
 namespace {
 

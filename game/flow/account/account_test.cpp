@@ -183,7 +183,7 @@ TEST_F(Account, ItsPageIsSent)
     EXPECT_EQ(Messages.back(), "An error occurred when updating your profile.:\nno");
 }
 
-// With two changes left, the second one is the last.
+// The player may change the nickname twice more.
 TEST_F(Account, NickNameChangesAreCounted)
 {
     Server.Answers["GetOnlineProfile"] = "<c><nn>Ann</nn><rc>2</rc></c>";

@@ -1,4 +1,4 @@
-// Hosts of games for days, while their address, their session and their password become others.
+// Hosts run their games for days, and meanwhile get another address, another session and another password.
 #include "game/session/play/players_ui.h"
 #include "system/crypto/blowfish_key.h"
 #include "tests/net_machines.h"

@@ -84,7 +84,7 @@ static void AddLook(CGameCtnBlock& block, u32 place, CPlugSolid& solid)
     look->Mobil->SetSolid(&solid);
     look->AlternativeNode = {};
     auto& looks = variant.MobilSlots[block.Flags.MobilIndex];
-    // Some blocks name looks that an earlier run of the game had. They show the first look instead.
+    // Blocks may name looks that were only made in an earlier run of the game. These get the first look.
     while (looks.size() <= place) looks.emplace_back(new CEditedLook(*looks[0]));
     looks[place] = look;
     block.SetMobilVariantIndex(place);

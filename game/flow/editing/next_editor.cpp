@@ -40,7 +40,7 @@ static u8 GetMapFeatures(const CGameCtnApp& app)
     return Editor::kOffZoneFeature | (walks ? Editor::kBodiesFeature : Editor::kTrafficFeature);
 }
 
-// Returns whether this is an old map that is solved with the blocks that it has left.
+// Returns whether `map` is an old puzzle, which players solve with the blocks in its stock.
 static bool IsPuzzle(const CGameCtnChallenge* map)
 {
     return map && map->Kind == EMapKind::OldPuzzle && map->BlockStock && !map->BlockStock->Stocks.empty();

@@ -918,7 +918,7 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 
-    // The author comes back to the title by its name, for example after testing it.
+    // The author opens the title by its name to go on with it, for example after a test.
     for (const char16_t* const written : { u"Foo", u"Bar" }) { // the name that the title's descriptor has by now
         Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                          "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");

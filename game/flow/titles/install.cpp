@@ -79,7 +79,7 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
     const SGamePackagesResult end = co_await FetchPack(app, *title, expected, isSilent);
     if (!end.IsOk) {
         station->PrefersOwnPack = !title->Pack.IsImpostor;
-        // A server goes on with the pack that it has, because nobody could choose the title again.
+        // A server plays the pack that it has, because on a server nobody could choose the title again.
         co_return isSilent && !title->Pack.IsImpostor;
     }
     title = app.FindTitle(id);

@@ -199,7 +199,7 @@ TEST_F(TitlePacks, StayWhileTheLineToTheMasterServerIsBroken)
     EXPECT_EQ(Title->Name, u"Old");
 }
 
-// On another machine, the player has put a title into a station that has never been on this one.
+// On another machine, the player has put a title into a station. This machine gets the title for the first time.
 TEST_F(TitlePacks, ComeToOtherMachines)
 {
     GetStation().StoredOnline = true;

@@ -11,7 +11,8 @@ using FTitle = CGameDrovaSphere::FTitle;
 // Loads a title. `title` is replaced if a newer pack holds another version of it. If the title cannot be played, tells
 // the player, loads none, and returns false.
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
-CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true); // false: the caller will scan
+// `scansMedia` is false if the caller looks for the user's media afterwards
+CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true);
 
 CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::function<bool()> isCancelled = {});
 

@@ -691,7 +691,7 @@ TEST_F(LocalPlayers, StayWhoTheyAre)
     look();
     ASSERT_TRUE(Quit()) << GetState();
 
-    // Ann mistypes the password, takes another nickname, and shares the screen.
+    // Ann starts with a wrong password, and so stays offline. Then Ann takes another nickname, and shares the screen.
     account.Server.Answers["Connect"] = "<e><v>8</v><m>Wrong password</m></e>";
     Start(u"Ann");
     EXPECT_FALSE(Game->Game.MasterServer->IsConnected);

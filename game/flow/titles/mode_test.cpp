@@ -219,7 +219,8 @@ TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
     EXPECT_TRUE(Hears(OfRaces));
 }
 
-// What the mode says holds for all players of a split screen. Each of them drives with keys or a pad of their own.
+// A message that the mode shows to everybody reaches all players of a split screen, each of whom drives with keys or a
+// pad of their own.
 TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
 {
     Start(R"(main() {

@@ -121,7 +121,7 @@ struct WholeTitle : testing::Test, STitleGame {
         Game->BasicDialogs->String = name;
         Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
         const auto isSaved = [&] {
-            // A film of the same name is replaced.
+            // If there is a film of this name already, the game asks whether to replace it.
             if (GetDialog() == "FrameAskYesNo") Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
             return GetMessage() == "Replay saved";
         };

@@ -130,7 +130,7 @@ void CGameScriptDebugger::CollectOutput()
         AppendConsole(&m_Instances[i], context.GetErrorText() + u'\n');
         CScriptEngine::Get()->StopContext(context);
         m_IsDirty = true;
-        // A script that always fails must not cover the game each time.
+        // The debugger opens only once for each error, because a script may fail again and again.
         const CFastStringInt failure = context.GetScript().Source + context.GetErrorText();
         if (!m_Shown.insert(std::hash<CFastStringInt>()(failure)).second || IsOpen()) continue;
         if (!context.GetScript().Params.OpensDebugger) continue;

@@ -1,4 +1,4 @@
-// What stands on a map, as its document knows it.
+// The part of CGameCtnChallenge that keeps what stands on the map.
 #include "core/archive_fields.h"
 #include "core/log.h"
 #include "core/radix_sort.h"

@@ -22,7 +22,8 @@ public:
         s32 Base = kNoBase;
     };
     const std::vector<SBase>& GetBases() const { return m_Bases; }
-    const std::vector<SMember>& GetWaypointBlocks() const { return m_WaypointBlocks; } // also those outside all bases
+    // also has the blocks that belong to no base
+    const std::vector<SMember>& GetWaypointBlocks() const { return m_WaypointBlocks; }
     const std::vector<SMember>& GetTurretGenerators() const { return m_TurretGenerators; }
 
     // Returns for each block the number of the base that colours it, counted from 1. Blocks without a

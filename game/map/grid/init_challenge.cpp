@@ -97,7 +97,8 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.AddBlocks(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();
-    for (const auto& item : AnchoredObjects) grid.PlaceItemOnBlock(*item); // items can also stand on clips
+    // after the clips, because items can stand on these, too
+    for (const auto& item : AnchoredObjects) grid.PlaceItemOnBlock(*item);
     ComputeOffZone();
     if (!ThumbnailCamera.IsSet()) ThumbnailCamera = grid.GetDefaultThumbnailCamera(ThumbnailCamera);
     CleanBlockStock();

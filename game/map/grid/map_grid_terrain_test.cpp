@@ -113,7 +113,7 @@ TEST_F(MapTerrain, ColumnsAreFoundFromTheirBlocks)
         }
 }
 
-// What lies beyond a piece where three zones meet follows from that piece.
+// Where three zones meet, the piece decides which ground lies beyond each of its sides.
 TEST_F(MapTerrain, ColumnsFollowTheirPiecesWhereZonesMeet)
 {
     constexpr u32 kPieces = 9;

@@ -46,7 +46,7 @@ bool CPlacementRules::IsVariantBoxInMap() const
 bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariant& variant = m_Placed.Variant;
-    std::optional<s32> replacement; // all of the ground must be replaced in the same way
+    std::optional<s32> replacement; // how the ground is replaced, which must be the same below the whole block
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = GetUnitCell(i);
         if (!m_Grid.IsInSize(cell)) return false;

@@ -64,7 +64,7 @@ CFastString CGameCtnChallengeInfo::GetCollectionName() const
 
 CFastStringInt CGameCtnChallengeInfo::GetNameForUi() const
 {
-    return Unlocked ? Name : u"$aaa" + QuoteStyleCodes(StripStyleCodes(Name)); // grey
+    return Unlocked ? Name : u"$aaa" + QuoteStyleCodes(StripStyleCodes(Name)); // $aaa is grey, for a locked map
 }
 
 CFastString CGameCtnChallengeInfo::GetCopperString() const

@@ -57,7 +57,8 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         {0x00B, kSaved | kSkippable, RUNS(
             CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { it.ScriptMetadata->Archive(chunk); }))},
         {0x00C, kSaved | kSkippable, VERSIONED(1, {
-            for (u32 i = 0; version == 0 && i < 4; ++i) SkipNodList(archive); // what follows these lists is unknown
+            // after these lists, version 0 has data of an unknown form
+            for (u32 i = 0; version == 0 && i < 4; ++i) SkipNodList(archive);
             if (version >= 1) DoLiveNods(archive, it.TrafficPathSplines);
         })},
         {0x00D, kSaved | kSkippable, VERSIONED(0, it.ArchiveAnimationSlots(archive))},

@@ -157,7 +157,7 @@ TEST(MacroBlock, FreeClipsMayStandOnTheGround)
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     clip->OnCreate();
     clip->ClipType = EClipType::FreeClipSide;
-    clip->VariantBaseAir->ResetMobilSlots(1); // the clip is seen only in the air
+    clip->VariantBaseAir->ResetMobilSlots(1); // the clip has a shape only in the air, not on the ground
     clip->VariantBaseAir->AddMobil(0, NewMobil().Get());
     ground.ResetMobilSlots(1);
     ground.AddMobil(0, NewMobil().Get());
@@ -532,7 +532,7 @@ TEST(MacroBlock, ReadsOldChunks)
     EXPECT_EQ(macroBlock.Blocks[0].VariantIndex, 0u);
 }
 
-// The icon of a block is a macroblock that contains the same block. It can be saved and loaded.
+// The icon of a block may be a macroblock that contains the same block. Such a block can be saved and loaded.
 TEST(MacroBlock, IsTheIconOfABlock)
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> saved = new CGameCtnBlockInfoClassic,

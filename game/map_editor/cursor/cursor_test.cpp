@@ -58,7 +58,7 @@ TEST_F(MapCursor, HidesAndShowsItsParts)
     parts = Cursor->GetVisibleParts();
     Cursor->Hide(), Cursor->Hide();
     Cursor->SetTarget({});
-    Cursor->SetUnitBox(); // the editor calls this, too
+    Cursor->SetUnitBox(); // the editor calls this for a hidden cursor, too; nothing may appear
     EXPECT_EQ(Cursor->GetVisibleParts(), CGameCtnCursor::PartFlags());
     Cursor->Show();
     EXPECT_EQ(Cursor->GetVisibleParts(), parts);

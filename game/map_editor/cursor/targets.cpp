@@ -85,7 +85,7 @@ SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundS
     return found;
 }
 
-// Moves `cell` to the block that the picture shows there, if that is nearer than the ground behind it.
+// Moves `cell` to that of the clip or ground block under the mouse, unless that is farther from the camera.
 void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
 {
     const CMapGrid& grid = GetGrid(editor);

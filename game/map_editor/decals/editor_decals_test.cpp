@@ -362,7 +362,7 @@ TEST_F(DecalsEditor, GoesOnWhenTheMapIsCleared)
     Press(SInputKey("O"));
     ClickAt({});
     EXPECT_EQ(Editor->GetModifyIndex(), 1);
-    Do({}, 300); // the decal can be seen now, and the next frame would hide it
+    Do({}, 300); // after this frame the decal is visible; the next frame would hide it
     Set->ClearBitmapDecals();
     Do({ kClick });
     EXPECT_EQ(Editor->GetModifyIndex(), -1);

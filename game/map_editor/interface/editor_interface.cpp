@@ -145,7 +145,7 @@ bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
     if (const std::shared_ptr<CEditorSnapshot> snapshot = m_Snapshot) return snapshot->OnInputEvent(event), true;
     if (!m_Root) return false;
     if (Editor && Editor->IconCapture) return Find("FrameEditSnapCamera")->OnInputEvent(event), true;
-    // The click that ends typing counts as text, too.
+    // Asked before the controls get the event, because a click that ends typing still belongs to the typing.
     const bool isForText = IsTyping() && FindMapAction(event.Input) == EMapAction::Count;
     if (m_Root->OnInputEvent(event)) return true;
     const auto tell = [&](const CMwNodRef<CGameCtnEditorPluginScriptHandler>& script) {

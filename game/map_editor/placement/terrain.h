@@ -37,7 +37,8 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
 bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& targets);
 
 struct STerrainResult {
-    bool HasChanged = false, IsAsWanted = false; // IsAsWanted: true even if the ground was so before
+    // IsAsWanted: the ground is now as wanted, even if nothing had to change
+    bool HasChanged = false, IsAsWanted = false;
 };
 // Users draw ground as rectangles, which get the child zone of the frontier `model`. The steps that lead to this zone
 // begin at the ground of the first corner.

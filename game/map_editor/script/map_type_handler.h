@@ -42,7 +42,7 @@ private:
     EValidation m_FormerStatus = EValidation::NotValidable; // ValidationStatus before this run
     std::vector<u8> m_Metadata;                             // the map's metadata after the last run
     std::vector<u8> m_ReachedGoals;                         // m_Metadata as it was when the map was validated or opened
-    std::optional<u32> m_MetadataWrites;                    // how often the metadata had been written at the last run
+    std::optional<u32> m_MetadataWrites;                    // GetWriteCount() of the map's metadata at the last run
     FEvents m_Events;
 };
 template <>

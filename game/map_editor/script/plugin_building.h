@@ -14,8 +14,8 @@ class CPluginBuilding : public CMwNod {
     bool HasBuilt = false; // true: the script has built something since its last undo step
 
 private:
-    // Return cells of the map, or none outside it. Blocks stand above the lowest cells. The ground begins in the lowest
-    // ones, which also stand for all that lies below.
+    // Return the cell of the map at the coordinates that a script gives, or none outside the map. Blocks stand above
+    // the lowest cells, so GetCell and GetBox refuse these. For ground, whatever lies deeper counts as the lowest cell.
     std::optional<GmNat3> GetCell(const GmInt3& cell) const;
     std::optional<GmNat3> GetGroundCell(const GmInt3& cell) const;
     struct SBox {

@@ -122,7 +122,7 @@ bool CPluginPages::FindLayerPath(const CMwNod& target, SMwMemberPath* path)
     return false;
 }
 
-// Layers of the script.
+// The layers that scripts add to the editor's screen.
 
 EMwParamResult CPluginPages::UILayerCreate(CGamePlaygroundUILayer*& layer)
 {

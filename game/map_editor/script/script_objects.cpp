@@ -48,7 +48,7 @@ CMwId GetAnchorDataId(const GmNat3& cell)
 CMwId GetAnchorDataIdOfItem(u32 index)
 {
     CMwId id;
-    id.Value = 0x2000000 + index; // beyond the ids of all cells
+    id.Value = 0x2000000 + index; // greater than the ids that GetAnchorDataId returns for cells
     return id;
 }
 

@@ -49,7 +49,7 @@ struct SMapExtrasChange {
 };
 void ApplyMapExtrasChange(CGameCtnEditorCommon& editor, const SMapExtrasChange& change, bool isUndo);
 
-// While a CMapExtrasRecorder lives, changes of loose parts belong to the next undo step.
+// While a CMapExtrasRecorder lives, the next undo step gets all changes of what SMapExtras holds.
 class CMapExtrasRecorder {
 public:
     explicit CMapExtrasRecorder(CGameCtnEditorCommon& editor);

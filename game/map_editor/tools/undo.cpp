@@ -26,7 +26,7 @@ namespace {
 
 // Blocks.
 
-// Compares what files would hold of both.
+// Returns whether both objects would be saved as the same bytes.
 bool IsSameNod(CMwNod* a, CMwNod* b)
 {
     const auto save = [](CMwNod& nod) {
@@ -127,7 +127,8 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         const auto same =
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
-            // The author of the puzzle may have changed the block since the state was stored.
+            // A block that belongs to the puzzle itself is not changed back, because the author may have changed it
+            // since the state was stored.
             const bool isAuthors = IsGroundFixed(editor) && IsBlockFixed(editor, *block);
             if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
             former.erase(same);

@@ -22,8 +22,8 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     bool OnInputEvent(const SInputValue& event) override;
     void OnArticleChosen() override { NewTrafficElement(); }
 
-    // The lanes that the user draws at present are neighbours in the graph. The functions that change their number
-    // select the last lanes of the graph.
+    // The current lanes, which the user draws, follow one another in the graph's list of lanes. When their number
+    // changes, the last lanes of the graph become the current ones.
     void SetCursorNumberOfLanes(u32 count);
     void CycleCurrentLane();
     void NewCurrentLanes();

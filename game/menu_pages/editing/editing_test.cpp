@@ -87,7 +87,7 @@ TEST_F(EditingDialogs, DifficultyAndPassword)
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorSetDifficulty: Button ButtonOk
         FrameDialogEditorAskPassword: Button ButtonOk, Button ButtonCancel)");
     Menus->Part<CMapDialogs>().DialogSetDifficulty();
-    EXPECT_EQ(Map->Difficulty, EMapDifficulty::Blue); // the map had no difficulty before
+    EXPECT_EQ(Map->Difficulty, EMapDifficulty::Blue); // the difficulty that the dialog sets if the map has none
     WriteMember(*Menus, "ChallengeDifficulty", EMapDifficulty::Custom);
     EXPECT_EQ(Map->Difficulty, EMapDifficulty::White);
 

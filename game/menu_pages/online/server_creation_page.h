@@ -11,7 +11,7 @@ class CServerCreationPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void CreateServer();                 // creates the server at once if its maps are chosen already
-    void Forget() { m_IsBegun = false; } // the page begins anew for the next server
+    void Forget() { m_IsBegun = false; } // so that the page does not go on with the last server
 
 private:
     void MenuMultiPlayerNetworkCreate();

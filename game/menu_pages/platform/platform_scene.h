@@ -46,7 +46,8 @@ private:
     std::unique_ptr<CWeatherManagers> m_Weather; // null if the scene has no weather
     CGameCtnMenusDrovaSphere& m_Menus;
     const CMwNodRef<CGameMenu> m_Menu;
-    CMwNodRef<CGameDudavuvud3uVozuv> m_World; // names the controls that stand on boards of their own in the scene
+    // names, for each page, the controls that stand on boards of their own in the scene
+    CMwNodRef<CGameDudavuvud3uVozuv> m_World;
     std::shared_ptr<CMenuSceneStyle> m_DefaultStyle, m_PageStyle;
     CMenuSceneGroup *m_BoxCases, *m_Stations, *m_Empty;
     SPage m_Page, m_FormerPage;

@@ -66,7 +66,7 @@ private:
     std::unique_ptr<CPlatformScene> m_Scene;
     CGameTask m_Routine; // once it has ended, it starts again when the page is shown
     SRequest m_Request;
-    CMwNodRef<CGameStation> m_ChosenStation; // the station for the next title that is chosen
+    CMwNodRef<CGameStation> m_ChosenStation; // the station that gets the next title that the player chooses
     CMwNodLink<CGameMenuFrame> m_Frame;
     bool m_IsFirstShow = true;
     std::optional<u32> m_LastUpdate; // ms

@@ -115,7 +115,7 @@ public:
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
 
-    bool OnKey(const SInputValue& event); // scene_input.cpp; true: nobody else gets the event
+    bool OnKey(const SInputValue& event); // returns true if no other code may get the event
     bool OnPointer(const SInputValue& event);
     bool IsEditing = false; // the player edits the items; only some groups allow it
 

@@ -170,7 +170,7 @@ TEST_F(CSphereScene, LightsPointWhereTheMoodSays)
     }
 }
 
-// Nothing refers to a group that was removed.
+// Groups are added and removed at random. Nothing may refer to a group that was removed.
 TEST_F(CSphereScene, GroupsComeAndGo)
 {
     std::mt19937 random(1);

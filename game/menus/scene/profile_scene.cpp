@@ -77,7 +77,7 @@ void CGameCtnMenuProfileScene::SetVehicle(CSceneMobil* vehicle, const SStand& st
     GmIso4 place;
     place.Transl = -stand.ShowPoint;
     GetScene()->AddObject(*vehicle, { place });
-    vehicle->SetLocation(place); // its visuals are put at this location
+    vehicle->SetLocation(place); // puts the vehicle's visuals there, too
 
     if (!GetCamera()) return;
     m_Target = { 0, stand.CenterHeight, 0 };

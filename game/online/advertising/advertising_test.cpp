@@ -169,7 +169,7 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
     EXPECT_TRUE(Member<CFastBuffer<CMwNodRef<CGameAdvertisingElement>>>(*Ads, "ZoneElements").empty());
     EXPECT_FALSE(Panel.GetTree()->GetChilds()[0]->Flags.UseRenderBefore);
 
-    // The game names a place before it loads the scene. This place has no advertising.
+    // If the game has named a zone without advertising, the trees that it registers afterwards show none.
     Config->Advertising_Enabled = 2;
     Ads->RegisterTree(*Panel.GetTree());
     Frames(16);

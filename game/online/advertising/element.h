@@ -9,7 +9,7 @@
 
 // The limits from which on a surface counts as seen.
 struct SImpressionLimits {
-    u32 Time = 1500;      // ms without a break
+    u32 Time = 1500;      // how long the surface must be in view without a break, in ms
     float Size = 0.01f;   // the surface's share of the screen
     float Cosine = 0.45f; // the cosine of the angle between the line of sight and the surface's normal
 };
@@ -49,7 +49,8 @@ class CGameAdvertisingElement : public CGameNod {
     CGameAdvertisingElement(std::string_view name, CSystemFid& baseFile, CSystemFid& shownFile,
                             const SImpressionLimits& limits);
 
-    void AddOwner(CMwNod* owner); // a bitmap that shows the image, or an object that waits for the file
+    // `owner`: a bitmap that shows the image, or a listener that is told which file is shown
+    void AddOwner(CMwNod* owner);
     CSystemFid* GetFile() const { return File.Get(); }
     u64 GetContentId() const { return Impressions.ContentId; }
 

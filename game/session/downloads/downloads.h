@@ -15,8 +15,9 @@ class CShownDialog;
 // How a download ended. If it is not ok, but there is no error, it was stopped.
 struct SGameDownloadResult {
     bool IsOk = false, IsCancelled = false;
-    bool IsStuck = false;          // nothing came any more
-    bool IsSourceUnusable = false; // the file may be at another address
+    bool IsStuck = false; // nothing came any more
+    // this address has no such file, or a wrong one; another address may have the right one
+    bool IsSourceUnusable = false;
     s32 Error = 0;
 };
 

@@ -21,7 +21,7 @@ class CGameNetFormCallVote : public CGameNetForm {
     CFastString Caller;             // empty: a tool has called the vote
     u32 EndTime = 0;                // in game time; 1: the vote has no end
     u8 AllowedVoters = 0;
-    bool IsYes = false; // a ballot, or the result
+    bool IsYes = false; // in a ballot: the player is for it; in a result: the vote has passed
     u8 YesCount = 0, NoCount = 0;
 
     struct SMap {

@@ -47,8 +47,9 @@ private:
     CGameCtnApp& m_App;
     const CMwNodLink<CGameCtnNetwork> m_Session; // the session that goes by these rules. Tools find the script there
     CMwNodRef<CGamePlaygroundScript> m_Script;
-    std::optional<CScriptSettings> m_OfServer; // the server's settings, while the player plays alone
-    u32 m_LastRun = 0;                         // in ms of game time
+    // the server's settings, to be restored after the player has played alone
+    std::optional<CScriptSettings> m_OfServer;
+    u32 m_LastRun = 0; // in ms of game time
     bool m_WantsMap = false, m_IsMapOver = false, m_HasEnded = false;
     std::optional<u32> m_EndTime;                           // in ms: until then the script may end the match by itself
     std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns; // the replays that were read, with their times

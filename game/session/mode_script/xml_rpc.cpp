@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CGamePlaygroundScriptXmlRpcEvent) = {
 
 MW_CLASS_TABLE(CGamePlaygroundScriptXmlRpc) = {
     .ClassId = 0x0316B000,
-    .ScriptDeclareFlags = 0x01, // scripts may declare plain variables
+    .ScriptDeclareFlags = 0x01, // scripts may declare plain variables for an object of this class
     .MemberTags = kForScripts,
     .Members = {
         NODE(PendingEvents, CGamePlaygroundScriptXmlRpcEvent, .Access = kRead),

@@ -95,7 +95,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
     host->Lists->Ignored.Remove("ann");
     for (auto& machine : machines) machine.Do([&] { ClearChatHistory(*machine); });
 
-    // The sender that Ann states does not count.
+    // The message names the host as its sender, but all machines must see that Ann has sent it.
     ann.Do([&] {
         CGameNetFormAdmin form(CGameNetFormAdmin::Chat);
         form.Payload.Write(idOfHost, kAll, u8(0), u8(SGameChatLine::OfServer), true, u8(1), CFastStringInt(u"Hi"));

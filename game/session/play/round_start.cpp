@@ -81,7 +81,8 @@ class CArrivalWait {
 public:
     bool IsOver(const CGameCtnNetwork& session)
     {
-        constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
+        // In ms: the shortest wait, the longest wait for the first player, and then the longest wait for the others.
+        constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000;
         const SArrivals arrivals = FindArrivals(session);
         const u32 waited = m_Waited.Get();
         if (arrivals.IsAnybodyHere && !m_FirstArrival) m_FirstArrival = waited;

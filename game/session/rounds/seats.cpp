@@ -62,7 +62,7 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
         if (result == CNetPasswordThrottle::Wrong) return ESeatRefusal::WrongPassword;
     }
     player.HasSeat = true;
-    player.WishSpectator = false; // the player's own machine will report the same
+    player.WishSpectator = false; // set at once, although the player's own machine will report the same
     SetRole(session, player, EGameRole::Player);
     AssignTeam(session, player.GetPlayerId()); // the player had no seat, and so no team
     session.UpdatePlayerCounts();

@@ -177,7 +177,7 @@ xmlrpc_value* SetForcedSkins(CGameCtnNetwork& session, const SToolCall& call, xm
     if (!isRead) return nullptr;
     g_PlayerServices.SkinRemaps = std::move(skins.Remaps);
     g_PlayerServices.OtherSkins = std::move(skins.Others);
-    session.MapContent->OnNeedsChanged(); // the server fetches the skins
+    session.MapContent->OnNeedsChanged(); // makes the server fetch the skins
     return AnswerTool(call, {});
 }
 

@@ -59,7 +59,7 @@ private:
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // data by address
     size_t m_TimedPage = kNoPageTime;                                     // index of the site that the player reads
-    std::optional<u32> m_PageStart;                                       // ms
+    std::optional<u32> m_PageStart; // when the player began to read the site `m_TimedPage`; in ms
     static constexpr size_t kNoPageTime = ~size_t(0);
 
     // Files for pages: the archives that are installed, and each file by its address.

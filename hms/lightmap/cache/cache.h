@@ -46,7 +46,8 @@ class CHmsLightMapCache : public CMwNod {
     u32 SortMode = 0, AllocModeT3 = 0;
     s32 AllocMode = 0;
     CFastBuffer<SHmsLightMapCacheMap> Maps;
-    CFastBuffer<float> TotalLmSurfaceMeters; // one value; empty in caches of the oldest allocator
+    // the area that AllocT3 had to place, in square metres; empty if an older allocator placed the blocks
+    CFastBuffer<float> TotalLmSurfaceMeters;
     u32 MapSize = 2048;
     SHmsLightMapMapping Mapping;
 

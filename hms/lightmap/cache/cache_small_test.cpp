@@ -194,7 +194,7 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     SHmsLightMapCacheSmall small;
     CPlugBitmap bitmap;
     ASSERT_TRUE(small.SetBump(targets, *reference) && small.DecodeBump(bitmap));
-    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // 1.5 times the light, divided by three
+    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // 150 is 1.5 times the reference; a third of that is stored
     EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, because the reference is black there
     small.BumpSize.Width = 1023;
     EXPECT_FALSE(small.DecodeBump(bitmap));

@@ -93,7 +93,8 @@ private:
     bool CollectBlocksIn(const GmBoxAligned& box); // returns false if there are no blocks in the box
     void CollectShBlocks(const GmBoxAligned* box);
     std::vector<SBlock> PlaceShBlocks(SHmsAtlasSize target, const GmScaleOffset2& cell = {}) const;
-    std::vector<SBlock> PlaceInAllCells() const; // all blocks, once for each coefficient
+    // returns each block once for every coefficient, in the cell of that coefficient
+    std::vector<SBlock> PlaceInAllCells() const;
     void DrawBlocks(CPlugBitmap& target, u32 directionIndex);
     void DrawTargets(); // draws all targets, for the current pass
     void DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program, u32 channels = 0xF);

@@ -26,7 +26,7 @@ std::vector<GmVec3> MakeSkyDirections(const CPlugPointsInSphereOpt& points, u32 
 // Returns directions within the disc of a sun, around the z axis of `frame`. `degrees` is the radius of the disc.
 std::vector<GmVec3> MakeSunDirections(const CPlugPointsInSphereOpt& points, u32 count, const GmMat3& frame,
                                       float degrees, bool isFoldedDown);
-// Turns a place in the square from -1 to 1, so that no two places of a grid share a row.
+// Rotates a point of the square from -1 to 1, so that no two points of a regular grid stay in the same row.
 GmVec2 TurnInSquare(GmVec2 place);
 // Returns how many samples the surface of a lamp has in both directions: one row along a tube, otherwise a square.
 // Returns nothing for a lamp that is a point, or if `count` is too small.

@@ -12,7 +12,7 @@ class CPlugVisualIndexed : public CPlugVisual3D {
     // Adds the triangles of boxes. Their vertices follow each other, eight for each box: four of one side, then four of
     // the other.
     void AppendBoxIndices(u32 boxCount, u32 firstVertex);
-    void SetIndexMode(u32 mode); // how a renderer stores the indices: 0 to 7
+    void SetIndexMode(u32 mode); // `mode` is 0 to 7, and tells renderers how to store the indices
 
 protected:
     CPlugVisualIndexed();

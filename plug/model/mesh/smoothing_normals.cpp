@@ -79,8 +79,8 @@ GmVec3 SumDirections(std::span<const SUse> uses, u32 groups)
     return sum;
 }
 
-// The normal that a combination of smoothing groups has at one vertex. If more combinations meet there than any artist
-// sets, the others share one normal, for which all groups count as one.
+// The normal that a combination of smoothing groups has at one vertex. The first `kMaxCombinations` at a vertex have
+// normals of their own. All further ones share the normal of all groups together, because no artist sets so many.
 struct SNormal {
     u32 Groups;
     GmVec3 Direction;

@@ -10,7 +10,8 @@ class CSceneFxHeadTrack : public CSceneFxCompo {
     enum EMode : u32 { Position = 1, Distance, OtherProgram }; // any other number leaves the head where it is
 
     SFxHead Head;
-    u32 HeadTrackCommand = 0; // is sent to the program that tracks the head, when its next sample is taken
+    // a command for the program that tracks the head; it is sent when the next sample is taken
+    u32 HeadTrackCommand = 0;
     EMode HeadTrackMode = OtherProgram;
     float HeadEyeSeparation = 0.06f;
 

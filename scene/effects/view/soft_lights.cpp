@@ -57,7 +57,8 @@ CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphere, con
 
 CFxSoftLights::~CFxSoftLights()
 {
-    // In reverse order: of two that share a GxLight, only the first one has noted the original intensity.
+    // The lights are restored in reverse order, because two of them may share a GxLight: then only the first one has
+    // noted its original intensity.
     for (; !m_Lights.empty(); m_Lights.pop_back()) {
         const SLight& soft = m_Lights.back();
         soft.CorpusLight->SetLocation(soft.Location);

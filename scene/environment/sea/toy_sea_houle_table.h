@@ -21,7 +21,7 @@ class CSceneToySeaHouleTable : public CMwNod {
 
     // Points are (x, z).
     float GetHeight(GmVec2 point) const;
-    float GetAttitudeHeight(GmVec2 point) const; // from swells with UsedForAssiette only
+    float GetAttitudeHeight(GmVec2 point) const; // counts only the swells with UsedForAssiette
     SSeaPoint GetHeightAndFoam(GmVec2 point) const;
 
     CFastArray<CMwNodRef<CSceneToySeaHoule>> Houles; // none of them null

@@ -71,7 +71,7 @@ private:
     void MoveByForces(const CBoatParam& param, const SBoatHull& hull, GmIso4& boat, float rate, float dt);
     void AnswerTouches(GmIso4& boat, float dt);
 
-    GmVec3 m_Velocity;         // only for boats with IsNewSeaPhysics
+    GmVec3 m_Velocity;         // the boat's velocity; not used without IsNewSeaPhysics
     float m_SpeedByForces = 0; // the part of `m_Velocity` that goes ahead
     double m_SwingTime = 0;    // the time by which the boat swings; it runs faster in strong wind
     float m_HeelRate = 0, m_Pitch = 0, m_PitchRate = 0;

@@ -116,7 +116,7 @@ private:
     void ReadOldTrees(CClassicArchive& archive);
 
     std::vector<SVmg> m_Vmgs;           // one for each curve in `VppCurves`
-    CMwNodRef<CPlugFileText> m_VppFile; // only until OnArchiveRead has read the curves in it
+    CMwNodRef<CPlugFileText> m_VppFile; // the curves of an old file as text, until OnArchiveRead has read them
 };
 
 // Reads the speeds of a boat as sailors write them, in knots. Returns null, and says why in `errorText`, if the text is
