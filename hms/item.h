@@ -100,7 +100,7 @@ class CHmsItem : public CMwNod {
     SGroups Groups;
     u16 VIdFlags = 0;
     CFastArray<CMwNodRef<CHmsPortal>> Portals;
-    CMwNodLink<CHmsZone> ChildZone;    // a zone that is drawn where the item is
+    CMwNodLink<CHmsZone> ChildZone;    // a zone that is drawn at the location of the item
     CSceneMobil* SceneMobil = nullptr; // the mobil that owns this item
     bool IsSolidSaved = true;          // false if the owner generates the solid itself
     u8 LightMapDensity = 255, DecalDensity = 255;

@@ -74,7 +74,7 @@ public:
     explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
     explicit CPush(u32 classId); // only those parameters of the current set that apply to the class
     CPush();                     // no parameters at all
-    ~CPush();                    // an inner object may live longer; its set still has what it took over from this one
+    ~CPush(); // objects that were made after this one may live longer: their sets keep what they took over from it
     CPush(const CPush&) = delete;
 
 private:

@@ -85,7 +85,7 @@ public:
     CMwNodLink<CGameDrovalinkScriptHandler> InGameHandler; // for pages over the running game; null if none runs
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
 
-    // For the browser, which finds the host by `s_Current` and stays closed while there is none.
+    // These functions are for the browser. It finds the host by `s_Current`, and stays closed while there is none.
     virtual bool AllowsBrowser() const { return true; }
     virtual CFastStringInt GetHomeUrl() const { return {}; }
     static inline SGameDrovalinkHost* s_Current = nullptr;

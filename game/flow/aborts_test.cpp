@@ -44,7 +44,7 @@ struct Aborts : SLocalPlay {
         block->SetEnd(0.3f);
         replay->Clip = MakeClip(*block);
         const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // lies in the clip, as in replays from an editor
-        ghost->Driver.Vehicle = Environment.Decoration->Ident;    // any object will do, if it exists
+        ghost->Driver.Vehicle = Environment.Decoration->Ident;    // no vehicle, but any object that exists will do
         ghost->EditSamples().Period = 100;
         for (u32 i = 0; i < 4; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
         replay->Clip->AddGhosts({ &ghost, 1 });

@@ -22,7 +22,7 @@ private:
     CGameCtnApp& m_App;
     const CMwNodRef<CGamePlayerProfile> m_Host;
     std::vector<CMwNodRef<CGamePlayerProfile>> m_Players; // empty: there are no turns
-    std::optional<u32> m_TurnTime;                        // ms; without it a turn is one run
+    std::optional<u32> m_TurnTime;                        // in ms; if not set, a turn lasts for one run
     size_t m_TurnCount = 0, m_Turn = 0;                   // the number of turns on each map; the current turn
     u32 m_TimeLeft = 0;                                   // ms
     bool m_IsTurnOver = false;

@@ -413,7 +413,7 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
     }
 }
 
-// A player who is let in holds a place until the player's record comes.
+// Eve asks 50 times to join, and then does not go on. Bob still gets a place.
 TEST(GameAdmission, OneStrangerKeepsNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob");

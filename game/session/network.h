@@ -204,7 +204,7 @@ class CGameNetwork : public CMwNod {
     const std::unique_ptr<CGameTunnel> Tunnel; // carries messages of programs beside the game
     const std::unique_ptr<CGameBills> Bills;
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server
-    struct SChat {                                // play/chat.h
+    struct SChat {                                // used in game/session/play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as typed; Lines: as shown; the newest first
         CFastBuffer<u32> Keys;
         CFastStringInt Draft; // the line that the player has not finished

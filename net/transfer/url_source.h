@@ -21,7 +21,7 @@ class CNetURLSource : public CMwNod {
 
     const CFastString Url;
     const bool IsFromPeer;     // told by a player: it serves this download, and is not remembered
-    bool HasOtherFile = false; // the address gives another file than the one that is wanted
+    bool HasOtherFile = false; // the file at the address is not the one that is wanted
     EState URLSourceState = EState::WaitingConnection;
     CMwNodRef<CNetMasterServerDownload> MasterServerDownload;
 

@@ -171,7 +171,7 @@ private:
 
     void Step()
     {
-        constexpr u32 kFrames = 5, kStep = 10; // ms
+        constexpr u32 kFrames = 5, kStep = 10; // kStep in ms
         CMwCmdBufferCore::s_Instance->SetFixedStep(true, m_Alone != 0 ? kLongStep : kStep);
         const char goesOn = kGoesOn;
         if (m_Alone != 0) {
@@ -747,7 +747,8 @@ struct SListener : SCompany {
         OpenTitle();
         Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kListeningMode);
     }
-    // The page only hears keys that are not typed into a text: the key that opens the chat, and those of the race.
+    // The page gets the key that opens the chat and the keys of the race, but not those that the player types into a
+    // text.
     void WriteWithoutThePage()
     {
         Reads("Keys: 0, ");
@@ -2424,7 +2425,7 @@ TEST(Company, KeepsWhatToolsHaveSet)
     {
         const CGuest killed(port, lead);
     }
-    game.Config->FileTransferEnableUpload = false; // the player has changed this in the settings since
+    game.Config->FileTransferEnableUpload = false; // the player has switched uploads off since the killed program ran
     open();
     EXPECT_TRUE(answers("IsP2PUpload", "<boolean>0"));
     game.MakeServer();

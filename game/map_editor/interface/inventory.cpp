@@ -202,7 +202,7 @@ CEditorInventory::SPanel* CEditorInventory::GetPanel(u32 level)
 void CEditorInventory::Show(EInventory page)
 {
     const bool showsStock = m_Editor.ShowsBlockStock || m_Editor.IsLimited();
-    if (m_IsSimple && page != EInventory::Blocks) return; // a simple screen has no other page
+    if (m_IsSimple && page != EInventory::Blocks) return; // a simple screen has only the page of blocks
     if (page == m_Page && showsStock == m_ShowsStock) return;
     m_ShowsStock = showsStock;
     ClosePanelsFrom(1);

@@ -56,7 +56,7 @@ struct SMapPlacement {
 
     CellKeys* RemovedTogether = nullptr;                   // see CCellRemovalBatch
     SGameCtnChallengeUndoStack::FChanges MapExtrasChanges; // of the parts in SMapExtras, since the last undo step
-    bool IsRecordingMapExtras = false;                     // a CMapExtrasRecorder, or undo, is under way
+    bool IsRecordingMapExtras = false;                     // true while a CMapExtrasRecorder exists, and during undo
     u32 RoadHints = 0;                                     // how often the user was told how to draw a road
 };
 

@@ -55,7 +55,8 @@ void CImpressionCollector::Update(u32 frameMs)
 
 void CImpressionCollector::EndRuns()
 {
-    Update(0); // counts the present frame; the next call finds nothing measured, and ends the runs
+    // The first call counts the present frame. The second one finds nothing new, and so ends the runs.
+    Update(0);
     Update(0);
 }
 

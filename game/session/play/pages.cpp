@@ -172,7 +172,7 @@ bool CGameShownPages::MayBegin() const
            std::ranges::none_of(m_Pages, [](const auto& page) { return page->Shown && page->Shown->IsUnread(); });
 }
 
-// Reading pages takes as long as showing them, so they wait for their turn here, too.
+// Reads the pages that have arrived, as far as this frame has time for pages: reading one takes as long as showing it.
 void CGameShownPages::ReadArrived()
 {
     const std::shared_ptr<CPageBudget> share = m_Session.PlayersUI->PageShare;

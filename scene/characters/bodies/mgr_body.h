@@ -28,7 +28,7 @@ struct SBody {
     enum EPhase : u32 { Enter, In, Exit, Walking };
 
     u32 Id = 0;
-    s32 Vertex = 0;    // where the body stands, or from where it came
+    s32 Vertex = 0;    // the vertex where the body stands or, while it walks, from which it came
     s32 HalfEdge = -1; // the half-edge on which the body walks; -1: it does not walk
     EPhase Phase = In;
     float Progress = 0; // in ms, through the phase or along the path

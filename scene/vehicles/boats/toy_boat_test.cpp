@@ -445,7 +445,8 @@ TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
     ASSERT_TRUE(boat->ApplyControlMessage({ message, Core->GetComputerTime() - 250 }));
     const GmIso4 place = boat->Step({}, 0.001f);
     EXPECT_NEAR(place.Transl.z, 1.25f, 0.02f);
-    EXPECT_NEAR(boat->Step(place, 0.001f).Transl.z, place.Transl.z, 0.02f); // the message counts only once
+    // the boat does not move again, because each message counts only once
+    EXPECT_NEAR(boat->Step(place, 0.001f).Transl.z, place.Transl.z, 0.02f);
     const CLogCapture log;
     EXPECT_FALSE(boat->ApplyControlMessage({ message, 0 }));
 }
