@@ -71,7 +71,7 @@ CControlContainer::~CControlContainer()
 
 u32 CControlContainer::FindIndex(const CControlBase* child) const
 {
-    for (size_t i = child ? Childs.size() : 0; i-- > 0;) // mostly the newest child is wanted
+    for (size_t i = child ? Childs.size() : 0; i-- > 0;) // backwards, because mostly the newest child is wanted
         if (Childs[i].Get() == child) return u32(i);
     return kNoPlace;
 }

@@ -12,7 +12,7 @@ struct SMotionClouds {
     CFuncClouds& Func;
     std::vector<CMwNodRef<CPlugSolid>> Solids; // models of clouds to choose from; never empty
     CPlugFxLightning* Lightning;               // null: none
-    bool IsSunSeen;                            // the sun's light comes through the clouds
+    bool IsSunSeen;                            // whether the sun's light comes through the clouds
 };
 
 // What the weather changes in a scene. Without a viewport, it only sets how far the cameras see.

@@ -14,7 +14,8 @@ public:
         const char16_t* Path; // the path below the data folder or the user's folder
         EPlace Place;
     };
-    static constexpr s32 kNone = -1, kRoots = -2; // stand for no kind, and for the whole folders in which all kinds lie
+    // kNone stands for no kind of folder, kRoots for the whole folders in which those of all kinds lie.
+    static constexpr s32 kNone = -1, kRoots = -2;
 
     // Makes the user's folders on the disk.
     void Register(CSystemFids& dataRoot, CSystemFids& userRoot, std::span<const SDesc> kinds);

@@ -55,8 +55,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
     void SetMaxCounts(u32 players, u32 spectators); // sets the present counts and the next ones
-    void ApplyNextMaxCounts();                      // applies the next counts, but keeps a place for all who are here
-    void BuildMapList();                            // lists the current map and the next ones, 15 at most
+    void ApplyNextMaxCounts(); // applies the next counts, but keeps a place for everybody who is on the server now
+    void BuildMapList();       // lists the current map and the next ones, 15 at most
     CFastStringInt GetLadderLevelHint() const;
 
     // Team profiles are created when they are first asked for, because lists hold thousands of records.

@@ -209,7 +209,7 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     EXPECT_EQ(getResult(copy), kAlreadyConnected);
     bob.Do([&] { SetGameState(*bob, kNetPlaying, true); });
     run({ &host, &bob });
-    host.Frame(11000); // the first player's program is busy, and sends nothing
+    host.Frame(11000); // the first player's program is busy for 11 s, and sends nothing
     copy.Join(host);
     run({ &host, &copy });
     EXPECT_EQ(getResult(copy), kAlreadyConnected);

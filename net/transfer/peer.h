@@ -52,7 +52,7 @@ class CNetIPSource : public CMwNod {
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
-    // Returns whether this player connects as soon as the session brings a message that asks for it.
+    // Returns whether a message through the session can make this player connect to this machine.
     bool CanBeCalled() const;
     bool IsExpired();
     // Returns whether a message comes from this player. The key alone proves nothing, because all players know it. So

@@ -25,7 +25,7 @@ struct SOldFlags {
     EMore More = Nothing;
     std::initializer_list<SMove> Moves;
     u64 Inverted = 0;
-    s32 Receiver = -1;                // bit that says: shadows fall on the surface
+    s32 Receiver = -1;                // the bit that tells whether shadows fall on the surface
     s32 FirstGroup = -1;              // bit that says: only shadows of the first group fall on it
     u8 ShallowBias = 0, BiasBits = 0; // first bit, and number of bits, of BiasZ
     s32 VIds = -1;
@@ -107,7 +107,7 @@ void DoFlags(CPlugShader& shader, CClassicArchive& archive)
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \
         out.Store(type(static_cast<Self&>(nod).GetVertexRequirements() >> shift & mask)); \
     }, ParamKind<type>})
-// A member that is read as a file, but written as a shader.
+// A member that gives the file of a custom shader, but is set by a shader, of which it keeps the file.
 #define CUSTOM(name, index) FIELD_AS(name, Customs[index].Fid, .Target = ClassIdOf<CPlugShader>, \
     .Set = {[](CMwNod& nod, const void* value) { \
         const CMwNod* shader = static_cast<const CMwNod*>(value); \

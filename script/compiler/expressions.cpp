@@ -14,8 +14,8 @@ CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
     ++m_Level;
     SValue value = Evaluate(node, into);
     --m_Level;
-    // A statement counts as one instruction, but may be as long as the text. So the operations of long ones also count
-    // as work.
+    // When a script runs, a statement counts as one instruction, however long it is. So the operations of long ones
+    // also count as work.
     constexpr u32 kUsual = 256;
     if (const u32 length = Here() - m_Weighed; length > kUsual) {
         Emit(EOp::Weigh, 0, length);

@@ -274,7 +274,8 @@ private:
     bool m_IsIncomplete = false;
     CMwNodLink<CSystemFid> m_Source;         // the file that it was read from: an incomplete map is not written there
     CMwNodRef<CGameCtnDecoration> m_StandIn; // stands in for a decoration that is missing
-    struct SStored { // for the header: these follow from collection and decoration, which are not always loaded
+    // Values for the header of the map's file. They follow from collection and decoration, which are not always loaded.
+    struct SStored {
         std::array<u32, 4> PackMask = {};
         u64 LightMapKey = 0;
         CFastString MoodName;

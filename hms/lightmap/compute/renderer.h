@@ -39,7 +39,7 @@ public:
         float Weight = 1;
         GmVec2 TexelOffset = {};  // moves all blocks
         u32 GutterTexelCount = 0; // width of the border around each block that takes the colours beside it
-        u32 Channels = 0xF;       // one bit each for red, green, blue and alpha
+        u32 Channels = 0xF;       // the channels that are drawn: one bit each for red, green, blue and alpha
     };
     // Draws only the surfaces behind those of the layer before.
     struct SPeel {

@@ -414,7 +414,7 @@ TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
     std::vector<u8> bytes(39);
     bytes[32] = 0x11; // a genoa is up
     CClassicBufferMemory first(bytes);
-    bytes[11] = 0x41; // z = 8
+    bytes[11] = 0x41; // in this state, the boat's z is 8
     CClassicBufferMemory second(bytes);
     const CSceneMobil::SSample begin{ first, 1000 }, end{ second, 1040 };
     const auto showAt = [&](u32 time) {
