@@ -488,7 +488,8 @@ bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControl
 
 void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 {
-    const CControlContainer* watching = this; // the nearest container with effects; mostly there is none
+    // the nearest container with effects, which has to know; mostly there is none
+    const CControlContainer* watching = this;
     while (watching && !watching->EffectState) watching = watching->Parent;
     if (!watching) return;
     std::vector<u32> path = { index };

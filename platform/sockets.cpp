@@ -57,7 +57,7 @@ std::string InterfaceOfDefaultRoute()
 {
     std::ifstream routes("/proc/net/route");
     std::string line, name, destination;
-    std::getline(routes, line); // skips the titles of the columns
+    std::getline(routes, line); // skips the line with the titles of the columns
     while (routes >> name >> destination && std::getline(routes, line))
         if (destination == "00000000") return name;
     return {};

@@ -27,7 +27,8 @@ public:
 
     // Takes "drovasphere://..." or "#join=...". Returns false if the last link still waits.
     bool SetCmdLineUrl(std::string_view link);
-    void StartCmdLineUrlProcessing() { m_IsReady = true; } // call it after the start, when the menus can follow a link
+    // to be called after the start, when the menus can follow a link
+    void StartCmdLineUrlProcessing() { m_IsReady = true; }
     const CFastString& GetCmdLineUrl() const { return m_CmdLineUrl; }
     CFastStringInt PendingWideLink; // the path of a file with which the program was started
 

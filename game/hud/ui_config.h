@@ -26,7 +26,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     static constexpr u8 kAll = 255;
 
-    // `record` keeps the player's answers.
+    // The player's answers are kept in `record`.
     CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
                             CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record = nullptr);
     ~CGamePlaygroundUIConfig() override;

@@ -44,7 +44,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void ShowVoteLine(const CFastStringInt& text); // an empty text means that there is no vote
 
     CGamePlaygroundUIConfig* GetUIConfig(size_t seat = 0) const; // one for each player at this machine, in their order
-    CGamePodium* GetPodium() const;                              // null while it is not shown
+    CGamePodium* GetPodium() const;                              // null while no podium is shown
 
     // A click on a player in a page opens the player's profile. The other button watches the player.
     void OnPlayerSelected(CGamePlayerInfo& player) override;

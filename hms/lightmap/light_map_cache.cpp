@@ -287,7 +287,7 @@ bool CHmsLightMap::LoadCache(bool checksSolids)
     return true;
 }
 
-// Reads all images before it shows any.
+// Shows the images of the stored light map. Nothing changes unless all of them can be read.
 bool CHmsLightMap::LoadCachedImages(bool checksSolids)
 {
     if (!CheckCache(checksSolids, EHmsLightMapQuality::VeryFast)) return false;

@@ -8,7 +8,7 @@ struct SPlugPreLight;
 // A corpus that gets baked light.
 struct SHmsLightMapReceiver {
     GmRect GetSolidRect(EHmsLightMapSet set) const; // the part of the coordinates `set` that its solid uses
-    float GetArea() const;                          // by the first set of coordinates, in square metres
+    float GetArea() const; // in square metres: the area that its first set of texture coordinates covers
 
     CHmsSolidVisCst_Static* Constants;
     const SPlugPreLight* PreLight; // from its solid; null if the solid is not prepared for baked light

@@ -31,7 +31,7 @@ class CMotionWindBlocker : public CMotionManaged {
     float SillageCoeffX = 1, SillageCoeffY = 1, SillageBase = 0.75f, SillageOffsetMult = 0.5f;
 
     // Only used with UseNewWindShadowing.
-    float SizeF7F3Ratio = 1; // the size in a strong wind to that in a light one
+    float SizeF7F3Ratio = 1; // the blocker's size in a strong wind, as a multiple of that in a light one
     float BlockerPosRatio = 0.5f, TurbulencePosRatio = 0.5f;
     float TurbulenceMaxAwa = kPi, TurbulenceFadderAwa = kPi;
     float SillageMaxAwa = kPi, SillageFadderAwa = kPi;

@@ -52,7 +52,7 @@ private:
         SValue Base = {};                    // the value or variable, or the object or list that holds it
         SValue Index = {};                   // the index of an item
         u32 Number = 0;                      // the number of a component or member
-        SValue Borrowed = {};                // the value that was borrowed from Whole while an item of it changes
+        SValue Borrowed = {};                // the value that was taken out of Whole while an item of it changes
     };
 
     struct SLoop {

@@ -274,7 +274,7 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
         return None();
     }
     const SScriptType* const type = m_Script.Types.Array(items[0].Value, items[0].Key);
-    // Variables can hold arrays of one another, deeper than any text nests.
+    // With variables, arrays can be put into one another more deeply than any text nests.
     if (type->ArrayCount > CScriptParseTree::kMaxDepth) {
         AddError(node, "memory exhausted");
         return None();

@@ -23,7 +23,7 @@ struct SGameSkinChooserPreview {
     bool WheelsRotate = false, DamperCompression = false, Brake = false, Refs = false;
     bool ExhaustFlame = false; // shown in the next frame only
 
-    // For characters.
+    // These settings are only for characters.
     u32 Lod = 0; // 0: as the distance asks
     u32 Team = 0, Evolution = 0;
     u32 EnergyStep = 4; // in quarters of the full energy

@@ -186,7 +186,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CFastStringInt ObjectiveTextAuthor, ObjectiveTextGold, ObjectiveTextSilver, ObjectiveTextBronze;
     CMwNodRef<CGameCtnMediaClip> ClipIntro, ClipPodium;
     CMwNodRef<CGameCtnMediaClipGroup> ClipGroupInGame, ClipGroupEndRace, ClipGroupGamePlay;
-    CFastBuffer<u8> DecalsData; // see SDecalLayer::Archive
+    CFastBuffer<u8> DecalsData; // the map's decals, in the form of SDecalLayer::Archive
     const std::shared_ptr<SHmsLightMapCacheSmall> LightMapCacheSmall;
 
     GmNat3 Size;

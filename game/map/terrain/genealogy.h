@@ -67,7 +67,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
 
     CGameCtnZone* CurrentZone = nullptr;
     CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first one leads from the void to the base
-    CFastBuffer<s32> ZoneHeights;             // the levels to which the zones lead; unknown if there are fewer
+    CFastBuffer<s32> ZoneHeights;             // the level to which each zone leads; unknown for zones without an entry
     u32 CurrentIndex = kNoIndex;              // the piece of the zone's block model
     ECardinalDir Dir = kNorth;                // the direction of that piece; files may hold any number
     CFastBuffer<CMwId> ZoneIds;
