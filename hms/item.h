@@ -48,7 +48,7 @@ class CHmsItem : public CMwNod {
     // Code that a renderer calls when it draws the item.
     class CCallback {
     public:
-        virtual u32 GetIndex() const = 0; // 0 or 1: an item has a place for one callback of each index
+        virtual u32 GetIndex() const = 0; // 0 or 1: an item can have one callback of each index
         virtual void Release() = 0;
         virtual void RenderBefore(SPlugTreeView&) {} // callback 0 only: for each view, just before the item is drawn
 

@@ -108,7 +108,7 @@ public:
     };
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // waits until the player finishes or leaves the map
     void LocalLoopClose();
-    virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
+    virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // makes the rules of a mode that is a script
     // The title's mode for servers, and the mode for trying an edited map.
     CFastStringInt NetworkModeScriptName, EditorModeScriptName;
 

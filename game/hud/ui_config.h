@@ -85,7 +85,7 @@ private:
 
     const CMwNodLink<CGamePlaygroundUIConfigMgr> m_Manager;
     const u8 m_PlayerId;
-    CMwId Id; // the player's id in members like SpectatorAutoTarget
+    CMwId Id; // the id that stands for this player in members like SpectatorAutoTarget
     const CMwNodRef<CGamePlaygroundUILayer> m_OwnLayer;
     CMwNodLink<CGameNetPlayerInfo> m_Record;
     SGameUIValues m_Values;

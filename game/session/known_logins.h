@@ -18,7 +18,8 @@ public:
     bool BelongsTo(const CFastString& login, const SSockAddr& address) const; // true also for a login that nobody owns
     // Whether the player may use the login now. The transfer key stands in the player's record.
     bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const;
-    u8 TakeId(const CFastString& login, const SSockAddr& address) const; // the former id if it is free, else another
+    // returns the player's former id if it is free, and otherwise another one
+    u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     // Call it when the player's record has come. A mere request reserves no login.
     void Keep(const SNetServerConnection& player);
     void OnDisconnected(const SNetServerConnection& player);

@@ -116,7 +116,7 @@ class CGameNetwork : public CMwNod {
     virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const;
 
     // Players come and go
-    virtual bool AdmitPlayer(CGameNetPlayerInfo& player); // false: the player has to leave
+    virtual bool AdmitPlayer(CGameNetPlayerInfo& player); // returns false if the player has to leave
     virtual void OnPlayerSynchronised(CGameNetPlayerInfo&) {}
     virtual void OnPlayerInfoChanged(CGameNetPlayerInfo& player);
     virtual void OnPlayerDisconnected(CGameNetPlayerInfo& player);

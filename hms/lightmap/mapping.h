@@ -36,7 +36,7 @@ struct SHmsLightMapMapping {
 
     u32 Version = 0;
     SHmsAtlasSize Atlas;
-    GmVec3 BoxMin, BoxMax; // around the receivers' positions
+    GmVec3 BoxMin, BoxMax; // a box around the positions of all receivers
     std::vector<SEntry> Entries;
     CFastBuffer<u8> Bytes; // for SHmsLightMapCacheSmall: the highest colour value in the rectangle of each entry
 };

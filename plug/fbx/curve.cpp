@@ -12,7 +12,7 @@ enum EKeyFlag : u32 {
     kCubic = 0x8,
     kHoldsNext = 0x100, // for constant keys: the span has the value of the next key
     kAutomatic = 0x100, // for cubic keys, like all flags below
-    kTension = 0x200,   // treated like kAutomatic
+    kTension = 0x200,   // computed like kAutomatic
     kUser = 0x400,
     kFlatBesideEqual = 0x1000,
     kNoOvershoot = 0x4000,

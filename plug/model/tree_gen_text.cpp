@@ -158,7 +158,7 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
     TextBox = tree.BBox;
 
     std::vector<CPlugVisual2D*> visuals;
-    GmBoxAligned box; // in the space of the glyphs, unlike the node's box
+    GmBoxAligned box; // the box of all glyphs, in their own space and not in that of the node
     for (const auto& child : tree.GetChilds()) {
         if (child->IsRooted()) continue;
         visuals.push_back(static_cast<CPlugVisual2D*>(child->Visual.Get()));

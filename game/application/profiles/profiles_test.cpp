@@ -232,7 +232,7 @@ TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
     ASSERT_TRUE(SavePlayerProfile(*ann));
 
     CSystemFid& file = *UserFolders().FindFid(kConfigFolder, u"ann.Profile.Kvz");
-    const auto read = [&file] { // as the other program does
+    const auto read = [&file] { // reads the profile as the other program does
         const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(*file.OpenForReading());
         return CMwNodRef<CGamePlayerProfile>(static_cast<CGamePlayerProfile*>(nod.Get()));
     };

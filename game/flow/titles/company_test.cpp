@@ -1127,7 +1127,8 @@ struct SMaker : SCompany {
         };
     }
     static CSystemFids& User() { return *CSystemEngine::s_Instance->GetUserFolder(); }
-    static float GetRadius(u32 vertexCount) { return float(vertexCount) / 100; } // of the surface that cars touch
+    // the radius of the surface that cars touch
+    static float GetRadius(u32 vertexCount) { return float(vertexCount) / 100; }
     static CMwNodRef<CPlugSolid> SaveSolid(const CFastStringInt& path, u32 vertexCount, CSystemFids& folder)
     {
         const CMwNodRef<CPlugSolid> solid = SStagedEnvironment::MakeSolid(vertexCount);
@@ -1200,7 +1201,7 @@ struct SMaker : SCompany {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->MapName = name;
         map->ChallengeParameters->MapType = u"Race";
-        map->ChallengeParameters->AuthorTime = 5000; // so that the map counts as finished
+        map->ChallengeParameters->AuthorTime = 5000; // only a map with an author's time counts as finished
         map->ChallengeParameters->IsValidatedForScriptModes = true;
         for (const char* const item : items) {
             CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);

@@ -32,7 +32,7 @@ void CImpressionCollector::AddMeasure(u32 instance, float size, float cosine)
     run.IsMeasured = true;
 }
 
-// SmoothedSize follows a surface that grows at once, and one that shrinks only over some frames.
+// SmoothedSize grows at once with the surface, but shrinks only over several frames.
 void CImpressionCollector::Update(u32 frameMs)
 {
     for (auto& [instance, run] : m_Runs) {

@@ -185,7 +185,7 @@ void CGameShownPages::ReadArrived()
 
 void CGameShownPages::Read(const SArrived& arrived)
 {
-    // pages without a name stay on the screen until others take their place
+    // Pages without a name are replaced by the new ones, but stay on the screen until these are shown.
     std::deque<CMwNodRef<CGameDrovalinkPage>> unnamed;
     std::erase_if(m_Pages, [&](const auto& page) {
         if (page->Id.empty()) unnamed.push_back(page->Shown ? page->Shown : page->Former);

@@ -71,7 +71,7 @@ struct SCarPhyState {
     // as it is.
     void MoveTimes(s64 ns);
 
-    s64 StepEnd = -1; // in nanoseconds
+    s64 StepEnd = -1; // the end of the last step, in ns
 
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
