@@ -30,7 +30,8 @@ public:
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {});
     // With `create`, a file that does not exist gets a file id in the user's folder.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;
-    // A path outside both roots counts as one below the folders of `fallbackKind`.
+    // A path that is neither in the user's folder nor in the data folder is looked up below the folders of
+    // `fallbackKind`.
     CSystemFid* FindFidByAbsolutePath(std::u16string_view path, s32 fallbackKind, bool create = false) const;
 
     // Returns the kind whose folder matches most of the path. With `exact`, the path must be that folder itself.

@@ -37,7 +37,7 @@ public:
     virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
     // Returns null if the document is not at hand.
     virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; }
-    virtual void EndPageTime() {}                                          // stops counting the player's reading time
+    virtual void EndPageTime() {} // stops counting how long the player reads the page
     virtual void InstallDrovalinkResourcePacks(bool /*withUserFolder*/) {} // adds packs of files that pages may show
     static inline SGameDrovalinkWeb* s_Web = nullptr;
 

@@ -53,7 +53,7 @@ private:
     u64 m_LastChange = ++g_UIChangeCount;
 };
 
-// The layers of one script, as it makes and destroys them.
+// Creating and destroying the layers of a script.
 constexpr u16 kFirstUILayer = 3; // the numbers before are those of the configurations' own layers
 using CGameUILayers = CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>;
 EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygroundUILayer*& layer);

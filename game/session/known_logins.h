@@ -20,7 +20,7 @@ public:
     bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const;
     // returns the player's former id if it is free, and otherwise another one
     u8 TakeId(const CFastString& login, const SSockAddr& address) const;
-    // Call it when the player's record has come. A mere request reserves no login.
+    // To be called when the player's record has come, because a mere request reserves no login.
     void Keep(const SNetServerConnection& player);
     void OnDisconnected(const SNetServerConnection& player);
     // Gives the login to the next player who comes with it. No effect while its owner is here.

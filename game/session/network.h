@@ -115,7 +115,7 @@ class CGameNetwork : public CMwNod {
     // called when the player's record has come, and when more of it is confirmed
     virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const;
 
-    // Players come and go
+    // Called when players come and go.
     virtual bool AdmitPlayer(CGameNetPlayerInfo& player); // returns false if the player has to leave
     virtual void OnPlayerSynchronised(CGameNetPlayerInfo&) {}
     virtual void OnPlayerInfoChanged(CGameNetPlayerInfo& player);

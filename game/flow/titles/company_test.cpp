@@ -153,7 +153,7 @@ public:
         close(m_Other);
     }
 
-    // This program stands still, in the middle of whatever it does, while the other one goes on.
+    // Stands still, in the middle of whatever this program does, while the other program goes on.
     void Stall()
     {
         char byte = 0;

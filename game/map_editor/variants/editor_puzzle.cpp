@@ -66,7 +66,7 @@ void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPla
     article->UpdateAmountString({ .Current = true, .Max = true });
 }
 
-// Takes the blocks that players have placed already out of the stock, because the map's numbers include them.
+// Also takes the blocks that stand on the map already out of the stock, because the map's numbers include them.
 void CGameCtnEditorPuzzle::BuildInterface()
 {
     CGameCtnEditorFree::BuildInterface();

@@ -91,7 +91,7 @@ template <class F> void ForEachTarget(CGameNetwork& session, u8 target, const F&
 
 } // namespace
 
-// On the server
+// What the server does to send pages.
 
 bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
                         CFastString* error)
