@@ -54,7 +54,8 @@ class CAudioPort : public CMwNod {
     void AddHmsListener(CHmsListener* listener);
     void RemoveHmsListener(CHmsListener* listener);
 
-    void SetPlugSoundLoaded(bool load, CPlugSound* resource); // a loaded sound starts without a delay
+    // `load` keeps the sound in memory, so that it starts without a delay
+    void SetPlugSoundLoaded(bool load, CPlugSound* resource);
     CMwNodRef<CAudioBufferKeeper> GetKeeper(CPlugFileSnd& file);
     std::vector<CPlugSound*> CollectPlugSounds() const; // the resources of the present sounds that come from files
     std::vector<CPlugFileSnd*> CollectSoundFiles() const;

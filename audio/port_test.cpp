@@ -65,7 +65,7 @@ TEST_F(AudioPort, PlaysAgainButNotWithinAMoment)
     Port->AdvanceFixedTime(20);
     sound.Play(3);
     EXPECT_EQ(sound.PlayParam, 3);
-    Port->SetFixedTime(0); // a video begins
+    Port->SetFixedTime(0); // as at the beginning of a video
     sound.Play(4);
     sound.Play(5);
     EXPECT_EQ(sound.PlayParam, 4);

@@ -586,7 +586,8 @@ void CControlBase::ArchiveFlags(CClassicArchive& archive)
         { 18, &CControlBase::InheritVisualStyle },
     };
     ArchiveBits(archive, *this, kBits);
-    CMwNodRef<CControlStyle> style; // null when it is written: chunk 0x010 holds the style
+    // only read: when a control is written, this is null, because chunk 0x010 holds its style
+    CMwNodRef<CControlStyle> style;
     DoFields(archive, style, OldNod());
     if (!archive.IsWriting) {
         Style.Set(*this, style.Get());

@@ -82,7 +82,8 @@ class CControlBase : public CSceneToy {
     bool BindMember(CMwNod* owner, std::string_view path);
     virtual bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path);
     virtual bool AcceptsMemberBinding() const { return false; } // whether this class of controls can show MemberPath
-    virtual void UpdateFromBoundValue() {} // with IsStackNeeded, called in each frame while shown without the focus
+    // If IsStackNeeded is set, this is called in each frame in which the control is shown without the focus.
+    virtual void UpdateFromBoundValue() {}
     CMwNod* GetOwner() const { return m_Owner.Nod(); }
     const SMwMemberPath& GetMemberPath() const { return MemberPath; }
     const CFastString& GetStackText() const { return StackText; }

@@ -71,7 +71,7 @@ CControlContainer::~CControlContainer()
 
 u32 CControlContainer::FindIndex(const CControlBase* child) const
 {
-    for (size_t i = child ? Childs.size() : 0; i-- > 0;) // mostly the newest child is wanted
+    for (size_t i = child ? Childs.size() : 0; i-- > 0;) // backwards, because mostly the newest child is wanted
         if (Childs[i].Get() == child) return u32(i);
     return kNoPlace;
 }
@@ -488,7 +488,8 @@ bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControl
 
 void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 {
-    const CControlContainer* watching = this; // the nearest container with effects; mostly there is none
+    // the nearest container with effects, which has to know; mostly there is none
+    const CControlContainer* watching = this;
     while (watching && !watching->EffectState) watching = watching->Parent;
     if (!watching) return;
     std::vector<u32> path = { index };

@@ -265,7 +265,7 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
             OnAction();
             Commit(true);
         }
-        // After this, the loss of the focus has nothing left to write.
+        // Sets the text so that the loss of the focus, which follows, has nothing left to write.
         if (m_Edition) m_Edition->SetText(isReturn ? m_Edition->GetText() : FormatBoundValue());
         Unfocus(this);
         Draw();

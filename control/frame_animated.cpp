@@ -135,7 +135,8 @@ void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
     m_EndTime = MwGetTime(EMwClock::Computer) +
-                (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0); // m_EndTime can lie in the future
+                // The first scroll begins `period` seconds after m_EndTime, which is kFirst seconds from now.
+                (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0);
 }
 
 void CControlFrameAnimated::UpdateScroll()

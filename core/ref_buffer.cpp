@@ -23,7 +23,8 @@ MW_CLASS_TABLE(CMwRefBuffer) = {
             for (SMwRefBufferItem& item : list.Nods) {
                 CMwNod* nod = item.Nod.Get();
                 archive.DoNodPtr(&nod, ClassIdOf<CMwNod>);
-                if (!archive.IsWriting) item = nod; // always held: nothing else holds what was just read
+                // held even without UseAddRefRelease, because nothing else holds what was just read
+                if (!archive.IsWriting) item = nod;
             }
         }},
         {0x001, kSaved, [](Self& list, CClassicArchive& archive) { list.Id.Archive(archive); }},

@@ -71,7 +71,8 @@ TEST(FuncEnum, ShowsTheCellOfAValue)
     // A value without a picture shows the engine's default icon, if there is one.
     EXPECT_FALSE(func.CreateValueQuad(&tree, 9, {}));
     struct CQuietEngine : CPlugEngine {
-        void OnRegistered() override {} // does nothing, so that other tests are not affected
+        // does nothing, unlike that of CPlugEngine, so that other tests are not affected
+        void OnRegistered() override {}
     };
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CQuietEngine>()).DefaultIcon.Nod = MakeBitmap().Get();

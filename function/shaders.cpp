@@ -25,7 +25,7 @@ static void SetFuncSlot(void* slot, CMwNod* func)
 // each.
 static bool IsList(const CMwNodRef<CFuncShader>& func) { return func && func->IsKindOf(ClassIdOf<CFuncShaders>); }
 
-// Replaces each list inside a list from a file by its functions.
+// Puts the functions of inner lists, which files may contain, in the place of these lists.
 static void OpenLists(CFastArray<CMwNodRef<CFuncShader>>& funcs)
 {
     constexpr size_t kMaxFuncs = 1000;

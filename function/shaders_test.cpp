@@ -148,7 +148,7 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::CopySubTexture);
     const CMwNodRef<CPlugBitmap> pictures(new CPlugBitmap), shown(new CPlugBitmap);
-    pictures->SetGeneratedImage({}, 16, 8); // four pictures in two lines
+    pictures->SetGeneratedImage({}, 16, 8); // two lines of two pictures each
     const auto shader = MakeShader();
     shader->BitmapApply[0]->Bitmap = shown;
     CFuncStateRef cache;

@@ -27,7 +27,7 @@ class CFuncTreeTranslate : public CFuncTree {
 
     void Apply(float x, CPlugTree& tree, CFuncStateRef& state) override;
 
-    struct SFlags { // files hold the flags as one word
+    struct SFlags { // files hold these flags as one number
         bool IsPingPong : 1 = false;
         bool IsSmooth : 1 = false;
         u32 Unnamed : 30 = 0;

@@ -9,7 +9,7 @@ enum ELocalGame : u32 {
     kLocalMap = 1, // a map that was chosen from a list
     kLocalCampaignMap = 2,
     kLocalReplayOpponent = 3,
-    kLocalScoreRequest = 4, // against the score of another player
+    kLocalScoreRequest = 4, // the player runs against the score of another player
     kLocalEditor = 6,
     kLocalTestRun = 7,
     kLocalGhost = 8, // the player records a ghost

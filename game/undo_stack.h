@@ -22,8 +22,8 @@ public:
     size_t GetMemorySize() const; // bytes that all states take
 
 private:
-    // Most changes are small, and what is large comes last in a state. So the end that a state has in common with the
-    // one before is kept once, and packed.
+    // The end that a state has in common with the one before. It is kept once, and packed, because most changes are
+    // small, and what is large comes last in a state.
     struct SEnd {
         std::vector<u8> Packed;
         u32 Size;

@@ -48,7 +48,7 @@ class CHmsItem : public CMwNod {
     // Code that a renderer calls when it draws the item.
     class CCallback {
     public:
-        virtual u32 GetIndex() const = 0; // 0 or 1: an item has a place for one callback of each index
+        virtual u32 GetIndex() const = 0; // 0 or 1: an item can have one callback of each index
         virtual void Release() = 0;
         virtual void RenderBefore(SPlugTreeView&) {} // callback 0 only: for each view, just before the item is drawn
 
@@ -100,7 +100,7 @@ class CHmsItem : public CMwNod {
     SGroups Groups;
     u16 VIdFlags = 0;
     CFastArray<CMwNodRef<CHmsPortal>> Portals;
-    CMwNodLink<CHmsZone> ChildZone;    // a zone that is drawn where the item is
+    CMwNodLink<CHmsZone> ChildZone;    // a zone that is drawn at the location of the item
     CSceneMobil* SceneMobil = nullptr; // the mobil that owns this item
     bool IsSolidSaved = true;          // false if the owner generates the solid itself
     u8 LightMapDensity = 255, DecalDensity = 255;

@@ -13,7 +13,7 @@ struct SHmsParticleSlot {
 // Particles to be born at a place in the world.
 struct SHmsParticleSpawn {
     u32 Slot = 0;
-    CPlugParticleGpuSpawn::SParams Params; // must be a splash; its `cParticleSplash` is the number of particles
+    CPlugParticleGpuSpawn::SParams Params; // describes a splash, in which `cParticleSplash` is the number of particles
     GmIso4 Location;
     GmVec4 Context;                   // for the renderer
     GmVec2 GivenPair{ -1, -1 };       // passed on to the renderer; if it is given, `LightColor` is the ambient light

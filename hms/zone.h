@@ -47,7 +47,7 @@ class CHmsZone : public CMwNod {
 
     CHmsMgrVisDyna& GetMgrVisDyna();
     CHmsLightProbePartition& GetLightProbePartition();
-    void SetParticleNode(CHmsParticleNode* node); // does not take a node that belongs to another zone
+    void SetParticleNode(CHmsParticleNode* node); // ignores a node that belongs to another zone
     CHmsParticleNode* GetParticleNode() const;
 
     // For models that are drawn many times, see SHmsGeomBatchSet. Their instances have to be added anew in each frame.

@@ -76,7 +76,7 @@ std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folde
 
 void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
-    size_t used = 0; // the end of the arguments that commands have used so far
+    size_t used = 0; // the index behind the last argument that a command has used
     CFastString ignored;
     for (size_t i = 0; i < arguments.size(); ++i) {
         const CFastString word = ToUtf8(arguments[i]);

@@ -25,7 +25,7 @@ namespace {
 std::string MakeTga(u16 width, u16 height, u8 bitsPerPixel = 24)
 {
     std::string file("\0\0\2\0\0\0\0\0\0\0\0\0", 12);
-    if (bitsPerPixel == 8) file[2] = 3; // 3: a grey picture
+    if (bitsPerPixel == 8) file[2] = 3; // the type of the file: 3 is a grey picture
     for (const u16 size : { width, height }) file += { char(size), char(size >> 8) };
     file += { char(bitsPerPixel), 0 };
     for (u32 i = 0; i < u32(width) * height; ++i) file += std::string("\x40\x80\xC0\xFF", bitsPerPixel / 8);

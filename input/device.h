@@ -73,7 +73,7 @@ class CInputDeviceMouse : public CInputDevice {
     bool IsInsideWindow = false;
     GmVec2 PosInViewport; // from (1, 1) in the top left corner to (-1, -1)
     GmVec2 Delta, PrevPos;
-    bool IsTap = false; // the drag may still be a click
+    bool IsTap = false; // true while the drag may still count as a click
     GmVec2 KineticScrollVel;
 
 private:

@@ -40,7 +40,7 @@ public:
     void ResetSlots(); // removes the events and the slots
     // Gives the slot of that name to the input. Returns false if there are too many slots.
     bool RegisterInput(const SInputDesc* input, CMwId name);
-    void UnbindInputs(); // the slots keep their names, under which inputs are bound again
+    void UnbindInputs(); // the slots keep their names, by which they are found when inputs are registered again
 
     // These return false if the input has no slot for its events and gets none.
     bool AddEvent(const SInputValue& value, u32 time);

@@ -23,5 +23,5 @@ public:
 
 private:
     std::vector<const SInputDesc*> m_Inputs;
-    const SInputActionMap* m_ActionMap = nullptr; // the port's map at the last update
+    const SInputActionMap* m_ActionMap = nullptr; // the action map of the port at the last update
 };

@@ -45,7 +45,7 @@ class CMotionCmdBase : public CMwCmd {
 
     // The value goes on from where it is when these change. With an absolute phase, only SetPeriod() keeps it.
     void SetClock(EMwClock clock);
-    void SetPeriod(u32 ms); // at least 1
+    void SetPeriod(u32 ms); // 0 counts as 1
     void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }
 
     void SetPhase(float phase); // 0 to 1; ignored while the base runs, unless it is absolute

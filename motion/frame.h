@@ -3,4 +3,4 @@
 #include "core/commands/clock.h"
 #include "core/commands/frame_moments.h"
 
-u32 TruncateToMs(float ms); // clamped to what fits; 0 for NaN
+u32 TruncateToMs(float ms); // numbers that do not fit become the nearest one that does; NaN becomes 0

@@ -13,7 +13,7 @@ class CMotionManager : public CMwNod {
     virtual void SetZone(CHmsZone* zone) = 0; // called with null when the manager leaves the scene
     virtual CHmsZone* GetZone() const { return nullptr; }
 
-    // Kept by the scene.
+    // Set by the scene that the manager belongs to.
     CMotionLink<SMotionScene> Scene;
     CMwNodRef<CMotionManager> Model;
     u32 UseCount = 0;

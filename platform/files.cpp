@@ -179,7 +179,7 @@ template <class Ask> int AskHost(std::u16string_view path, Ask ask)
     return own == written ? ENOENT : ask(own.c_str()) == 0 ? 0 : errno;
 }
 
-// Returns true if the folder is one of those that the path leads through.
+// Returns true if `path` leads to `folder`, or to something inside it.
 bool IsOnTheWay(const struct stat& folder, std::string path)
 {
     for (; !path.empty(); path.resize(path.find_last_of('/', path.size() - 2) + 1)) {

@@ -57,7 +57,7 @@ std::string InterfaceOfDefaultRoute()
 {
     std::ifstream routes("/proc/net/route");
     std::string line, name, destination;
-    std::getline(routes, line); // skips the titles of the columns
+    std::getline(routes, line); // skips the line with the titles of the columns
     while (routes >> name >> destination && std::getline(routes, line))
         if (destination == "00000000") return name;
     return {};
@@ -218,7 +218,8 @@ std::vector<bool> FindReadableSockets(std::span<const CHostSocket* const> socket
 {
     std::vector<pollfd> states;
     for (const CHostSocket* socket : sockets) states.push_back({ socket->m_Handle, POLLIN, 0 });
-    std::vector<bool> isReadable(sockets.size(), true); // if `poll` fails, reading gives the error
+    // if `poll` fails, all sockets count as readable, and reading gives the error
+    std::vector<bool> isReadable(sockets.size(), true);
     if (poll(states.data(), states.size(), 0) >= 0)
         for (size_t i = 0; i < states.size(); ++i) isReadable[i] = states[i].revents != 0;
     return isReadable;

@@ -216,7 +216,7 @@ private:
     template <class T> void Set(CURLoption option, T value) { m_Curl.EasySet(m_Handle, option, value); }
     static size_t OnHeader(char* data, size_t, size_t size, void* transfer);
     static size_t OnData(char* data, size_t, size_t size, void* transfer);
-    std::string GetCurrentHost() const; // the one that the request goes to, after the redirects so far
+    std::string GetCurrentHost() const; // the host that the request goes to, after the redirects so far
     void Limit();
     bool Refuses(const std::string& address); // returns true if the request may not go there
     static curl_socket_t OnOpen(void* transfer, curlsocktype, curl_sockaddr* address);

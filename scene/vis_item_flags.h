@@ -11,7 +11,8 @@ struct SSceneVisItemFlags {
     bool HoldsCamera = false;
 
     struct SShadowCounts {
-        u8 LocalPlayer, Others; // into how many textures an item casts its shadow if IsLocalPlayer is set, or if not
+        // the number of textures into which an item casts its shadow: with IsLocalPlayer, and without it
+        u8 LocalPlayer, Others;
     };
     void ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const;
     void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const; // takes the shadow counts from `visuals`

@@ -56,7 +56,8 @@ TEST(ScriptEngine, RunsScriptsWithLibrariesAndSettings)
     MergeScriptSettings(list, script->Settings);
     EXPECT_EQ(list[1]->GetInteger(), 300);
 
-    EXPECT_FALSE(engine.CompileScript("#Include \"MathLib\"", {}, &log)); // this script may not include the library
+    // fails, because this script may not include the library
+    EXPECT_FALSE(engine.CompileScript("#Include \"MathLib\"", {}, &log));
     EXPECT_EQ(engine.TakeFailedCompilations().size(), 1u);
     EXPECT_EQ(engine.DestroyScript(script), 0);
     EXPECT_EQ(engine.DestroyScript(script), -1);

@@ -63,7 +63,7 @@ private:
     const SScriptOperation& Leave(const SScriptOperation& op);
     bool NeedsLevels() const;
 
-    // One function for each long operation.
+    // Declares one function for each of SCRIPT_LONG_OPERATIONS.
 #define X(name) void name(const SScriptOperation& op);
     SCRIPT_LONG_OPERATIONS(X)
 #undef X
@@ -122,7 +122,9 @@ private:
     std::vector<SScriptSlot> m_Slots, m_Globals;
     SScriptSlot* m_Frame = nullptr; // the slots of the newest call
     u32 m_NextOperation = 0;
-    u32 m_Place = 0; // the element that ran last; CodePlaces knows better during a run
+    // an index in Places: the element of the text that ran last. During a run, CodePlaces tells the element of each
+    // operation, and this is out of date.
+    u32 m_Place = 0;
     u64 m_StepsLeft = 0;
     u64 m_Work = 0; // the work done since the last pause; too much of it ends the script
     s64 m_TimeLeft = s_MaxTime;

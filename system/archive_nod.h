@@ -120,7 +120,7 @@ private:
 
     u32 m_NodeCount = kMaxNodeCount;
     std::vector<SNode> m_Nodes;
-    std::unordered_map<const CMwNod*, u32> m_Places; // the number of each object, while writing
+    std::unordered_map<const CMwNod*, u32> m_Places; // while writing: the number that each object has in the file
     std::vector<CMwNodRef<CMwNod>> m_Read;           // keeps objects alive while others that name them are read
     std::vector<SReference> m_References;
     std::vector<CFastStringInt> m_Folders; // the folders that the object refers to, below the data folder

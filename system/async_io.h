@@ -6,7 +6,7 @@
 // and the memory given with it, at any time.
 class CSystemFile::AsyncIOData {
 public:
-    enum EStatus { Pending, Done, Cancelled, Failed }; // Failed: also if some bytes are missing
+    enum EStatus { Pending, Done, Cancelled, Failed }; // Failed: also when some of the bytes are missing
 
     explicit AsyncIOData(std::shared_ptr<struct SAsyncJob> job);
     ~AsyncIOData();

@@ -10,7 +10,7 @@ class CSystemFile;
 
 inline constexpr u32 kNoMedia = 0xFFFFFFFF;
 
-// Gives the bytes of a file that is not on the disk under its own path, such as a file in a container.
+// Gives access to the bytes of a file that is not on the disk under its own path, such as a file in a container.
 class CSystemLoader {
 public:
     virtual ~CSystemLoader() = default;

@@ -31,7 +31,8 @@ private:
 
 using SFidSet = std::unordered_set<const CSystemFid*>;
 
-// Removes files from the tree, and folders that had nothing else. Returns true if this leaves `folder` empty.
+// Removes the files `fids` from the tree, and the folders that held nothing else. Returns true if this leaves `folder`
+// empty.
 bool RemoveFids(CSystemFids& folder, const SFidSet& fids)
 {
     const auto removeFiles = [&](bool aliases) {

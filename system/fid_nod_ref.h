@@ -14,9 +14,10 @@ public:
     {
         if (!Nod && Fid && Fid != m_Failed) {
             const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*Fid);
-            if (nod && nod->IsKindOf(ClassIdOf<T>))
-                Nod.SetNod(nod.Get());
-            else if (Fid->Exists() && CSystemArchiveNod::GetLoadingFiles().empty()) // otherwise a later try may succeed
+            if (nod && nod->IsKindOf(ClassIdOf<T>)) Nod.SetNod(nod.Get());
+            // A missing file may be there later, and a load within another one may fail only this time. So these are
+            // tried again.
+            else if (Fid->Exists() && CSystemArchiveNod::GetLoadingFiles().empty())
                 m_Failed = Fid;
         }
         return Nod.Nod();

@@ -9,7 +9,7 @@ namespace {
 
 struct SLoadedFile {
     CMwNodLink<CSystemFid> Fid;
-    u64 Time; // change time of the file, as last noted
+    u64 Time; // when the file was changed, as last noted
 };
 std::unordered_map<const CSystemFid*, SLoadedFile> s_OfUser;
 

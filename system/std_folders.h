@@ -14,7 +14,8 @@ public:
         const char16_t* Path; // the path below the data folder or the user's folder
         EPlace Place;
     };
-    static constexpr s32 kNone = -1, kRoots = -2; // stand for no kind, and for the whole folders in which all kinds lie
+    // kNone stands for no kind of folder, kRoots for the whole folders in which those of all kinds lie.
+    static constexpr s32 kNone = -1, kRoots = -2;
 
     // Makes the user's folders on the disk.
     void Register(CSystemFids& dataRoot, CSystemFids& userRoot, std::span<const SDesc> kinds);
@@ -29,7 +30,8 @@ public:
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {});
     // With `create`, a file that does not exist gets a file id in the user's folder.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;
-    // A path outside both roots counts as one below the folders of `fallbackKind`.
+    // A path that is neither in the user's folder nor in the data folder is looked up below the folders of
+    // `fallbackKind`.
     CSystemFid* FindFidByAbsolutePath(std::u16string_view path, s32 fallbackKind, bool create = false) const;
 
     // Returns the kind whose folder matches most of the path. With `exact`, the path must be that folder itself.

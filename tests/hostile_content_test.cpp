@@ -66,7 +66,7 @@ FBytes MakePass()
 {
     CPlugShaderPass pass;
     for (int i = 0; i < 60'000; ++i) pass.SkipSamplers.push_back(CMwId(std::to_string(i)));
-    // the slowest order, because each parameter is put before all that are there
+    // Reversed, this is the slowest order to read, because each parameter is put before all that are there.
     std::ranges::reverse(pass.SkipSamplers);
     return SaveFile(pass);
 }

@@ -93,7 +93,8 @@ void Fill(CGameNetFormAdmin& form)
         return DoFields(archive, u8(7));
     case CGameNetFormAdmin::Message:
         return DoFields(archive, CFastString(), CFastStringInt());
-    case CGameNetFormAdmin::Chat: // sender, receiver, kind, style, whether it is local; then the lines
+    // sender, receiver, kind, style, whether it is local; then the number of lines, and the lines
+    case CGameNetFormAdmin::Chat:
         return DoFields(archive, u8(), u8(), u8(), u8(), u32(), u8(1), CFastStringInt());
     case CGameNetFormAdmin::Bill: // fields: number, transaction, price, payer, payee, purpose
         return DoFields(archive, u32(), u32(), u32(), CFastString(), CFastString(), CFastStringInt());

@@ -50,7 +50,7 @@ public:
         };
         auto* const render = NodAs<CPlugBitmapRenderSolid>(bitmap.Render.Get());
         if (!render) {
-            // The camera that takes a picture sees the model in the middle only.
+            // In the camera's picture, the model covers only the pixel in the middle.
             const bool isShape = m_CameraPictures++ % 2 == 0; // the white shape comes first, then the coloured picture
             std::ranges::fill(picture, 0);
             picture[picture.size() / 2] = isShape ? 0xFFFFFFFF : 0x00102030;

@@ -35,7 +35,7 @@ static void AppendDecoded(CFastString& out, std::string_view text)
 void XmlReader::Fail(XML::ParseException::ECode code) const
 {
     const std::string_view read = m_Input.substr(0, m_At);
-    const size_t lineStart = read.rfind('\n') + 1; // 0 on the first line
+    const size_t lineStart = read.rfind('\n') + 1; // 0 on the first line, where there is no '\n' to be found
     throw XML::ParseException{ code, u32(std::ranges::count(read, '\n') + 1), u32(m_At - lineStart + 1), m_At };
 }
 

@@ -29,7 +29,7 @@ private:
     };
     void Start(SSource& source, CPlugFileSnd& file);
 
-    std::vector<SSource> m_Sources; // one for each track
+    std::vector<SSource> m_Sources; // one source for each track of the sound
 };
 
 // Plays the sound of an engine, which is computed block by block while it is heard.

@@ -11,7 +11,8 @@ class CControlColorChooser : public CControlFrame {
 
     enum class EStyleType : u32 { HueSlider, SLSquare };
     enum class EPart { All, Gradient, Cursor };
-    using CListener = SMwBound<void, GmColor, bool>; // gets the colour, and false in the first step of a drag
+    // called with the colour and, only in the first step of a drag, with false
+    using CListener = SMwBound<void, GmColor, bool>;
 
     CControlColorChooser();
     ~CControlColorChooser() override;

@@ -176,5 +176,5 @@ private:
     bool m_IsRangeMoved = false;
 
     std::array<CMwNodRef<CPlugTree>, 4> m_Trees;
-    std::vector<SHitArea> m_HitAreas; // the areas of the last drawing
+    std::vector<SHitArea> m_HitAreas; // the areas that the pointer can hit, as they were last drawn
 };

@@ -113,7 +113,7 @@ TEST(ControlListCardFiles, OldOnes)
         EXPECT_EQ(list->GetPageSize(), 6u);
         EXPECT_TRUE(list->Transpose);
         list->AddListCard(*CreateControl<CTestControl>());
-        list->Draw(); // there is no model, as if its file were missing
+        list->Draw(); // the list has no model for its cards, as if the model's file were missing
         EXPECT_EQ(list->GetChilds().size(), 1u);
     }
 }

@@ -115,7 +115,7 @@ void CControlField2::SetVisibleRect(const GmRect& rect)
     if (window == m_Window) return;
     m_Window = window;
     if (IsAutoDisplaySkipLevel) {
-        constexpr u32 kMaxArrows = 80; // along each axis
+        constexpr u32 kMaxArrows = 80; // the most arrows along each axis
         const GmVec2 size = rect.GetSize();
         DisplaySkipLevel = std::max(ToCount(size.x / cell.x), ToCount(size.y / cell.y)) / kMaxArrows + 1;
     }

@@ -65,7 +65,7 @@ private:
     GmVec2 DeltaDebug;
     float RotationModifSpeed = 10, ScaleModifSpeed = 2;
     bool IsInterpolate = true;
-    bool IsIntensityInArrowSize = false; // true: the size of an arrow shows the intensity, not its colour
+    bool IsIntensityInArrowSize = false; // true: the size of an arrow shows the intensity; false: the colour does
     GmColor ArrowColor{ 253 / 255.f, 203 / 255.f, 2 / 255.f };
     GmColor ArrowColorMin{ 0.25f, 0, 0.5f }, ArrowColorMax{ 1, 0, 0 };
     bool IsDisplayFieldRect = false, IsDisplayDrawRect = false;

@@ -33,7 +33,8 @@ class CControlEffect : public CMwNod {
     virtual void OnStart(CControlBase&, SParamEffect&) {}
     virtual void OnStop(CControlBase&, SParamEffect&) {}
     virtual void OnTreesRebuilt(CControlBase&, SParamEffect&) {}
-    virtual bool Evaluate(CControlBase& control, SParamEffect& param, float seconds) = 0; // returns true at its end
+    // returns true when the effect has ended
+    virtual bool Evaluate(CControlBase& control, SParamEffect& param, float seconds) = 0;
     virtual void Apply(CControlBase&, SParamEffect&) {}
     // Changes the location of a control in the container. `path` leads there from the inside: it begins with the index
     // of the control, then comes that of its container, and so on.

@@ -37,5 +37,5 @@ float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, fl
                                       float* atB = nullptr);
 // Returns false if the spheres only touch, or do not meet.
 bool GmSphereSphereIntersect(const GmSphere& a, const GmSphere& b, GmCircle* cut);
-// Returns how many points there are.
+// Finds the points in which the circle meets the plane. Returns how many there are.
 u32 GmCirclePlaneIntersect(const GmCircle& circle, const GmPlane& plane, std::span<GmVec3, 2> points);

@@ -90,7 +90,7 @@ u16 FloatToHalf(float value)
     // Bit 12 is worth a half: adding it rounds up.
     const auto rounded = [](u32 m) { return (m + (m & 0x1000)) >> 13; };
 
-    if (exponent == 143) { // the float is infinite or NaN; NaN stays NaN
+    if (exponent == 143) { // an infinite number or NaN; NaN has to stay NaN
         const u32 rest = mantissa >> 13;
         return u16(sign | 0x7C00 | rest | (mantissa != 0 && rest == 0));
     }

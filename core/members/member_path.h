@@ -19,7 +19,8 @@ public:
 
     void Push(const SMwMemberInfo& member) { Entries.push_back({ SEntry::Member, &member }); }
     void PushIndex(u32 index) { Entries.push_back({ SEntry::Index, nullptr, index }); }
-    void PushIdKey(CMwId id) { PushIdKey(id, id.Value); } // an id that is a number often tells the element's place
+    // a number as id is often also the element's place in the list
+    void PushIdKey(CMwId id) { PushIdKey(id, id.Value); }
     void PushIdKey(CMwId id, u32 place) { Entries.push_back({ SEntry::IdKey, nullptr, id.Value, place }); }
 
     // Returns 0, or the position of the first part of the text that leads nowhere, counted from 1; the path is empty

@@ -177,7 +177,7 @@ TEST(MemberPaths, NodesKeepTheirClassAndCount)
         const CMwNodRef<CTestMembers> brief(new CTestMembers);
         EXPECT_EQ(nod.ParamSetByPath(main, brief.Get()), kParamDone);
     }
-    EXPECT_EQ(nod.Main->Count, 0u); // the node is held, and so still there
+    EXPECT_EQ(nod.Main->Count, 0u); // `brief` still exists, because Main holds it
     EXPECT_EQ(nod.ParamSetByPath(main, other.Get()), kParamNotPossible);
     EXPECT_EQ(nod.ParamSetByPath(watched, other.Get()), kParamDone);
     EXPECT_EQ(nod.Watched, other.Get());

@@ -245,7 +245,7 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
 
     std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
-    const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
+    const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // see game/application/maps/undo_stack.h
     SMapChoice LocalGame;                                        // what is played or edited without a server
     CFastStringInt SoloModeScriptName; // the title's mode for one player, unless the campaign names another one
     bool IsEditorSimple = false;       // true: the simple map editor is used

@@ -40,7 +40,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwId StartupDrovaTitle; // if assigned, the program offers only this title
     CFastBuffer<CMwNodRef<CGameStation>> Stations;
 
-    // `StartupCampaign` replaces the title's own campaign: see SetStartupCampaign.
+    // `StartupCampaign` is used in place of the title's own campaign: see SetStartupCampaign.
     CMwNodRef<CGameCtnCampaign> TitleCampaign, StartupCampaign;
     CFastStringInt DefaultMapType; // the type of new maps, unless the player has chosen another one
     CGamePacks Packs;

@@ -49,7 +49,7 @@ public:
         static constexpr u32 kParty = 2, kAlone = 4;
         u32 Mode = kAlone;
         CFastStringInt ModeScriptName; // empty: `Mode` decides
-        // The players of each screen. Null: nobody yet.
+        // The profiles of the players at each screen; null for a place that nobody has taken yet.
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles;
         std::vector<SPlayerDevice> Devices; // the input device of each player
         SPlayScreens Screens = {};
@@ -130,7 +130,8 @@ public:
     virtual CMwRoutineOf<u32> DialogViewReplay(); // returns an EReplayAction for the current replay
     virtual CMwRoutineOf<u32> DialogReplayLoaded();
     virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
-    virtual CMwRoutineOf<bool> AskShootParams();                     // asked once for all replays; false: no video
+    // asks how to make the videos of all replays; returns false if none shall be made
+    virtual CMwRoutineOf<bool> AskShootParams();
     virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip> clip); // in the scene of the current map
 
     CGameCtnApp& App;

@@ -234,7 +234,7 @@ CMwRoutine CGameInputRouting::WaitUntilKeyPressed(u32 timeoutMs)
     const bool isAnybodyThere = m_App.InputPort && !m_App.Game.IsDedicatedServer;
     if (!isAnybodyThere && timeoutMs == kNoTimeout) co_return;
     co_await NextFrame();
-    SMenuKeys wait(*this, true); // `EndKeyWaits` ends it
+    SMenuKeys wait(*this, true); // `EndKeyWaits` can end this wait, too
     const u32 start = MwGetTime(EMwClock::Computer);
     while (!wait.IsOver && (timeoutMs == kNoTimeout || MwGetTime(EMwClock::Computer) - start < timeoutMs))
         co_await NextFrame();

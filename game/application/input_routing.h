@@ -26,7 +26,7 @@ public:
     void SyncDevices() const; // call it after new devices were connected
     std::function<void()> OnNewDevices;
 
-    void SetHasMenus(bool hasMenus);                   // the menus' keys are in force while there are menus
+    void SetHasMenus(bool hasMenus); // while there are menus, the player's keys are those of the menus
     bool DispatchInputEvent(const SInputValue& event); // true: something other than the menus used the event
 
     // The screen reaches from -1 to 1, x to the left and y to the top. At its edges nothing is under the pointer.

@@ -136,7 +136,7 @@ struct SLinkCommand {
     std::string_view Prefix;
     void (*Run)(CGameApp& app, const CFastString& argument, CMwId target);
     size_t ShortestArgument = 1;
-    bool NamesTitle = true; // an '@' and a title may follow
+    bool NamesTitle = true; // an '@' and a title may follow the argument
 };
 
 template <void (CGameApp::*Method)(const CFastString&)>

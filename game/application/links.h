@@ -28,7 +28,8 @@ public:
     // Keeps a link, such as "drovasphere://..." or "#join=...", until the game can follow it. Returns false if an
     // earlier link is still waiting.
     bool SetCmdLineUrl(std::string_view link);
-    void StartCmdLineUrlProcessing() { m_IsReady = true; } // call it after the start, when the menus can follow a link
+    // to be called after the start, when the menus can follow a link
+    void StartCmdLineUrlProcessing() { m_IsReady = true; }
     const CFastString& GetCmdLineUrl() const { return m_CmdLineUrl; }
     CFastStringInt PendingWideLink; // the path of a file with which the program was started
 

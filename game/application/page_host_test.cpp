@@ -36,7 +36,7 @@ struct ProgramWithPages : SGameProgram, testing::Test {
         Equip(*Game);
         Game->SystemOverlay->Overlay = Overlay;
         Game->Start();
-        SGameDrovalinkHost::s_Web = &Web; // replaces the web of the session
+        SGameDrovalinkHost::s_Web = &Web; // pages reach the web through `Web`, and not through the session
         Frames(20);
     }
     ~ProgramWithPages() override { Game->Shutdown(); }

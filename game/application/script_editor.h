@@ -8,7 +8,7 @@ class CGameCtnApp;
 
 struct SScriptToEdit {
     CMwNodRef<CPlugFileTextScript> Script;
-    SScriptCompilationParams Params; // without KeepSource the script cannot be edited
+    SScriptCompilationParams Params; // KeepSource must be set, otherwise the script cannot be edited
     bool IsReadOnly = false;
     CFastStringInt Name = {}, Folder = {}; // proposed for a script without a file
     // The file that the dialog shows first, at `Line`: the script itself or one that it includes.

@@ -33,7 +33,7 @@ struct SGameServerScriptSettings {
     std::vector<CMwNodRef<CScriptSetting>> Settings = {};
 };
 
-// The session, as the application uses it.
+// What the application needs of the networked game.
 class SGameOnlineGame {
 public:
     virtual bool HasMaps() const = 0; // true: a server would have maps to play

@@ -104,7 +104,7 @@ void CGameControlCardGeneric::OnUseOwnDataChanged(bool usesOwnData)
     const auto take = [&](auto... fields) { ((m_OwnData.Get()->*fields = shown.Get()->*fields), ...); };
     take(&CItem::Nat1, &CItem::Nat2, &CItem::Nat3, &CItem::Nat4, &CItem::Nat5, &CItem::Nat6, &CItem::Real1,
          &CItem::Real2, &CItem::Real3, &CItem::Nod1, &CItem::Nod2, &CItem::Nod3);
-    if (!GetDisplayed()) return; // a card without an item keeps its own texts
+    if (!GetDisplayed()) return; // a card that shows no item keeps its own texts
     take(&CItem::Str1, &CItem::Str2, &CItem::Str3, &CItem::Str4, &CItem::Str5, &CItem::Str6, &CItem::Str7,
          &CItem::StrInt1, &CItem::StrInt2, &CItem::StrInt3, &CItem::StrInt4, &CItem::StrInt5, &CItem::StrInt6,
          &CItem::StrInt7);

@@ -99,7 +99,8 @@ private:
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;
     u32 m_SelectedIndex = kNoPlace;
-    // True: the grid has selected no card, so it leaves the cards as other code has selected them.
+    // If true, ShowSelection leaves the cards alone: none is selected by the grid, and other code may have selected
+    // some.
     bool m_IsSelectionShown = true;
 };
 

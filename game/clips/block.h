@@ -67,7 +67,7 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void RenumberGhosts(std::span<const s32> /*numbers*/) {}
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&) const {}
 
-    bool KeepPlaying = false; // stays on after its end
+    bool KeepPlaying = false; // true: the block stays on after its end
     float TimeOffset = 0;     // delay with which the clip player shows the block, in seconds
 
 protected:

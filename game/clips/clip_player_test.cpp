@@ -98,7 +98,7 @@ TEST(ClipPlayer, TellsBlocksThatItIsPaused)
 
 namespace {
 
-// Several of these blocks can control one switch of the scene.
+// Sets `isOn` while the clip shows the block. Several blocks can share one switch.
 class CSwitch : public CGameCtnMediaBlockRange<> {
 public:
     CSwitch(bool& isOn, float start, float end) : m_IsOn(isOn) { StartTime = start, EndTime = end; }

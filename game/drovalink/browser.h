@@ -19,7 +19,7 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     ~CGameDrovalinkBrowser() override;
 
     void Attach(CControlContainer* frame) override;
-    void Update(u32) override {} // `FiberCmd` updates the browser instead
+    void Update(u32) override {} // does nothing, because `FiberCmd` updates the browser
     bool IsOpen() const override { return Frame && m_PageFrame && Drovalink_Enabled && Drovalink_Active; }
     void SetOpen(bool isOpen) override;
     void Leave(); // closes the browser while something else runs, such as an action that its page has started

@@ -37,7 +37,7 @@ public:
     virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
     // Returns null if the document is not at hand.
     virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; }
-    virtual void EndPageTime() {}                                          // stops counting the player's reading time
+    virtual void EndPageTime() {} // stops counting how long the player reads the page
     virtual void InstallDrovalinkResourcePacks(bool /*withUserFolder*/) {} // adds packs of files that pages may show
     static inline SGameDrovalinkWeb* s_Web = nullptr;
 
@@ -85,7 +85,7 @@ public:
     CMwNodLink<CGameDrovalinkScriptHandler> InGameHandler; // for pages over the running game; null if none runs
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
 
-    // For the browser, which finds the host by `s_Current` and stays closed while there is none.
+    // These functions are for the browser. It finds the host by `s_Current`, and stays closed while there is none.
     virtual bool AllowsBrowser() const { return true; }
     virtual CFastStringInt GetHomeUrl() const { return {}; }
     static inline SGameDrovalinkHost* s_Current = nullptr;

@@ -91,8 +91,9 @@ class CGameDrovalinkPage : public CMwNod {
     // Asked before a page covers the game, opens something, costs money or speaks to others. Returns true once after a
     // click or a key in this page, and always for pages of the program.
     bool TakeUserAction();
-    bool MayTakeKeys();            // may an entry that the script opens take the focus?
-    std::optional<bool> MayInvite; // may it invite others in the player's name? Empty until the player was asked
+    bool MayTakeKeys(); // may an entry that the script opens take the focus?
+    // whether the page may invite others in the player's name; empty until the player was asked
+    std::optional<bool> MayInvite;
     CXmlScriptManager& GetXml() const;
     CNetScriptHttpManager& GetHttp() const;
     SScriptTraitsSet* GetScriptTraits() override { return &m_Traits; }

@@ -14,7 +14,7 @@ class CPageReading {
 public:
     void Begin(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document,
                CMwNodRef<CGameDrovalinkPage> former);
-    // Reads what `frame` holds later, from `first` on.
+    // Reads the content of `frame` in a later step, beginning with the element `first`.
     void ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first);
     bool ReadOn(CPageBudget& share); // false: there is no time left in this frame
     void End();

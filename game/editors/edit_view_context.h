@@ -18,7 +18,7 @@ struct SGameEditViewContext {
 
     GmRect GetViewRect() const;
     GmVec2 ScreenToNormalized(GmVec2 point) const;
-    bool IsCursorInView(GmVec2* point) const; // a cursor on the edge is in the view, too
+    bool IsCursorInView(GmVec2* point) const; // also returns true for a cursor on the edge of the view
 
     // Except in 2D, the functions below need a camera.
     struct SRay {

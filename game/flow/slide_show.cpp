@@ -166,7 +166,8 @@ CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show)
     if (!show.Folder || !app.InputPort || app.Game.IsDedicatedServer) co_return false;
     const std::vector<SGameSlide> slides = ListSlides(*show.Folder);
     const CHiddenPointer hidden(*app.InputPort);
-    const std::shared_ptr<void> keys = app.InputRouting->HoldMenuKeys(); // the player ends the show with these keys
+    // the keys of the menus work during the show, so that the player can end it
+    const std::shared_ptr<void> keys = app.InputRouting->HoldMenuKeys();
     for (const SGameSlide& slide : slides)
         if (co_await ShowSlide(app, show, slide, &slide == &slides.back()) == ESlideEnd::WasSkipped) co_return true;
     co_return false;

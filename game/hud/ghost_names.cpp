@@ -21,7 +21,7 @@ CGhostNames::CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font)
     : CGameHud3d(*game.GetScene()), m_Game(&game), m_Camera(&camera),
       m_ShowCommand(new CMwCmdFastCall(MwBind<&CGhostNames::Show>(*this)))
 {
-    constexpr u32 kPriority = 1; // below the overlays that inform about the game
+    constexpr u32 kPriority = 1; // drawn below the overlays that inform about the game
     SetFont(font);
     camera.SceneCamera->AddOverlay(GetOverlay(), kPriority);
     m_ShowCommand->SelectBuffer(kMomentAfterCameras);

@@ -96,7 +96,7 @@ struct SHud3dLayout {
 };
 
 struct SHud3dBar {
-    float Begin, End; // as parts of the gauge
+    float Begin, End; // as fractions of the gauge's length
     bool IsFull;
 };
 std::vector<SHud3dBar> SplitHud3dGauge(float value, float step);

@@ -16,7 +16,7 @@ struct SHud3dView {
     GmIso4 Camera;
     GmMat4 Projection; // the camera's
     u32 NowMs = 0;
-    const CHmsCollZone* Zone = nullptr; // what may hide objects; null: nothing does
+    const CHmsCollZone* Zone = nullptr; // the objects of this zone can hide others; null: nothing is hidden
 
     GmVec4 Project(const GmVec3& point) const;
 };

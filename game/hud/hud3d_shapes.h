@@ -15,7 +15,7 @@ public:
     explicit CHud3dShapes(CScene3d& scene);
     ~CHud3dShapes();
 
-    struct SSprite { // faces the camera
+    struct SSprite { // a picture that always faces the camera
         GmVec3 Position;
         float Size = 1;
         CMwId Picture = {}; // a sprite of the atlas; without one, the whole bitmap

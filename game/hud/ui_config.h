@@ -26,7 +26,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     static constexpr u8 kAll = 255;
 
-    // `record` keeps the player's answers.
+    // The player's answers are kept in `record`.
     CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
                             CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record = nullptr);
     ~CGamePlaygroundUIConfig() override;
@@ -85,7 +85,7 @@ private:
 
     const CMwNodLink<CGamePlaygroundUIConfigMgr> m_Manager;
     const u8 m_PlayerId;
-    CMwId Id; // the player's id in members like SpectatorAutoTarget
+    CMwId Id; // the id that stands for this player in members like SpectatorAutoTarget
     const CMwNodRef<CGamePlaygroundUILayer> m_OwnLayer;
     CMwNodLink<CGameNetPlayerInfo> m_Record;
     SGameUIValues m_Values;

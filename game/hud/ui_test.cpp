@@ -105,7 +105,8 @@ TEST_F(PlayersUI, TakesWhatIsTooMuch)
     Hers.Set<&V::UIStatus>(EUIStatus(77));
     for (u32 i = 0; i < 300; ++i) All.AddLayer(&NewLayer());
     Sync();
-    EXPECT_EQ(Seen.GetValues().BigMessage, CFastStringInt(1, u'a') + CFastStringInt(511, u'é')); // 1023 of 1024 bytes
+    // cut to 1023 bytes, because another 'é' would exceed the limit of 1024
+    EXPECT_EQ(Seen.GetValues().BigMessage, CFastStringInt(1, u'a') + CFastStringInt(511, u'é'));
     EXPECT_EQ(Seen.GetValues().StatusMessage, u"behind it");
     EXPECT_EQ(Seen.GetValues().GaugeClan, 255u);
     EXPECT_EQ(Seen.GetValues().UIStatus, EUIStatus::Official);

@@ -85,7 +85,7 @@ struct SGameCtnGrid {
     float GroundY = 0;
 
     GmVec3 CellCenterToWorld(const GmNat3& cell) const;                      // the middle of the cell's floor
-    GmNat3 WorldToCell(const GmVec3& position, const GmNat3& mapSize) const; // the nearest one in the map
+    GmNat3 WorldToCell(const GmVec3& position, const GmNat3& mapSize) const; // returns the nearest cell of the map
     GmNat3 TranslationToCell(const GmIso4& location, const GmNat3& mapSize) const
     {
         return WorldToCell(location.Transl, mapSize);

@@ -194,7 +194,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     float MouseMoveDist = 0;
     bool IsCursorMovedByKeys = true; // false: the mouse moves the cursor
     bool IsDraggingBox = false;
-    SGameCtnSubCell DragFrom, DragTo;      // corners of the box
+    SGameCtnSubCell DragFrom, DragTo;      // the corners of the box that the user drags
     CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
     // Where the cursor's box is seen: the screen reaches from -1 to 1.
@@ -243,7 +243,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CPlugFileImg> MacroDecalsPicture; // the picture that was taken last
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
-    std::shared_ptr<CBlockEditor> BlockEditor; // null outside its place modes
+    std::shared_ptr<CBlockEditor> BlockEditor; // null unless the user edits a block
     std::shared_ptr<CIconCapture> IconCapture; // null unless the dialog for the icon is open
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;

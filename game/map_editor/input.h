@@ -96,7 +96,7 @@ private:
 
     CGameCtnEditorCommon& m_Editor;
     std::array<bool, 6> m_HeldKeys = {}; // which of the repeating keys are held
-    std::optional<u32> m_PressTime;      // when the last of these keys was pressed
+    std::optional<u32> m_PressTime;      // when one of these keys was last pressed
     bool m_IsRepeating = false;
     std::optional<u32> m_LeftClickTime; // the time of a click that may become a double click
     std::array<float, 4> m_Sticks = {};

@@ -232,7 +232,7 @@ void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
         HideOutline(UndergroundBox);
 }
 
-// Ends of the run. The user may still be asked whether to leave, and say no, so the tools only pause.
+// Leaving the editor. The user may still be asked whether to leave, and say no, so the tools only pause.
 
 void CGameCtnEditorCommon::Quit() { SetStatus(EEditorStatus::Quit); }
 

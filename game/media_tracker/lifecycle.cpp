@@ -100,7 +100,7 @@ void CGameCtnZizuzUzeveda::Activate()
     SafeFrame->SafeFrameSizeX = u32(width), SafeFrame->SafeFrameSizeY = u32(height);
 }
 
-// Selects what the context asks for, or the first clip if that does not exist.
+// Selects the clip, track, block and key that the context asks for, or the first clip if they do not exist.
 void CGameCtnZizuzUzeveda::OpenSelection()
 {
     if (!EditedClipGroup) ReloadClip();

@@ -353,7 +353,8 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
     std::vector<s32> numbers = { 0 };
     for (s32 i = 0; i < count; ++i) numbers.push_back((i + count - ownCount) % count + 1);
     clip->RenumberGhosts(numbers);
-    clip->Tracks.insert(clip->Tracks.begin(), beside.begin(), beside.end()); // so that the clip's own cameras prevail
+    // at the front, so that the clip's own cameras prevail
+    clip->Tracks.insert(clip->Tracks.begin(), beside.begin(), beside.end());
     if (!GhostList.empty() && clip->LocalPlayerGhostId == CGameCtnMediaClip::kNone) clip->LocalPlayerGhostId = 1;
     if (clip->HasCameraBlock()) return clip;
 

@@ -26,7 +26,7 @@ public:
     // How the renderer draws what is captured. It only reads these options.
     struct SShotOptions {
         bool HqCarReflects = false, ReflectSubSample = false, ReflectRayCast = false;
-        bool TileSplit = true; // each tile gets its own file; else they become one picture
+        bool TileSplit = true; // true: each tile gets a file of its own; false: all tiles become one picture
     } ShotOptions;
 
 protected:

@@ -51,7 +51,7 @@ private:
     SActions m_Shown;
     CRowCall m_OnChosen;
     CControlListItems InputsList_Actions;
-    std::vector<const SInputDesc*> m_Actions; // one for each row
+    std::vector<const SInputDesc*> m_Actions; // the action of each row
     const SInputDesc* m_Chosen = nullptr;
     u32 m_ListPage = 0;            // the page at which the player has left the list
     bool m_IsForLocalGame = false; // the player has come from the local games, not from the profile

@@ -51,7 +51,7 @@ class CGameCtnMenus : public CMwNod {
     bool IsPageShown(const CGameMenuFrame* frame) const;
     virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                                  const CFastString& entry);
-    EMenuPage CurrentPage = EMenuPage::Main; // the page that is shown again after a game
+    EMenuPage CurrentPage = EMenuPage::Main; // the current page, which is shown again after a game
     EMenuResult MenuResult = EMenuResult::None;
     CMwNodLink<CGameMenuFrame> CurrentFrame;
     SGameMenuBackground* Background = nullptr;

@@ -38,7 +38,7 @@ public:
     virtual void RefreshStations() {} // called after the stations of the profile have changed
     virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
-    virtual bool HasStartupTitle() const { return false; } // the program offers one title only
+    virtual bool HasStartupTitle() const { return false; } // true if the program offers only one title
     virtual bool IsTitleEdited() const { return false; }
     // True if the program is on public display, where nobody may quit it or edit titles.
     virtual bool IsLocked() const { return false; }
@@ -62,7 +62,7 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
                          const CFastString& entry) override; // game/menu_pages/platform/start_page.cpp
 
     SGameMenusPlatform* Platform = nullptr;
-    CMwNodRef<CGameDrovaTitle> TitleToLaunch; // the title that the result of the menus needs, if any
+    CMwNodRef<CGameDrovaTitle> TitleToLaunch; // the title that the menus have chosen; null: the loaded title stays
 
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // the maps of the campaign that is shown
 

@@ -100,7 +100,7 @@ TEST_F(CtnMenus, ADialogEndsWithTheRoutineThatWaitsForIt)
     waiting = WaitForAnswer(Menus, Menus->ShowDialog(vote));
     EXPECT_TRUE(waiting.Resume());
     const auto other = Menus->ShowDialog(Menus->FindDialog("FrameMore"));
-    waiting = {}; // ends the wait for the vote, which must not close the other dialog
+    waiting = {}; // destroys the routine that waits for the vote; the other dialog has to stay open
     EXPECT_EQ(*other, CDialogLayer::kNoAnswer);
     EXPECT_TRUE(Menus->IsDialogFrameShown("FrameMore"));
 }

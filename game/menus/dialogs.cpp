@@ -238,7 +238,8 @@ void CGameDialogs::ShowWait()
         BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "DoMessage_Ok");
         return Show(*frame, 0);
     }
-    if (values.Message.empty()) { // no message: the waiting code has its own screen, and the dialogs' menu is hidden
+    // Without a message, the code that waits shows a screen of its own, so the menu of the dialogs is hidden.
+    if (values.Message.empty()) {
         Dialogs->OnClosed = nullptr;
         if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_Mode);
         return;

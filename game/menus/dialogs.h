@@ -56,7 +56,7 @@ class CGameDialogs : public CMwNod {
     struct STextQuestion {
         CFastStringInt Message;
         CFastStringInt Text = {}; // what the entry holds at first
-        CMwNod* Owner = nullptr;  // the text goes into `Member` of this object; null: into String
+        CMwNod* Owner = nullptr;  // the object whose member `Member` gets the text; null: String gets it
         CFastString Member = {};
         bool HasCancel = true;
         bool IsAscii = false, IsPassword = false;

@@ -468,7 +468,7 @@ TEST_F(GameDialogs, LetTheUserChoose)
     EXPECT_EQ(answers, "10:110 -1:0 0:100 ");
     EXPECT_EQ(*message, None) << "the pop-up closes no dialog of others";
     show();
-    popUp = {}; // the code that asked has ended
+    popUp = {}; // the code that has asked ends here, which closes the pop-up
     EXPECT_FALSE(Dialogs->IsDialogShown());
     answers = "10:110 -1:0 ";
     Game.IsDedicatedServer = true;

@@ -204,7 +204,7 @@ bool CGameMenu::Back()
     CControlBase* const button = id.IsAssigned() ? current->FindControlById(id) : nullptr;
     const CMwNodRef<CControlBase> target = button && IsSeen(*button) ? button->GetCommandTarget() : nullptr;
     static const CGameMenu* s_Current = nullptr;
-    if (!target || s_Current == this) return false; // the button's action may call Back again
+    if (!target || s_Current == this) return false; // s_Current: the action of the back button may itself call Back
     const CGameMenu* const former = std::exchange(s_Current, this);
     target->OnAction();
     s_Current = former;

@@ -57,7 +57,8 @@ class CGameRemoteBuffer : public CMwNod {
     bool IsRangePending(u32 first, u32 last) const;
     bool IsBeyondTotal(u32 index) const { return TotalCount != kUnknown && index >= TotalCount; }
 
-    // Items fill their pages from the start. If `last` is the item before `first`, the page is empty.
+    // Puts the items from `first` to `last` into their pages, each of which is filled from its start. If `last` is
+    // `first` - 1, the page is empty.
     void OnDataReceived(u32 first, u32 last, const FItems& items);
     void CompletePagesInRange(u32 first, u32 last); // ends the wait for pages that do not come
     // Makes all pages old if the list was requested with `param`, because the player has changed such items.

@@ -14,7 +14,8 @@ class CGameNetServerInfo : public CNetMasterHost {
     void Archive(CClassicArchive& archive) override; // the short form, for anybody who asks
     // Archives what the players on the server need to know, as far as `kind` asks for it.
     virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind);
-    virtual bool ReadXml(const TiXmlElement& host) = 0; // as the master server lists it; false when it is no host
+    // reads a server as the master server lists it; returns false if `host` is none
+    virtual bool ReadXml(const TiXmlElement& host) = 0;
 
     void RefreshKind() override; // to be called after every change
     bool IsServer() const override;

@@ -41,10 +41,10 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void ShowNotice(const SGameUINotice& notice);
     void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until they are hidden
     void HideMusicLines();
-    void ShowVoteLine(const CFastStringInt& text); // empty: there is no vote
+    void ShowVoteLine(const CFastStringInt& text); // an empty text means that there is no vote
 
     CGamePlaygroundUIConfig* GetUIConfig(size_t seat = 0) const; // one for each player at this machine, in their order
-    CGamePodium* GetPodium() const;                              // null while it is not shown
+    CGamePodium* GetPodium() const;                              // null while no podium is shown
 
     // On pages, a click on a player opens the player's profile. A click with the right mouse button watches the player.
     void OnPlayerSelected(CGamePlayerInfo& player) override;

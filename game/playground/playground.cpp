@@ -116,7 +116,7 @@ static void ForgetRun(CGameCtnReplayRecord& replay, const CGameNetwork& session)
 // Adds a player to the replay, from now on.
 static void RecordNewcomer(CGameCtnReplayRecord& replay, CGamePlayer& player, const CGameNetwork& session)
 {
-    if (replay.GetRecordStartTime() == replay.kNone) return; // the replay has ended
+    if (replay.GetRecordStartTime() == replay.kNone) return; // this replay is not being recorded
     constexpr size_t kMaxGhosts = 64;
     auto& ghosts = replay.Ghosts;
     if (ghosts.size() >= kMaxGhosts) ForgetRun(replay, session);

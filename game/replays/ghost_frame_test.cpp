@@ -140,7 +140,7 @@ TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
         EXPECT_EQ(events, (std::vector<u32>{ 50, 150, 250, 350 }));
     }
 
-    Infos.pop_back(); // this player has left
+    Infos.pop_back(); // the last player has left
     Convert(recording);
     ASSERT_EQ(Replay->Ghosts.size(), 2u);
     EXPECT_EQ(Replay->Ghosts[1]->GhostKind, 3);

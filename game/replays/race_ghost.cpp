@@ -225,7 +225,7 @@ void CGameCtnGhost::ArchiveCheckpoints(CClassicArchive& archive)
     std::ranges::sort(Result.CheckpointTimes);
 }
 
-// A ghost that has read no id from a file gets another one in each file that it is saved to.
+// If the ghost has read no id from a file, each file that it is saved to gets a new one.
 void CGameCtnGhost::ArchiveUid256(CClassicArchive& archive)
 {
     std::array<u8, 32> uid = {};

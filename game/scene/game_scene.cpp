@@ -33,7 +33,7 @@ MW_CLASS_TABLE(CGameScene) = {
 CGameScene::~CGameScene()
 {
     Stage = nullptr; // ended first, because it uses the other members
-    // other code may keep the mobils
+    // other code may still hold the mobils, which are in no list any more
     for (const CMwNodRef<CGameMobil>& mobil : GameMobils) mobil->m_ListIndex = kNoPlace;
 }
 

@@ -210,7 +210,7 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     EXPECT_EQ(getResult(copy), kAlreadyConnected);
     bob.Do([&] { SetGameState(*bob, kNetPlaying, true); });
     run({ &host, &bob });
-    host.Frame(11000); // the first player's program is busy, and sends nothing
+    host.Frame(11000); // the first player's program is busy for 11 s, and sends nothing
     copy.Join(host);
     run({ &host, &copy });
     EXPECT_EQ(getResult(copy), kAlreadyConnected);
@@ -415,7 +415,7 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
     }
 }
 
-// A player who is let in holds a place until the player's record comes.
+// Eve asks 50 times to join, and then does not go on. Bob still gets a place.
 TEST(GameAdmission, OneStrangerKeepsNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob");

@@ -182,7 +182,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.MapUid = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
-    ServerOverrides = nullptr; // what the last server replaced on its maps
+    ServerOverrides = nullptr; // forgets what the last server has replaced on its maps
     LastRaceReplay = {};
     MapFile->Forget();
     MapContent->Forget();

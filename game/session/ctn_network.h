@@ -75,7 +75,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
 
     CMwNodRef<CGamePlaygroundScript> ModeScript; // the script that rules the game, or null
     CFastStringInt SettingsMode;                 // title and name of the mode that the server's script settings are for
-    // The mode that ended the last game with an error. Its author may look for the error.
+    // The mode that ended the last game with an error. It is kept, because its author may look for the error.
     CMwNodRef<CGamePlaygroundScript> FailedMode;
     const std::unique_ptr<CGameModeServices> OwnModeServices;
     SGameModeServices* ModeServices; // OwnModeServices; if null, modes have no ladder, no teams and no editor

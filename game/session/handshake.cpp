@@ -10,7 +10,7 @@ constexpr u32 kMaxText = 255, kMinBuild = 10, kMaxBuild = 30;
 
 const SNetHandshake& PlainHandshake()
 {
-    // the handshake that InstallGameHandshake has replaced
+    // the functions that InstallGameHandshake replaces by those of this file
     static const SNetHandshake s_Plain = CNetFormConnectionAdmin::s_Handshake;
     return s_Plain;
 }

@@ -11,7 +11,7 @@ struct SGameRequestData : CNetRequestData {
     SGameRequestData() { Kind = kKind; }
 
     CFastString Login;
-    SMd5 PasswordProof = {}; // made by MakeCheckValue
+    SMd5 PasswordProof = {}; // proves that the player knows the password; made by MakeCheckValue
     EGameRole Role = EGameRole::Player;
     CFastString NetVersion, ExeBuild;
     std::vector<u8> PublicKey, LoginCertificate, CertificateSignature;

@@ -18,8 +18,9 @@ public:
     bool BelongsTo(const CFastString& login, const SSockAddr& address) const; // true also for a login that nobody owns
     // Returns whether the player may use its login now. `transferKey` stands in the record that the player has sent.
     bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const;
-    u8 TakeId(const CFastString& login, const SSockAddr& address) const; // the former id if it is free, else another
-    // Call it when the player's record has come. A mere request reserves no login.
+    // returns the player's former id if it is free, and otherwise another one
+    u8 TakeId(const CFastString& login, const SSockAddr& address) const;
+    // To be called when the player's record has come, because a mere request reserves no login.
     void Keep(const SNetServerConnection& player);
     void OnDisconnected(const SNetServerConnection& player);
     // Lets the next player who comes with this login have it, from any address. Does nothing while a player with this

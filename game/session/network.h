@@ -115,8 +115,8 @@ class CGameNetwork : public CMwNod {
     // called when the player's record has come, and when more of it is confirmed
     virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const;
 
-    // Players come and go
-    virtual bool AdmitPlayer(CGameNetPlayerInfo& player); // false: the player has to leave
+    // Called when players come and go.
+    virtual bool AdmitPlayer(CGameNetPlayerInfo& player); // returns false if the player has to leave
     virtual void OnPlayerSynchronised(CGameNetPlayerInfo&) {}
     virtual void OnPlayerInfoChanged(CGameNetPlayerInfo& player);
     virtual void OnPlayerDisconnected(CGameNetPlayerInfo& player);
@@ -204,7 +204,7 @@ class CGameNetwork : public CMwNod {
     const std::unique_ptr<CGameTunnel> Tunnel; // for programs beside the game, whose messages it carries
     const std::unique_ptr<CGameBills> Bills;
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server
-    struct SChat {                                // play/chat.h
+    struct SChat {                                // used in game/session/play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as typed; Lines: as shown; the newest first
         CFastBuffer<u32> Keys;
         CFastStringInt Draft; // the line that the player has not finished

@@ -168,8 +168,7 @@ void SendLocalPlayerInfo(CGameNetwork& session, u32 level)
 
 void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client)
 {
-    // The entries written here are up to date, but `Changed` stays set, because the other players still need the
-    // changes.
+    // `Changed` stays set, because this message goes to one player only, and the others still need the changes.
     FEntries others;
     for (const auto& player : session.PlayerInfos)
         if (player->GetPlayerId() != InfoOf(client).PlayerId) AddEntry(others, player, kPlayerAll);

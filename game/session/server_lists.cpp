@@ -88,7 +88,8 @@ bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
     }
     const std::vector<u8> bytes = stream->ReadRest();
     const CFastString text(bytes.begin(), bytes.end());
-    const bool isEmpty = text.find_first_not_of(" \t\r\n") == text.npos; // a blank text is an empty list
+    // a file of blanks alone counts as an empty list
+    const bool isEmpty = text.find_first_not_of(" \t\r\n") == text.npos;
     CGameLoginFile read(Kind, Remark);
     CFastString parserError;
     const EResult result = isEmpty ? Read : read.AddFromXml(text, &parserError);

@@ -184,7 +184,8 @@ CMwRoutine CHmsLightMapAllocT3::AllocateWithScale(SBlocks blocks, CFastRadixSort
         Size = GetAtlasFor(TotalLmSurfaceMeter * (WantedTexelByMeter * WantedTexelByMeter), blocks.size());
     if (!HasRoomFor(blocks.size(), Size)) co_return;
 
-    // The search tries shares of `gapless`: that many texels per square metre would fill the atlas without a gap.
+    // So many texels per square metre would fill the atlas without a gap. The search below tries fractions of this
+    // density.
     float gapless = float(Size.Width) * float(Size.Height) / TotalLmSurfaceMeter;
     if (!IsRealValid(gapless)) gapless = 0;
     float low = surfaces.GetHighestShare(gapless, Size), high = low;

@@ -68,7 +68,7 @@ CFastStringInt GetBounceName(const SHmsLightMapCacheKey& key, u32 bounce)
                                             FromUtf8(Format("Bounce%02u", bounce)));
 }
 
-constexpr u32 kSmoothFilter = 2; // the filter that a computation switches off
+constexpr u32 kSmoothFilter = 2; // the texture filter of light maps that are shown; it is off while they are computed
 
 void ShowStored(CPlugBitmap& bitmap, const CMwNodRef<CPlugFileImg>& image)
 {
@@ -288,7 +288,7 @@ bool CHmsLightMap::LoadCache(bool checksSolids)
     return true;
 }
 
-// Reads all images before it shows any.
+// Shows the images of the stored light map. Nothing changes unless all of them can be read.
 bool CHmsLightMap::LoadCachedImages(bool checksSolids)
 {
     if (!CheckCache(checksSolids, EHmsLightMapQuality::VeryFast)) return false;

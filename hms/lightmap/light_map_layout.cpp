@@ -20,7 +20,7 @@ CMwRoutine CHmsLightMap::UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 m
     if (stepText) *stepText = CClassicI18n::s_Instance.Translate(u"Update mapping");
     Param.MapSize = cache ? cache->MapSize : mapSize;
 
-    // These copies keep alive what the layout is about to write to, even if their corpora leave meanwhile.
+    // Keeps the receivers alive while the layout waits and then writes to them, even if their corpora leave meanwhile.
     const auto receivers = Receivers.GetBlocks<CHmsLightMapReceivers::SReceiver>();
     if (cache && cache->Mapping.IsUsable()) {
         *result = cache->Mapping.Apply(std::vector<SHmsLightMapReceiver>(receivers.begin(), receivers.end()));

@@ -8,7 +8,7 @@ struct SPlugPreLight;
 // A corpus that gets baked light.
 struct SHmsLightMapReceiver {
     GmRect GetSolidRect(EHmsLightMapSet set) const; // the part of the coordinates `set` that its solid uses
-    float GetArea() const;                          // by the first set of coordinates, in square metres
+    float GetArea() const; // in square metres: the area that its first set of texture coordinates covers
 
     CHmsSolidVisCst_Static* Constants;
     const SPlugPreLight* PreLight; // from its solid; null if the solid is not prepared for baked light
@@ -36,7 +36,7 @@ struct SHmsLightMapMapping {
 
     u32 Version = 0;
     SHmsAtlasSize Atlas;
-    GmVec3 BoxMin, BoxMax; // around the receivers' positions
+    GmVec3 BoxMin, BoxMax; // a box around the positions of all receivers
     std::vector<SEntry> Entries;
     CFastBuffer<u8> Bytes; // for SHmsLightMapCacheSmall: the highest colour value in the rectangle of each entry
 };

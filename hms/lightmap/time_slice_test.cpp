@@ -18,7 +18,7 @@ TEST(LightMapTimeSlice, WhenAComputationWaitsForTheNextFrame)
         u32 Frames;
     } cases[] = {
         { std::chrono::milliseconds(0), 0, false, 0 },
-        { std::chrono::milliseconds(301), 0, false, 1 }, // waits only once, because a new slice begins then
+        { std::chrono::milliseconds(301), 0, false, 1 }, // waits for one frame only, because a new slice begins then
         { std::chrono::milliseconds(301), 0, true, 0 },
         { std::chrono::milliseconds(0), 1, true, 3 },
     };

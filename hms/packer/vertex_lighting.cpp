@@ -40,7 +40,8 @@ void CopyUsage(const CPlugVisual& visual, EPlugVertexUsage usage, const SPlugVer
     CopyValues<GmVec2>(visual, usage, data);
     CopyValues<GmVec3>(visual, usage, data);
     CopyValues<GmVec4>(visual, usage, data);
-    const auto colors = visual.FindVertexData<GmVec4>(usage); // vertex records hold colours as floats
+    // the visual may hold colours as floats, which are packed into one number each
+    const auto colors = visual.FindVertexData<GmVec4>(usage);
     const auto words = data.As<u32>();
     for (u32 i = 0; i < std::min(colors.Count, words.Count); ++i) words[i] = PackColor(colors[i]);
 }

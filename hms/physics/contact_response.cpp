@@ -79,7 +79,8 @@ GmVec3 GetFirstsShare(const SGmSurfContact& contact)
     return contact.Depth * (other->Params->Mass / (own->Params->Mass + other->Params->Mass));
 }
 
-// Each body reacts to its own velocity alone, as if the other side stood still.
+// Applies the impulse of a contact to its first body. The body reacts to its own velocity alone, as if the other side
+// stood still.
 void ApplyImpulseToFirst(const SGmSurfContact& contact, const SHmsContactMaterial& material)
 {
     SHmsDynaItem* body = ItemOf(contact.First).DynaItem;

@@ -25,7 +25,7 @@ private:
     CHmsCamera& m_Camera;
 
 public:
-    // The camera as it was before.
+    // The camera as it was when this object was made.
     const GmIso4 Location = m_Camera.Location, NextLocation = m_Camera.NextLocation;
     const GmFrustum Projection = m_Camera.Projection;
     const GmRect DrawRect = m_Camera.DrawRect, FovRect = m_Camera.FovRect;

@@ -11,7 +11,7 @@ class CHmsPicker : public CMwNod {
     // the zone (Z).
     struct SResult {
         bool IsEnable = false;
-        GmVec2 InputPos{ -1, -1 }; // the screen reaches from -1 to 1
+        GmVec2 InputPos{ -1, -1 }; // where the pointer is; the screen reaches from -1 to 1
         GmRect Window{ -1, -1, 1, 1 };
         CMwNodLink<CHmsCamera> Camera;
         CMwNodLink<CHmsZoneOverlay> Overlay;

@@ -206,7 +206,7 @@ S3dsNode ReadNode(C3dsChunk& chunk)
             });
             break;
         case 0xB021:
-            // Each key turns the object further.
+            // Keys of a rotation. Each one turns the object further from where the key before has left it.
             ReadTrack<GmVec4>(part, [&, isFirst = true](const GmVec4& key) mutable {
                 node.IsMoving |= !std::exchange(isFirst, false) && std::fabs(key.x) > 0.001f;
                 GmVec3 axis{ key.y, key.z, key.w };

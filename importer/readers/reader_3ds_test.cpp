@@ -186,7 +186,8 @@ TEST(Reader3ds, BlenderNamesParents)
 {
     std::vector<S3dsTestMesh> boxes{ Make3dsBox("Leg", { 5.85f, 3.35f, 0 }, { 5.95f, 3.45f, 1 }),
                                      Make3dsBox("Top", { 4, 2.5f, 0.95f }, { 6, 3.5f, 1.05f }) };
-    for (S3dsTestMesh& box : boxes) box.SmoothingGroups.clear(); // Blender writes none if all faces are flat
+    // Blender writes no smoothing groups if all faces are flat
+    for (S3dsTestMesh& box : boxes) box.SmoothingGroups.clear();
     boxes[0].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 1.1f, -1.6f, -0.7f } };
     boxes[1].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 5, 3, 1 } };
     Nodes nodes{ NodeOf("Leg", 0), NodeOf("Top", 1) };

@@ -98,6 +98,6 @@ TEST_F(MotionMove, KeepsAnEvenSpeedToTheEndOfItsWay)
     Track->SetMemberText("ParametrizationDistMax", u"0.6");
     Track->BuildChordLengthParametrization();
     CMotionTrackMobilMove::s_ParametrizationDistMax = 1;
-    EXPECT_NEAR(After(500).x, 0.5f, 0.02f); // by the keys' times it would be 0.4375
+    EXPECT_NEAR(After(500).x, 0.5f, 0.02f); // the speed is even; by the times of the keys, x would be 0.4375
     EXPECT_NEARLY(After(1500), GmVec3({ 2, 0, 0 }));
 }

@@ -26,7 +26,7 @@ struct SMotionWeatherLook {
     static inline float s_FogScale = 1; // how far the player wants to see through the fog
     float FogScale = s_FogScale;        // the value of s_FogScale when this look was made
 
-    // For the constants of the sea's shader.
+    // These values are passed on to the shader of the sea.
     GmColor WaterColor;
     float ReflecIntens, ReflecIntensMid, ReflecIntensTM, ReflecIntensTMmid;
 

@@ -35,7 +35,7 @@ class CMotionManagerMeteo : public CMotionManager {
     // None of these fields is used while StreamFields[0] is null.
     using CFields = std::array<std::shared_ptr<const GmField2Base>, 4>;
     CFields StreamFields;                       // one for each quarter of the tide
-    CFields AxisWindFields, DiagonalWindFields; // one for each quadrant of -WindGlobalDirection
+    CFields AxisWindFields, DiagonalWindFields; // one for each quadrant in which -WindGlobalDirection can lie
 
     float WindGlobalIntensity = 15.4332f, StreamGlobalIntensity = 5;
     float BlockerDist = 1; // blockers compute their shadows for the wind times this factor

@@ -98,7 +98,7 @@ private:
     CNetTcpConnectedSocket m_Socket;
     CFastString m_Output, m_Input;
     XmlWriter m_Writer{ m_Output };
-    bool m_IsClosed = false;    // the connection was closed or has failed
+    bool m_IsClosed = false;    // true when the connection was closed or has failed
     bool m_HasNewInput = false; // false: nothing more can be read before more arrives
 
     std::deque<SNetXmppMessage> m_Messages;

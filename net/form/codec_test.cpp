@@ -277,7 +277,7 @@ TEST(NetCursor, IdsStandByThemselves)
         EXPECT_EQ(read, id);
     }
 
-    // Names are never freed, so peers may only add a limited amount.
+    // Names from messages stay in memory for good, so other machines may only add a limited amount.
     CFastString name(1000, 'x');
     const auto isTaken = [&] {
         CClassicBufferMemory buffer;

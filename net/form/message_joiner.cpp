@@ -3,7 +3,7 @@
 CNetMessageJoiner::EResult CNetMessageJoiner::Add(u16 number, u8 index, bool isLast, std::span<const u8> part,
                                                   std::vector<u8>* message)
 {
-    constexpr size_t kOverhead = 128; // memory that a part takes beside its bytes
+    constexpr size_t kOverhead = 128; // an estimate of the memory that a part takes besides its bytes
     const auto [at, isNew] = m_Messages.try_emplace(number);
     Started += isNew;
     SMessage& pending = at->second;

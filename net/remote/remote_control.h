@@ -13,7 +13,7 @@ enum ERpcLevel : u32 {
     kRpcAdmin,
     kRpcUser,
     kRpcNoRights, // a tool that may still log in
-    kRpcPlayer,   // a player's game; clients that are no players may call nothing
+    kRpcPlayer,   // the game of a player; clients that belong to no player may call nothing
 };
 
 struct SRpcUser {

@@ -344,8 +344,8 @@ TEST_F(Remote, ToolsAreCalledBack)
     EXPECT_FALSE(call.Resume());
     EXPECT_TRUE(result) << fault;
 
-    // The second tool answers the first call late. The next call is only for tools that use the second version of the
-    // methods.
+    // The next call is only for tools that use the second version of the methods. The late answer of the second tool to
+    // the first call must not end it.
     RpcPushTarget("kvz://remote?api=2");
     call = RpcCallString("Greet", "you", &result, &fault);
     ASSERT_TRUE(call.Resume());

@@ -155,7 +155,7 @@ void CNetClient::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
 {
     constexpr u32 kMaxUnconnected = 1000;
     const CMwNodRef<CNetConnection> connection = FindConnectionByAddress(sender);
-    // The answer to the UDP test comes before datagrams are known to work.
+    // Datagrams are also read before `UdpOk` is set, because the answer to the UDP test is one.
     if (connection && connection->IsUsable() && (connection->UdpOk || IsTestingUdp(*connection))) {
         if (const CMwNodRef<CNetNod> form = connection->ReadDatagram(datagram))
             ReceiveForm(*form, *connection, ENetChannel::Udp);

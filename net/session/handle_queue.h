@@ -7,7 +7,8 @@
 template <class Queue, class F> void HandleQueue(Queue& queue, F&& handle)
 {
     for (const auto& message : queue) message.GetConnection().UnpackedByForms = 0;
-    for (size_t left = queue.size(); left != 0 && !queue.empty(); --left) { // a message may end the session
+    // the queue may become empty earlier, because a message may end the session
+    for (size_t left = queue.size(); left != 0 && !queue.empty(); --left) {
         const auto message = std::move(queue.front());
         queue.pop_front();
         CNetConnection& connection = message.GetConnection();

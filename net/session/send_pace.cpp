@@ -18,7 +18,7 @@ CNetSendPace::SRound CNetSendPace::BeginRound(u32 now)
         const float seconds = std::min(float(now - m_LastTime) / 1000, 1.0f);
         round.Budget = u32(m_Gain * seconds * float(std::max(SendRateLimit, kLeastRate)));
         if (seconds < 1 && round.Budget < g_NetSettings.MinSendBudget)
-            return {}; // the next round counts this time, too
+            return {}; // m_LastTime stays, so the next round counts this time, too
     }
     m_LastTime = now;
     return round;

@@ -68,7 +68,7 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
     default:
         return RejectClient(client);
     }
-    // Once a client is connected, a late message of the handshake does no harm.
+    // A connected client is not rejected, because a late message of the handshake does no harm.
     if (state != CNetConnection::Connected) RejectClient(client);
 }
 

@@ -181,7 +181,9 @@ TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
 {
     StartServer();
     const CTestClient& client = Join();
-    const auto hasBegunTest = [&] { // Connected counts, too: a long frame receives twice, and may also end the test
+    // The client may also end the test in the frame in which it begins it, because it receives twice in a long frame.
+    // So Connected counts, too.
+    const auto hasBegunTest = [&] {
         return StateOf(client) == CNetConnection::Connected ||
                (StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0);
     };

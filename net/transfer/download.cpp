@@ -427,7 +427,7 @@ bool CNetFileTransferDownload::VerifyTempFile()
     SSha256 checksum;
     if (!file.IsOpen() || !Sha256OfStream(file, &checksum)) return false;
     if (Checksum != SSha256()) return checksum == Checksum;
-    Checksum = checksum; // the web address may have a newer file than `PackDesc`
+    Checksum = checksum; // without a checksum, any file is taken: the web address may have a newer one than `PackDesc`
     return true;
 }
 

@@ -172,7 +172,7 @@ private:
     u32 NewConnectionTimeoutForDownload = 0, NewConnectionTimeoutForUpload = 0;
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
-    u32 m_DiskTime = 0;                           // when the disk is tried again, after too many errors
+    u32 m_DiskTime = 0; // after too many errors of the disk, no files are fetched until this time
     u32 m_SourceMessages = 0, m_QueueAnswers = 0; // sent in this update: messages to sources, answers about queues
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;

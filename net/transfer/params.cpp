@@ -12,7 +12,7 @@ static u32 Share(u32 value, u32 divisor, u32 low, u32 high)
 
 SNetTransferLimits ComputeTransferLimits(u32 downloadRate, u32 uploadRate)
 {
-    constexpr u32 kChannel = 1000, kMaxBytes = 64000; // the length of a data message travels in 16 bits
+    constexpr u32 kChannel = 1000, kMaxBytes = 64000; // kMaxBytes: the length of a data message has to fit into 16 bits
     const SNetFileTransferParams& params = g_NetTransferParams;
     SNetTransferLimits limits;
     if (params.UseFixedLimits)

@@ -36,7 +36,8 @@ struct SNetFileTransferParams {
     u32 MaxSourceMessagesPerUpdate = 2, MaxQueueAnswersPerUpdate = 1, DownloadActivationsPerUpdate = 1,
         UploadActivationsPerUpdate = 1;
 
-    // Places in the sorted lists: before the first one a transfer may begin, before the second one it goes on.
+    // A transfer may begin if its place in the sorted list is below the ActivationWindow. It goes on while its place is
+    // below the ActiveWindow.
     u32 DownloadActivationWindow = 50, DownloadActiveWindow = 60, UploadActivationWindow = 50, UploadActiveWindow = 60;
 
     // A transfer may be given up if its place in the sorted list has reached DropIndex, and its priority is

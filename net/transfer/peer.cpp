@@ -270,7 +270,8 @@ void CNetIPSource::UpdateConnections()
         ConnectionToTimeOut = Now() + g_NetTransferParams.IdleConnectionTimeout;
     else if (!isIdle || IsTimeReached(Now(), ConnectionToTimeOut)) {
         ConnectionToTimeOut = 0;
-        if (isIdle && IsConnecting) OnConnectFailed(); // no transfer waits for this connection any more
+        // the connection was still being made, but no transfer needs it any more
+        if (isIdle && IsConnecting) OnConnectFailed();
         if (isIdle) End(ConnectionTo);
     }
 }

@@ -30,7 +30,7 @@ public:
 protected:
     explicit CNetPeerUser(CNetIPSource& peer);
     ~CNetPeerUser();
-    bool IsWaiting(); // whether TimeOut is still to come; one that has passed is cleared
+    bool IsWaiting(); // returns whether TimeOut is still to come; clears a time that has passed
     void Connect(bool isUpload, u32 timeout);
     void UseConnection(EWay way);
     void DropConnection();
@@ -52,7 +52,7 @@ class CNetIPSource : public CMwNod {
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
-    // Returns whether this player connects as soon as the session brings a message that asks for it.
+    // Returns whether a message through the session can make this player connect to this machine.
     bool CanBeCalled() const;
     bool IsExpired();
     // Returns whether a message comes from this player. The key alone proves nothing, because all players know it. So
@@ -87,7 +87,8 @@ class CNetIPSource : public CMwNod {
     u32 LastServedTime = 0;                           // when this player last had channels
     u32 LastDataTime = 0;                             // when this player was last sent data
     u32 DeprioritizedUntil = 0; // until then this player is served last, because it had channels, but took nothing
-    u32 OffersRefusedUntil = 0; // until then the player's offers are refused
+    // until this time, offers of this player are refused, because it holds up other transfers
+    u32 OffersRefusedUntil = 0;
     bool IsConnecting = false;
     bool ConnectionTested = false, ConnectionPossible = true;
     bool ThroughServerTested = false, ThroughServerPossible = true;

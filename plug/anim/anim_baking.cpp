@@ -61,7 +61,8 @@ void CPlugAnimFile::ConvertClipToEdition(u32 clip)
         pose.InitFromSkel(skel);
         for (u32 i = 0; i < group.Joints.size(); ++i)
             (pose.Locals[group.Joints[i]] = baked.GetPoses(frame)[i]).Rot.Normalize();
-        if (movesRoot) { // BakeEditionClip does the reverse with `makeRootRelative`
+        // Puts the root's motion back into the first joint. BakeEditionClip takes it out if `makeRootRelative` is set.
+        if (movesRoot) {
             const GmTransQuat root = baked.GetRootPose(frame);
             edition.AddRootMotionKey(time, root);
             if (!pose.Locals.empty()) pose.Locals[0] = root * pose.Locals[0];

@@ -80,7 +80,7 @@ class CPlugAnimFile : public CMwNod {
     void BakeEditionClip(u32 clip, bool makeRootRelative);
     void BakeAllClips(); // bakes the clips that have curves but no frames
 
-    // These functions may move the records that stay. The indices in this file are updated.
+    // These functions may change the indices of the records that stay. Indices that the file itself holds are updated.
     void DeleteClip(u32 clip);
     void RemoveAllClips();
     void RemoveUnused();

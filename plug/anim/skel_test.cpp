@@ -77,7 +77,8 @@ TEST(Skel, PlacesTheJointsOfOldFiles)
 
 TEST(Skel, RefusesJointsThatHangOnNothing)
 {
-    for (const char* parent : { "00 00", "02 00", "01 00" }) { // the joint itself, a missing joint, each other
+    // the joint itself; a joint that is missing; two joints that are each other's parents
+    for (const char* parent : { "00 00", "02 00", "01 00" }) {
         std::string file = kOldSkel;
         file.replace(file.find("01 00  0000"), 5, parent);
         if (parent[1] == '1') file.replace(file.find("FF FF  0000"), 5, "00 00");

@@ -4,7 +4,8 @@
 
 // A limb of two bones reaches for a target: from the hip over the knee to the foot, or from the shoulder to the hand.
 
-inline constexpr float kIkReachFactor = 0.999f; // not 1: a fully stretched limb loses the side that it bends to
+// less than 1, because a fully stretched limb loses the side to which it bends
+inline constexpr float kIkReachFactor = 0.999f;
 
 // The values of one IK solution, for editors to show.
 struct SIkSolveInfo {

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr u32 kMaxTexels = 512 * 512; // finer levels would hardly change the hues
+// larger levels of a texture are skipped, because they would hardly change the hues
+constexpr u32 kMaxTexels = 512 * 512;
 
 // The average of colours, weighted by their saturation and brightness, so that greys do not count.
 class TeamColorStats {

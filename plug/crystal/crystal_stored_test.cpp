@@ -68,7 +68,7 @@ const CWords kVersion19 = Join({
     { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals,
     { 4,  1, 2, 3, 1, 8,  0, 0,  2, 0.f, 0.5f },
     { 1 }, kText, { 7, 7.f, 2, 7, 7, 0, 1, 7 }, { 1 }, kReals });
-// The crystal of version 19 as it is saved today, with other group bits and another counter.
+// The crystal of version 19, which stands above, as it is saved today: with other group bits and another counter.
 const CWords kVersion20 = Join({
     { 20, 2,  1, 3, 50.f,  3 },
     { 0, 1, 0, 5, 6, 0, -1, 1 }, kReals,

@@ -169,7 +169,7 @@ TEST(CrystalTopology, QuadsBecomeTrianglesAndQuadsAgainWithTheirLook)
     ExpectPainted(*triangles.at(11));
     EXPECT_EQ(triangles.at(11)->Kind, CurvedTriangle);
 
-    crystal.InvertFaces(triangles); // so that other corners come first
+    crystal.InvertFaces(triangles); // the corners of each triangle now come in another order
     const auto quads = crystal.TrianglesToQuads(triangles);
     crystal.InvertFaces(quads);
     ExpectMesh(crystal, { 8, 12, 6 });

@@ -36,7 +36,7 @@ struct SCrystalFace : SCrystalElement {
     // A place counts the corners on the way around the face. After the last corner it goes on with the first.
     u32 GetSlotAt(u32 place) const { return CornerCount == 4 ? kQuadCycleTable[place % 4] : place % 3; }
     CCrystalVertex* GetCornerAt(u32 place) const { return Corners[GetSlotAt(place)]; }
-    u32 FindSlot(const CCrystalVertex* vertex) const; // CornerCount if `vertex` is no corner
+    u32 FindSlot(const CCrystalVertex* vertex) const; // returns CornerCount if `vertex` is no corner
     bool HasCorner(const CCrystalVertex* vertex) const { return FindSlot(vertex) < CornerCount; }
     bool HasDuplicateCorner() const;
     bool HasSide(const CCrystalVertex* from, const CCrystalVertex* to) const; // false for the opposite direction

@@ -185,8 +185,9 @@ double CFbxCurve::EvalWithin(double time) const
                   hasWeights ? FindBezierParameter(passed, leaving, arriving) : passed);
 }
 
-// Outside its keys, a curve keeps the value (C) or the slope (K) that it has at that end. Or it is repeated as it is
-// (R), mirrored (M), or from where it ended (A).
+// Computes the value before the first or after the last key. The type of that side says how the curve goes on: with the
+// value (C) or the slope (K) of its end, or repeated: as it is (R), mirrored every other time (M), or each time from
+// the value at which it ended (A).
 double CFbxCurve::EvalOutside(double time, bool isAfter) const
 {
     const auto [type, repetitions] = isAfter ? m_After : m_Before;

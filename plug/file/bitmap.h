@@ -91,7 +91,7 @@ class CPlugBitmap : public CPlug {
     EPlugTexAddress TexAddressW = EPlugTexAddress::Wrap;
     EColorDepth WantedColorDepth = kDefaultColorDepth;
     u32 TexFilter = 2;
-    u32 MipLevelSkipCountMax = 0; // how many of the largest levels a load may leave out
+    u32 MipLevelSkipCountMax = 0; // how many of the largest mip levels may be left out when the bitmap is loaded
     SFlags Flags;
     GmVec2 DefaultTexCoordScale{ 1, 1 }, DefaultTexCoordTrans;
     float DefaultTexCoordRotate = 0; // in degrees

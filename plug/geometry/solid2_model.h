@@ -19,7 +19,7 @@ class CPlugSolid2Model : public CMwNod {
         bool HasVisibilities : 1 = false;
         u32 Unnamed : 28 = 0;
     };
-    enum EKind : u32 { kObject = 2, kCar, kBody }; // older models have the numbers 0 and 1 here
+    enum EKind : u32 { kObject = 2, kCar, kBody }; // 0 and 1 only occur in older models
     struct SShadedGeom {
         s32 MaterialIndex = -1;
         u32 LodMask = 0xFFFFFFFF;

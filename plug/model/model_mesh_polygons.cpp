@@ -156,7 +156,7 @@ void CPlugModelMesh::KeepPolygons(const CIndexRuns& polygons)
         ClearPolygons();
         return AddPolygons(*source, polygons);
     }
-    // Copies what belongs to `polygons` to a list without spare memory.
+    // Replaces `list` by a copy that has only the elements of `polygons`, and no spare memory.
     const auto keep = [&](auto& list, size_t perItem) {
         std::decay_t<decltype(list)> kept;
         AddItems(kept, list, polygons, perItem);

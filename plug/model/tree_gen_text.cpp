@@ -158,7 +158,7 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
     TextBox = tree.BBox;
 
     std::vector<CPlugVisual2D*> visuals;
-    GmBoxAligned box; // in the space of the glyphs, unlike the node's box
+    GmBoxAligned box; // the box of all glyphs, in their own space and not in that of the node
     for (const auto& child : tree.GetChilds()) {
         if (child->IsRooted()) continue;
         visuals.push_back(static_cast<CPlugVisual2D*>(child->Visual.Get()));
@@ -216,7 +216,7 @@ std::vector<CPlugTreeGenText::SRow> CPlugTreeGenText::BreakLines(u32 limit) cons
     const bool hasLastLine = LastLineTakesRest && MaxLine != 0 && AlignVertical != EAlignVertical::Bottom;
     std::vector<SRow> lines;
     std::u16string_view rest = Text;
-    bool wraps = false; // whether the next row continues the line
+    bool wraps = false; // whether the next row continues a line that was too long
     while (!rest.empty() && (!limit || lines.size() < limit)) {
         const bool takesRest = hasLastLine && lines.size() + 1 >= MaxLine;
         const float room = ClipLength - (wraps ? GetIndent() : 0);

@@ -61,7 +61,7 @@ struct SGmSweptOverlap {
 
     float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();
     GmVec3 Normal; // the normal of the surface where they meet; it points towards a
-    GmVec3 Point;  // the point of a that meets b, at the start of the step
+    GmVec3 Point;  // the point of body a that touches b, where it is at the start of the step
 };
 
 // Returns false if a cannot meet b during `motion`.

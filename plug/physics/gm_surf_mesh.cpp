@@ -105,7 +105,8 @@ void GmSurfMesh::BuildFromPlaced(std::span<const SPlacedMesh> sources)
         for (STriangle triangle : mesh->Triangles) {
             for (u32& vertex : triangle.Vertices) vertex += first;
             const auto& [a, b, c] = triangle.Vertices;
-            // The front must stay the front, even if the location mirrors: then the corners run the other way round.
+            // If the location mirrors, the corners run the other way round. So they are taken in reverse then, and the
+            // front stays the front.
             const bool isPlane = location.IsMirroring()
                                      ? triangle.Plane.SetFromPoints(Vertices[a], Vertices[c], Vertices[b])
                                      : triangle.Plane.SetFromPoints(Vertices[a], Vertices[b], Vertices[c]);

@@ -301,7 +301,7 @@ TEST(GmSurfCastRay, MeetsAllTrianglesOrTheNearest)
     GmSurfCastRay({}, ray, target, {}, &nearest);
     GmSurfCastRay({}, ray, target, {}, &all);
     GmSurfCastRay({}, { { 0, 5, 0 }, { 0, -1.9f, 0 } }, target, {}, &none);
-    GmSurfCastRay({}, { {}, { 0, 5, 0 } }, target, {}, &none); // from behind
+    GmSurfCastRay({}, { {}, { 0, 5, 0 } }, target, {}, &none); // this ray meets the surfaces from behind
     EXPECT_EQ(all.Hits.size(), 3u);
     ASSERT_EQ(nearest.Hits.size(), 1u);
     EXPECT_FLOAT_EQ(nearest.Hits[0].Time, 0.4f);

@@ -50,7 +50,7 @@ TEST(GmSurf, KeepsItsShapeInFiles)
         { "two spheres",
           "09000000 02000000  0000803F 00000000 00000000 00000000  0000803F 00000000 00000040 00000000 0300",
           { { 0, 5, 1 }, { 1, 1, 2 } } },
-        { "upright prism", // 22 bytes after the type
+        { "upright prism", // stored as three sizes, from which the corners follow
           "0A000000 00000000 01000000 9A99993E 9A99193E 6666E63F 0300",
           { { 0, 5, 0.9f }, { 0.3f, 0.3f, 0.9f } } },
         { "polyhedron",

@@ -6,7 +6,8 @@
 
 // Parameters that can be given to shaders, their passes and their programs while they are loaded.
 
-std::vector<u32> GetLoadParameterClasses(u8 kind); // returns no classes if all of them read parameters of this kind
+// the classes that read parameters of this kind; empty: all of them do
+std::vector<u32> GetLoadParameterClasses(u8 kind);
 
 template <u8 kind, class V> struct SPlugLoadParameter : CSystemFidParameters::SParam {
     static constexpr u8 kKind = kind;

@@ -26,7 +26,8 @@ class CPlugMaterial : public CPlug {
     };
 
     const std::vector<SEntry>& GetEntries() const { return m_Entries; }
-    bool AddShader(CPlugShader* shader, u32 minMajor = 0, u32 minQuality = 0); // returns false if it replaces another
+    // returns false if the new shader replaces one that needs the same device
+    bool AddShader(CPlugShader* shader, u32 minMajor = 0, u32 minQuality = 0);
     // Returns the index of the last entry that the device can take, or 0 if it can take none. Returns -1 without
     // entries.
     s32 GetEntryIndexForDevice() const;

@@ -24,7 +24,7 @@ class CPlugShaderPass : public CPlug {
         CMwNodRef<CPlugFileGPU> Source;  // the program as it was set or loaded
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
-        CFastBuffer<GmVec4> Constants;   // one for each register
+        CFastBuffer<GmVec4> Constants;   // the value of each register
         CSystemFidParameters LoadParams; // names the samplers that the pass itself leaves out
 
         bool HasProgram() const { return Fid || Source; }

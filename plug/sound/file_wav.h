@@ -5,7 +5,8 @@
 class CPlugFileWav : public CPlugFileSnd {
     MW_CLASS(CPlugFileWav, CPlugFileSnd)
 
-    bool LoadFromFid(CSystemFid& fid) override;           // reads the format; the samples only if the file cannot seek
+    // Reads only the format. If the file can only be read from start to end, reads the samples, too.
+    bool LoadFromFid(CSystemFid& fid) override;
     bool ReadFromBuffer(CClassicBuffer& buffer) override; // also reads the samples, because the buffer is gone later
     std::unique_ptr<CPlugSndStream> OpenStream() override;
     u32 GetStreamBufferSize() const override { return AvgBytesPerSec * 2; }

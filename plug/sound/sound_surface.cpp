@@ -51,7 +51,7 @@ void CPlugSoundSurface::ArchiveSlots(CClassicArchive& archive)
         Skid = {};
     }
     for (u32 i = 0; i < count; ++i) {
-        CMwNodRef<CPlugFileSnd> unknownImpact; // for the sounds of surfaces that only a newer program knows
+        CMwNodRef<CPlugFileSnd> unknownImpact; // takes the sounds of surfaces that only a newer program knows
         CMwNodRef<CPlugSoundEngineComponent> unknownContact;
         const bool isKnown = i < Texture.size();
         archive.DoNodRef(isKnown ? &SmallImpact[i] : &unknownImpact);

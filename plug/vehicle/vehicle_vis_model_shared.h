@@ -62,7 +62,7 @@ class CPlugVehicleVisModelShared : public CMwNod {
     CPlugVehicleVisModelShared();
     void OnArchiveRead() override; // lets the dampers of suspensions stretch, whatever the file says
 
-    u32 FindEntryIndex(u32 key) const; // 0 if no entry has the key, even if there are no entries
+    u32 FindEntryIndex(u32 key) const; // returns 0 if no entry has the key, even if there are no entries at all
     void UpdateDamageTables();
 
     float PilotHeadImpulseInMax = 10, PilotHeadImpulseOutMax = 15;

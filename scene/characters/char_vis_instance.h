@@ -95,7 +95,7 @@ struct SCharVisInstance {
     std::shared_ptr<SSceneBeam> AttractorVisual; // the beam to an attractor, null if there is none
     std::array<CCharSoundSlot, kSoundCount> Sounds;
     std::array<CCharEmitterSlot, kEmitterCount> Emitters;
-    u32 ActiveIndex = 0; // its place in the manager's list
+    u32 ActiveIndex = 0; // the character's place in the manager's list
 
     std::vector<SSceneEvent> RecentEvents; // the events of the last second, for recordings
 };

@@ -7,7 +7,7 @@
 
 struct SWishMove {
     GmVec3 Direction;
-    float Length = 0; // at most 1, even if the stick is in a corner
+    float Length = 0; // at most 1, even if the stick is in a corner, where both of its values are 1
 };
 SWishMove WishMoveWorld(float yaw, float pitch, float walk, float strafe);
 

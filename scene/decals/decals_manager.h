@@ -30,7 +30,7 @@ class CSceneDecalsManager : public CSceneManager {
     void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
     void InvalidateAll();
 
-    // At first, the display settings decide whether decals are enabled.
+    // Until these functions are called, the display settings decide whether decals are enabled.
     void SetEnableDecals2d(bool isEnabled) { SetEnabled(m_Draw2d, isEnabled); }
     void SetEnableDecals3d(bool isEnabled) { SetEnabled(m_Draw3d, isEnabled); }
     bool GetIsVisible() const;

@@ -37,7 +37,7 @@ struct SDecalLayer {
 
     void SetGroup(EGroup group);
     EGroup GetGroup() const { return m_Group; }
-    void SetDrawsPlaced(bool drawsPlaced); // false: only Decals2d and Decals3d are drawn
+    void SetDrawsPlaced(bool drawsPlaced); // if false, only the decals in Decals2d and Decals3d are drawn
     void Invalidate();                     // to be called after a change of Decals2d or Decals3d
 
     const std::vector<SBitmapDecal>& GetBitmapDecals() const { return m_BitmapDecals; }

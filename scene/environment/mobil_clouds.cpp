@@ -180,7 +180,7 @@ void CSceneMobilClouds::SetUpPart(CPlugTree& part)
     CPlugMaterial* const forced = m_Func ? m_Func->MaterialModelToForce.GetOrLoad() : nullptr;
     if (forced && part.Material) {
         part.Material->SetBaseMaterial(forced);
-        part.Shader = nullptr; // so that the material's shader is used
+        part.Shader = nullptr; // without a shader of its own, the part uses that of the material
     }
     part.Flags.UseLocation = true;
     if (part.Visual) part.Visual->SetIsGeometryStatic(true);

@@ -17,7 +17,7 @@ class CSceneHelperMgrCollision : public CSceneHelperMgr {
 
     struct SSettings {
         EDisplayItemMode DisplayItemMode = EntireGroup;
-        ECollisionGroup CollisionGroup = Actor; // None: all groups
+        ECollisionGroup CollisionGroup = Actor; // None shows the items of all groups
         bool DrawAABBs = true, DrawSurfacesPlain = true, DrawSurfacesWireFrame = true, DrawSurfaceLocs = true;
         bool DrawOverlay = true; // draws surfaces over everything else, so that nothing hides them
         bool UseInterAABB = false;

@@ -21,7 +21,7 @@ public:
     static void DrawWire(CPlugVisualIndexedLines& lines, const GmSurf& surf, const GmIso4& location,
                          const GmVec4& color);
 
-    // How meshes are drawn: all of their triangles, or those of one material.
+    // Meshes are drawn with all their triangles, or only with those that have this surface id.
     u32 OnlySurfaceId = kAllSurfaces;
     u32 PaletteOffset = 0;
     bool HasPalette = true; // true: each material has a colour of its own; false: all have the colour of the caller

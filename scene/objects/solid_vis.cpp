@@ -39,7 +39,8 @@ CMwNodRef<CSceneSolidVisModelHandle> CSceneSolidVisModelHandle::OfModel(CPlugSol
     return found != s_Handles.end() ? found->second : new CSceneSolidVisModelHandle(model);
 }
 
-// Returns what a model places. Indices that lead nowhere are skipped, because files may have them.
+// Returns the parts of type T that a solid places, with their locations. Indices that lead nowhere are skipped, because
+// files may have them.
 template <class T> static std::vector<std::pair<T*, GmIso4>> GetPlaced(const CPlugSolid::SPlacements& placements)
 {
     std::vector<std::pair<T*, GmIso4>> placed;

@@ -18,7 +18,7 @@ struct SSceneBeam {
 };
 struct SSceneShield {
     bool IsActive = false;
-    GmVec3 Position, Offset; // their sum is the middle of the shield
+    GmVec3 Position, Offset; // the middle of the shield is at Position + Offset
     GmVec3 Direction{ 0, 0, 1 };
     GmVec4 Color;
 };

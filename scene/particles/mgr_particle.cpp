@@ -237,7 +237,8 @@ void CSceneMgrParticle::Update(u32 time)
     for (const auto& group : m_Groups)
         if (auto* gpu = dynamic_cast<SSceneParticleGpu*>(group.get())) gpu->Views = m_Views;
     for (const auto& group : m_Groups) group->Spawn(time, std::min(previousTime, time));
-    constexpr u32 kShortest = 5; // in ms between two steps, because a blurred picture has many frames in a moment
+    // in ms; vortices are not moved more often, because a blurred picture has many frames in a moment
+    constexpr u32 kShortest = 5;
     if (!m_LastVortexTime || time - *m_LastVortexTime >= kShortest) {
         MoveVortexGroups(m_Groups, time);
         m_LastVortexTime = time;

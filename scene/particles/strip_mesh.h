@@ -32,7 +32,7 @@ public:
     void AddRows(std::span<const SPlugVisual3DVertex> vertices, u32 perRow, bool isClosed, const GmIso4& location,
                  std::span<const GmVec2> uvs = {});
 
-    // For tubes with GetSideCount() sides. If `isConnected`, a ring is joined to the one before.
+    // Adds a ring to a tube with GetSideCount() sides. If `isConnected`, joins it to the ring before.
     bool AddRing(const STube& tube, bool isConnected);
     void AddTip(const GmVec3& position, const GmVec3& axis, const GmVec4& color);
     void AddFrontFan(u32 tip); // adds the triangles from a tip to the ring that follows

@@ -13,7 +13,8 @@ struct SSceneVortexField {
     struct SFilament {
         GmVec3 Center;
         float SquaredReach;
-        size_t EndSegment; // where its segments end; they begin where those of the filament before end
+        // the index behind its last segment; its first one follows the segments of the filament before
+        size_t EndSegment;
     };
     GmVec3 GetVelocity(const GmVec3& point) const; // the velocity of the air, in metres a second
 

@@ -14,7 +14,7 @@ class CSceneLight : public CScenePoc {
     void SetGxLight(GxLight* light) { GetHmsLight().SetMainGxLight(light); }
     GxLight::EKind GetLightKind() const;
 
-    // These functions replace the light that was there.
+    // Each of these functions replaces the former light by a new one.
     void CreateAmbient(const GmColor& color);
     void CreateDirectional(const GmColor& color);
     void CreateBall(const GmColor& color);

@@ -108,7 +108,7 @@ bool CSceneSoundManager::Follow(CSceneSoundSource& source)
     if (source.Scene != GetScene() || (source.m_IsOneShot && !source.IsBusy())) return false;
     if (const CSceneMobil* mobil = source.m_Mobil.Get(); mobil && mobil->Scene == GetScene()) {
         source.SetLocation(GmIso4(source.m_Relative).MultLeft(mobil->GetLocation()));
-        // The items of cars and characters are in no zone, and so have no velocity. Their visuals know it.
+        // The items of cars and characters have no velocity, because they are in no zone. Their visuals tell it.
         const GmVec3* const velocity = mobil->Item->GetVelocity();
         source.SetVelocity(velocity ? *velocity : mobil->GetVisVelocity());
         return true;

@@ -14,8 +14,8 @@ CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
     ++m_Level;
     SValue value = Evaluate(node, into);
     --m_Level;
-    // A statement counts as one instruction, but may be as long as the text. So the operations of long ones also count
-    // as work.
+    // When a script runs, a statement counts as one instruction, however long it is. So the operations of long ones
+    // also count as work.
     constexpr u32 kUsual = 256;
     if (const u32 length = Here() - m_Weighed; length > kUsual) {
         Emit(EOp::Weigh, 0, length);
@@ -275,7 +275,7 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
         return None();
     }
     const SScriptType* const type = m_Script.Types.Array(items[0].Value, items[0].Key);
-    // Variables can hold arrays of one another, deeper than any text nests.
+    // With variables, arrays can be put into one another more deeply than any text nests.
     if (type->ArrayCount > CScriptParseTree::kMaxDepth) {
         AddError(node, "memory exhausted");
         return None();

@@ -112,7 +112,7 @@ void CScriptCompiler::AddDependency(const CFastStringInt& name, const SScriptSou
     if (m_Dependencies) m_Dependencies->push_back({ name, u32(m_OpenIncludes.size()), source.File });
 }
 
-// Adds the text that the last one extends, if there is one.
+// If the last text has an #Extends directive, adds the text that this names.
 bool CScriptCompiler::Extend(std::vector<SText>& texts)
 {
     const SNode *extends = nullptr, *former = nullptr;

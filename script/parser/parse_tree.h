@@ -97,7 +97,7 @@ enum class EScriptNode : u8 {
     Wait,     // condition, time
     Yield,
     Meanwhile, // condition, body
-    Log,       // value
+    Log,       // the value that is logged
     Assert,    // condition, message
     LabelCall, // name; Integer: 1 inserts only the last text of the label, 0 all
     LabelText, // name, statements

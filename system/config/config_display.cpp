@@ -15,7 +15,7 @@ namespace {
 
 constexpr u32 kNvidia = 0x10DE, kAmd = 0x1002, kIntel = 0x8086;
 
-// Values that older programs stored in another form.
+// Settings of the display that older programs stored in another form.
 struct SOldScreen {
     bool Syncs = false, IsFull = false;
     u32 Filter = 0;

@@ -25,7 +25,7 @@ class CSystemConfigDisplay : public CMwNod {
     u32 DisplaySync = 0, DisplayMode = 0, TripleBuffer = 0;
     bool StereoscopyByDefault = false, StereoscopyAdvanced = true;
 
-    u32 AutoScale = 1;      // for the computed preset: faster, normal or nicer
+    u32 AutoScale = 1;      // how the preset is computed: 0 for speed, 1 normal, 2 for looks
     bool Customize = false; // true: the user has chosen `Preset`; false: AutoScale decides
     u32 Preset = 0;
     u32 TexturesQuality = 0, ShaderQuality = 0, FilterAnisoQ = 5, Shadows = 3;

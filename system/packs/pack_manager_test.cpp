@@ -376,7 +376,7 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
     };
     const std::pair<u64, size_t> limitsAndGone[] = {
         { 15, 0 }, { 14, 2 }, { 12, 3 }, { 11, 4 }, { 1, 5 }
-    }; // the cache has 14 bytes
+    }; // the files in the cache have 14 bytes together
     for (const auto& [limit, gone] : limitsAndGone) {
         Manager->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), limit);
         Manager->TrimCache();

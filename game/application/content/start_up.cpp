@@ -93,7 +93,7 @@ static void PreparePages(CGameCtnApp&)
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app)
 {
     constexpr struct {
-        float Progress; // what the wait message shows before the step runs
+        float Progress; // the progress that the wait message shows before this step
         const char16_t* Text;
         void (*Scan)(CGameCtnApp&) = nullptr;
     } kSteps[] = {

@@ -22,7 +22,7 @@ CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCt
 struct SLightMapRequest {
     std::optional<EHmsLightMapQuality> Quality = {}; // none: as the player has chosen
     bool AcceptsSmallCache = true;                   // also accepts the small light map that the map's file holds
-    bool ChecksSolids = false;                       // results older than one of the solids are not used
+    bool ChecksSolids = false;                       // ignores stored light that is older than the newest of the solids
     bool MayCompute = true;                          // false: only stored results are shown
     bool KeepsBounces = false;                       // also stores the light after each bounce, to be looked at
 };

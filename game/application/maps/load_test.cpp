@@ -109,7 +109,8 @@ TEST_F(LoadChallengeTest, OpensLockedMapsByTheirPassword)
     }
     EXPECT_EQ(map->HashedPassword, SMd5());
     map->HashedPassword = MakeCheckValue("\xEF\xBB\xBF"
-                                         "old"); // some programs put the mark of UTF-8 files before the password
+                                         // some programs put the mark of UTF-8 files before the password that they hash
+                                         "old");
     App->Password = u"old";
     EXPECT_TRUE(Run(AskChallengePassword(*App, map)));
     App->Password.reset();

@@ -116,7 +116,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
     if (!app.GameScene) co_return;
     co_await HmsLightMapComputeCurrent(app, lightMap);
     app.GlobalCatalog->ApplyArticleAvailability({}); // only editors limit how many blocks of a kind there are
-    if (app.Viewport && app.GameCamera)              // renders once, to load the scene's textures
+    if (app.Viewport && app.GameCamera) // renders one picture in advance, so that the scene's textures are loaded
         app.Viewport->RenderCameraAlone(app.GameCamera->SceneCamera->GetHmsCamera());
     start.Succeed();
 }

@@ -230,7 +230,8 @@ TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
     item->BlockUnitCoord = CGameCtnAnchoredObject::kNoCell;
     Map->AnchoredObjects.push_back(item);
     for (const char* const name : { "first", "second", "third" }) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks store the dates of files coarsely
+        // The dates of files are coarse: without this pause, a new file could seem to be as old as the one before.
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
         exportMesh(name);
         Start();
         ASSERT_TRUE(item->ObjectInfo && item->ObjectInfo->VisModelStatic);

@@ -25,7 +25,7 @@ public:
     bool PushState(FChanges changes = {});                                 // replaces all states that could be redone
     const FChanges& GetChanges(bool back) const;          // returns the changes of the next step in this direction
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, if there is no such state
-    void OnRestored();                                    // call it when the map is like the restored state
+    void OnRestored();                                    // to be called when the map has taken over the restored state
 
     // The results on a course, such as medals, are kept with its state, and restored with it.
     void LeaveCourse(); // call it before the map forgets its results

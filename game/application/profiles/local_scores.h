@@ -5,8 +5,9 @@
 class CGameCtnApp;
 class CGameCtnChallengeInfo;
 
-// The results of this machine's players on the maps that the game lists.
-void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map); // for all files of this map
+// These functions update the results of this machine's players on the maps that the game lists: on one map, in the
+// entries of all files that hold it, or on all maps.
+void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map);
 void RefreshChallengeInfos(const CGameCtnApp& app);
 // Updates what follows from the medals of maps: the sums of the campaigns, and the player's ranks by them. With `map`,
 // it does so only for the campaigns with this map.

@@ -193,7 +193,7 @@ TEST_F(Profiles, ThatCannotBeReadAreKept)
     EXPECT_EQ(ListProfiles(), "[bob]");
 }
 
-// This program could not save the player's results in the profile of a newer program.
+// This program does not use the profile of a newer one, because it could not save the player's results in it.
 TEST_F(Profiles, OfANewerProgramAreLeftToThat)
 {
     const std::string path = "user/Config/bob.Profile.Kvz", chunk("\x00\xC0\x08\x03", 4);
@@ -233,7 +233,7 @@ TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
     ASSERT_TRUE(SavePlayerProfile(*ann));
 
     CSystemFid& file = *UserFolders().FindFid(kConfigFolder, u"ann.Profile.Kvz");
-    const auto read = [&file] { // as the other program does
+    const auto read = [&file] { // reads the profile as the other program does
         const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(*file.OpenForReading());
         return CMwNodRef<CGamePlayerProfile>(static_cast<CGamePlayerProfile*>(nod.Get()));
     };

@@ -26,7 +26,7 @@ public:
 
     CGameEditorAnimClip::SScreen ForClips;
 
-    CMwNodLink<CControlListCard> Clips, Spots, Poses; // `Clips` may show the phases of a spot instead
+    CMwNodLink<CControlListCard> Clips, Spots, Poses; // `Clips` can also show the phases of a spot in place of clips
 
 private:
     const CGameEditorAnim& m_Editor;

@@ -176,7 +176,7 @@ TEST(ClipEditor, PlaysClipsToTheirEnd)
     EXPECT_EQ(stage.Clip().Duration, 1);
 }
 
-// A preview ends with any options, and also when the clip is stopped, shortened or closed.
+// A preview ends whatever its options are, and also when the clip is stopped, shortened or closed.
 TEST(ClipEditor, EveryPreviewEnds)
 {
     for (u32 i = 0; i < 6; ++i) {

@@ -75,7 +75,7 @@ private:
         std::copy_n(found->second.begin(), 3, branches.begin());
         for (u16& branch : branches)
             while (GetPlace(branch) == GetPlace(joint) && GetFirstChild(branch) != kNoJoint)
-                branch = GetFirstChild(branch); // a joint at the same place is only a pivot
+                branch = GetFirstChild(branch); // skips joints at the same place, which are only pivots
         return branches;
     }
 

@@ -24,7 +24,7 @@ public:
     CSceneMobil& GetMobil() const;
 
 private:
-    struct SFrame; // what the helpers of one frame share
+    struct SFrame; // the data that the functions below share while they draw one frame
     template <class T> T* AddVisual(CPlugShader* shader);
     CPlugVisualIndexedLines& GetLines(); // returns a visual that has room for more lines
     void DrawVertices(const SFrame& frame);

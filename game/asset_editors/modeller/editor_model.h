@@ -21,7 +21,7 @@ class CGameEditorModel : public CMwNod {
     enum EComponentMode : u32 { kVertices, kEdges, kVerticesAndEdges, kFaces };
     enum class EOperation : u32 {
         None,
-        CreateEdge, // a chain of edges, with the cursor
+        CreateEdge, // the cursor draws a chain of edges
         DrawEdge,   // from one vertex to another
         Move,
         SplitEdge,  // splits an edge where the pointer is

@@ -76,7 +76,7 @@ TEST(MeshSelection, GrowsOverWholeObjects)
 {
     CCrystal mesh;
     BuildGrid(mesh, 200, 200);
-    BuildCube(mesh); // this cube touches no other element
+    BuildCube(mesh); // an object of its own: its faces must not be added to those of the grid
     const auto grown = GrowFaces(mesh, *mesh.Faces.GetById(17), EMeshGrowth::Object);
     EXPECT_EQ(grown.size(), 40000u);
     EXPECT_EQ(GrowFaces(mesh, *mesh.Faces.GetById(17), EMeshGrowth::Planar).size(), 40000u);
@@ -86,7 +86,7 @@ TEST(MeshSelection, GrowsOverWholeObjects)
 
 TEST(MeshSelection, FindsPlacesForFlatFaces)
 {
-    // Parallelograms on the grid that artists work on.
+    // Random parallelograms, whose corners lie on the grid that artists work on.
     std::mt19937 random(1);
     const auto place = [&](int reach) { return float(int(random() % u32(reach)) - reach / 2) * 0.05f; };
     for (int i = 0; i < 1000; ++i) {

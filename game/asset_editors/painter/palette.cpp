@@ -64,7 +64,7 @@ void CGameCtnPainter::OnImagePicked()
     images.SetSelectedIndex(index);
     m_IsStroking = false;
     ReleaseSticker();
-    if (m_Tool.Mode == EPaintMode::Layer) ApplySelectedLayer(); // applies even a layer that was selected before
+    if (m_Tool.Mode == EPaintMode::Layer) ApplySelectedLayer(); // applies the layer even if it was selected before
 }
 
 void CGameCtnPainter::OnMaskPicked()

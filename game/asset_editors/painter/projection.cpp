@@ -38,7 +38,7 @@ GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera)
 GmMat3 GetStickerAxes(const GmVec3& normal)
 {
     const GmVec3 size = Abs(normal);
-    const bool isLevel = size.y > size.x && size.y >= size.z; // of equal sizes, the first counts as the larger
+    const bool isLevel = size.y > size.x && size.y >= size.z; // of equal sizes, the first one counts as the largest
     return GmMat3().SetFromDirUp(-normal, isLevel ? GmVec3{ 0, 0, 1 } : GmVec3{ 0, 1, 0 });
 }
 

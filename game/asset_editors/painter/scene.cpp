@@ -46,7 +46,7 @@ CPaintScene::CPaintScene(CGameCtnApp& app, CHmsPaintDevice& device, CGameCtnPain
     m_Menu->SetRemapping(&setting);
     m_Menu->LoadScene(setting.FindSceneFid(Widen(article.GameSkin->PainterSceneId)));
     m_Scene->Setup(m_Menu->GetScene(), m_Camera.Get(), app.Viewport);
-    // The icon only shows what is reflected, and that is the model alone.
+    // The icon shows only what is reflected, and that has to be the model alone.
     for (const CMwNodRef<CSceneMobil>& mobil : m_Menu->GetScene()->Mobils) mobil->Item->SetReflected(false);
     SetUpCameras(setting.CameraBottomClipGeometry, setting.CameraBottomIn_m1p1);
 }

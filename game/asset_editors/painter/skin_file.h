@@ -36,7 +36,7 @@ std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& t
 // Writes the skin with other pictures. A pack becomes an archive that contains the pack. The target stays as it was if
 // anything fails.
 bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures);
-bool IsPack(CSystemFid& file); // a pack cannot be changed
+bool IsPack(CSystemFid& file); // returns true for a pack, which cannot be changed
 
 // Call this after a skin was written over another one. The skin is read anew, and vehicles that had the former one get
 // the new one.

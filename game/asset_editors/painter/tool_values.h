@@ -13,7 +13,8 @@ struct SPaintToolValues {
     void SetMode(EPaintMode mode);
     bool HasImage() const { return Mode == EPaintMode::Brush || Mode == EPaintMode::Sticker; }
 
-    float GetScaleNormalized(const CGameCtnPainterSetting& setting) const; // 0 to 1 within the setting's range
+    // where the scale lies in the range that the setting allows, from 0 to 1
+    float GetScaleNormalized(const CGameCtnPainterSetting& setting) const;
     void SetScaleNormalized(const CGameCtnPainterSetting& setting, float x);
     // adds `k` times the scale; when the tool fills, adds `k` itself
     void ChangeScale(const CGameCtnPainterSetting& setting, float k);

@@ -89,7 +89,8 @@ void CGameCtnPainter::ApplySelectedLayer()
 {
     const SPaintItem* const layer = GetLibrary().GetSelected();
     if (!layer || !UseImage(*layer)) return;
-    const bool isPreLight = layer->Name == u"PreLight"; // this layer shows how the light falls on the model
+    // this layer shows the light on the model: the picture is multiplied by it
+    const bool isPreLight = layer->Name == u"PreLight";
     if (m_Image->GetImageNbComp() < (isPreLight ? 3u : 4u)) return;
     PushUndo();
     if (isPreLight)

@@ -8,7 +8,7 @@ class CControlListItem;
 // A vehicle, and the skin that the player has chosen for it.
 struct SGameVehicleSkin {
     SGameCtnIdentifier Vehicle;
-    CMwNodRef<CSystemPackDesc> Skin = {}; // null: none is chosen
+    CMwNodRef<CSystemPackDesc> Skin = {}; // null if no skin is chosen
 };
 
 // Lets the player choose a skin for each vehicle. One grid has the vehicles, and one the skins of the current vehicle.

@@ -99,7 +99,7 @@ TEST_F(SkinChoosers, ExportWhatAnArtistWorksOn)
     EXPECT_TRUE(std::filesystem::exists(Disk.Host / "user/Skins/Red.zip"));
     ASSERT_EQ(Cars.GetArticle("Car").SkinPackDescs.size(), 3u);
 
-    // Vehicles that wear the exported skin get its new version when the artist exports it again.
+    // When an artist exports a skin again, the vehicles that wear it get the new version.
     const CSystemPackDesc& copy = *Cars.GetArticle("Car").SkinPackDescs[2];
     const SSha256 former = copy.Checksum;
     auto& worn = Profile->VehiclesSettings->GetVehicle(Cars.GetIdent("Boat")).Skin;

@@ -57,7 +57,8 @@ TEST(MediaBlocks, PlayWhereNothingIsThere)
 TEST(MediaBlocks, LastAsLongAsTheirTrackPlaysOn)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
-        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // an abstract base class
+        // an abstract base class, which has no objects
+        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue;
         const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
         auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
         block.OnCreate();

@@ -9,7 +9,8 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxBlurDepth) = {
     .ClassId = 0x03081000,
     .Factory = MwNew<CGameCtnMediaBlockFxBlurDepth>,
     .Chunks = {
-        {0x000, kReadOnly, RUNS(DoFields(archive, 0.f, 0.f); it.OnCreate())}, // only a start and an end, no keys
+        // these files hold only a start and an end, but no keys
+        {0x000, kReadOnly, RUNS(DoFields(archive, 0.f, 0.f); it.OnCreate())},
         {0x001, kSaved, RUNS(it.ArchiveKeys(archive))},
     },
 };

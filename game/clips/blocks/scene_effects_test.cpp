@@ -236,7 +236,8 @@ TEST(MediaBlocks, ShowWhatTheirTimeSaysAndLeaveNothingBehind)
         std::string seen = std::to_string(film.Effects.Viewport.Stereo.GetStereoStrength());
         for (CSceneFxNod* const nod : nodes)
             seen += '\n' + (nod->GetIsActive() ? ToHex(Save(*nod->GetFx())) : "off") + ' ' +
-                    std::to_string(nod->GetFx()->Intensity); // also counts while off: the weather may switch it on
+                    // counts even while the effect is off, because the weather may switch it on
+                    std::to_string(nod->GetFx()->Intensity);
         return seen;
     };
     const std::string before = see();

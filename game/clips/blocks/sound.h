@@ -28,7 +28,7 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     // unless the sound plays without end.
     void OnParamsModified();
 
-    bool CanBePlaced() const; // true for mono sounds: their keys can place them in the world
+    bool CanBePlaced() const; // returns true for mono sounds, which keys can place in the world
 
     CMwNodRef<CSystemPackDesc> SoundFile;
     u32 PlayCount = 1;

@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraSimple) = {
     .Members = {
         VALUE(s32, KeyCache, .Access = kRead, GET(GetKeyCache)),
     },
-    .Chunks = { // numbered by the class id of CGameCtnMediaBlockCameraPath
+    .Chunks = { // the numbers begin with the class id of CGameCtnMediaBlockCameraPath
         {0x030A1000, kSaved, RUNS(it.ArchiveKeys(archive))},
         {0x030A1001, kSaved, STORES(it.TargetIndex)},
     },

@@ -75,7 +75,7 @@ TEST_F(EditorDialogs, ShadowsAreChosenByTheirQuality)
     EXPECT_TRUE(Find(Menus->Dialogs, "ButtonVeryFast")->IsReadOnly) << "not when a map is saved";
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonFast")->IsReadOnly);
 
-    // Only better shadows than those of the map can be chosen.
+    // If the map has shadows already, only better ones can be chosen.
     Map->Decoration = new CGameCtnDecoration;
     Map->Decoration->OnCreate();
     const CMwNodRef<CHmsLightMap> lightMap = new CHmsLightMap;

@@ -333,7 +333,7 @@ struct SMemberCards : CMwNod {
     CMwNodLink<CGameControlGridCard> Grid;
 };
 
-// The grid asks the master server for its pages as long as this object lives.
+// Makes the grid ask the master server for its pages, as long as this object lives.
 class CMemberList {
 public:
     CMemberList(CGameCtnApp& app, CGameMenuFrame* frame, const CGameLeague& group)

@@ -4,7 +4,7 @@
 
 // Dialogs for the groups of the player. The members of a group are ranked among themselves.
 CMwRoutine DialogCreateGroup(CGameCtnApp& app);
-CMwRoutine DialogAddGroup(CGameCtnApp& app); // the player joins a group, or creates one
+CMwRoutine DialogAddGroup(CGameCtnApp& app); // lets the player join a group, or create one
 CMwRoutineOf<CMwNodRef<CGameLeague>> DialogSelectGroup(CGameCtnApp& app, bool canCancel); // null: none was chosen
 
 // Dialogs for one group. If the player clicks on a member who is playing, the result of the menus is to join this

@@ -282,7 +282,7 @@ void CRewardShow::OfferButton() const
 
 CMwRoutine CRewardShow::BrowseZones()
 {
-    constexpr u32 kEach = 3000; // ms
+    constexpr u32 kEach = 3000; // how long each zone is shown, in ms
     const size_t count = m_Reward.Zones.size();
     u32 last = MwGetTime(EMwClock::Computer);
     for (; IsOpen(); co_await NextFrame()) {

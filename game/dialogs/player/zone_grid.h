@@ -18,7 +18,7 @@ class CZoneGrid : public CGameMenusPart {
         CFastStringInt Chosen = {}; // path of the zone that is chosen at first, if it is listed; it goes before `First`
     };
     bool ZoneGrid_Fill(CControlBase* root, const SZones& zones,
-                       const CMwNodCall<>& onChosen); // false: there is no grid
+                       const CMwNodCall<>& onChosen); // returns false if the page has no grid
     CGameLeague* ZoneGrid_GetSelected() const;
 
 private:

@@ -49,7 +49,8 @@ protected:
     bool ReserveLines(const CFastStringInt& text); // counts the lines that `text` takes; false: the page has too many
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
 
-    // What clicks do. Elements of old tables know fewer links; for an icon there, a link goes before an action.
+    // Elements of old tables know fewer kinds of links. If an element has both an action and a link, a click runs the
+    // action; only for an icon of an old table, it follows the link.
     enum EActivation { kElement, kOldText, kOldIcon };
     void BindActivation(const TiXmlElement& node, EActivation kind = kElement);
     bool IsActive(const TiXmlElement& node, EActivation kind) const;

@@ -21,7 +21,7 @@ SDrovalinkFormat MakePageFormat(CGameDrovalinkPage& page)
 
 void ReadPageFormat(const TiXmlElement& element, CGameDrovalinkPage& page, SDrovalinkFormat* format, bool isOldTable)
 {
-    // Most elements say nothing about their looks, and share the style of their frame.
+    // The style is copied only when the element changes it, because most elements share the style of their frame.
     bool isOwn = false;
     const auto edit = [&]() -> CControlStyle& {
         if (!std::exchange(isOwn, true)) format->Style = format->Style->Clone();

@@ -181,7 +181,7 @@ CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_p
         std::erase(stations, station->StationId);
         if (isUnsent) stations.push_back(station->StationId);
     };
-    if (!server || !server->IsConnected) { // the station is sent after the next sign-in
+    if (!server || !server->IsConnected) { // not signed in: the station is noted, and sent after the next sign-in
         setUnsent(true);
         co_return true;
     }

@@ -153,7 +153,7 @@ public:
         close(m_Other);
     }
 
-    // This program stands still, in the middle of whatever it does, while the other one goes on.
+    // Stands still, in the middle of whatever this program does, while the other program goes on.
     void Stall()
     {
         char byte = 0;
@@ -171,7 +171,7 @@ private:
 
     void Step()
     {
-        constexpr u32 kFrames = 5, kStep = 10; // ms
+        constexpr u32 kFrames = 5, kStep = 10; // kStep in ms
         CMwCmdBufferCore::s_Instance->SetFixedStep(true, m_Alone != 0 ? kLongStep : kStep);
         const char goesOn = kGoesOn;
         if (m_Alone != 0) {
@@ -748,7 +748,8 @@ struct SListener : SCompany {
         OpenTitle();
         Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kListeningMode);
     }
-    // The page only hears keys that are not typed into a text: the key that opens the chat, and those of the race.
+    // The page gets the key that opens the chat and the keys of the race, but not those that the player types into a
+    // text.
     void WriteWithoutThePage()
     {
         Reads("Keys: 0, ");
@@ -1130,7 +1131,8 @@ struct SMaker : SCompany {
         };
     }
     static CSystemFids& User() { return *CSystemEngine::s_Instance->GetUserFolder(); }
-    static float GetRadius(u32 vertexCount) { return float(vertexCount) / 100; } // of the surface that cars touch
+    // the radius of the surface that cars touch
+    static float GetRadius(u32 vertexCount) { return float(vertexCount) / 100; }
     static CMwNodRef<CPlugSolid> SaveSolid(const CFastStringInt& path, u32 vertexCount, CSystemFids& folder)
     {
         const CMwNodRef<CPlugSolid> solid = SStagedEnvironment::MakeSolid(vertexCount);
@@ -1203,7 +1205,7 @@ struct SMaker : SCompany {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->MapName = name;
         map->ChallengeParameters->MapType = u"Race";
-        map->ChallengeParameters->AuthorTime = 5000; // so that the map counts as finished
+        map->ChallengeParameters->AuthorTime = 5000; // only a map with an author's time counts as finished
         map->ChallengeParameters->IsValidatedForScriptModes = true;
         for (const char* const item : items) {
             CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
@@ -2434,7 +2436,7 @@ TEST(Company, KeepsWhatToolsHaveSet)
     {
         const CGuest killed(port, lead);
     }
-    game.Config->FileTransferEnableUpload = false; // the player has changed this in the settings since
+    game.Config->FileTransferEnableUpload = false; // the player has switched uploads off since the killed program ran
     open();
     EXPECT_TRUE(answers("IsP2PUpload", "<boolean>0"));
     game.MakeServer();

@@ -662,7 +662,8 @@ TEST_F(PackEditor, MakesTitles)
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     Do("Title_OnButtonPreview");
     EXPECT_TRUE(Press("ButtonOk"));
-    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")); // the environment of the map is missing
+    // succeeds, although the environment of the map is missing
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n"));
     const auto asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 4u);
     EXPECT_EQ(asked[0].Attachments.size(), 1u) << "the small pack that shows the title to others";

@@ -159,7 +159,7 @@ TEST_F(TitlePacks, ComeFromTheAuthorsOtherComputer)
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert"))->Name, u"New");
 }
 
-// Neither the farewell to the last title nor the greeting of the next one takes longer than the player wants.
+// The master server does not answer when one title is left and the next one begins. The player need not wait for it.
 TEST_F(TitlePacks, AreLoadedWithoutTheMasterServer)
 {
     for (const char* const name :

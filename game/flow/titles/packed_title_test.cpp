@@ -92,7 +92,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         TitlesFolder = &data.GetOrCreateFolderByPath(u"Titles\\");
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *title, TitlesFolder.Get()));
     }
-    int CountSkinsOfCar() const // -1: there is no car
+    int CountSkinsOfCar() const // returns -1 if there is no car
     {
         const CGameCtnChapter* const chapter = Game->GlobalCatalog->FindChapterByCollection(CMwId("Moon"));
         const CGameCtnArticle* const car =

@@ -75,7 +75,7 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
     constexpr EMenuResult kOfTitles[] = { PlayAsAsked, UseTitle, Solo, LocalGames, Online, Editors, Profile };
     if (std::ranges::find(kOfTitles, result) == std::end(kOfTitles))
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
-    // Without a title, the session asks the server first, and comes back for the title.
+    // Without a title, the session first asks the server which one it plays, and then comes back for this title.
     const bool hasTitle = menus.TitleToLaunch || m_App.LoadedDrovaTitle;
     if (result == PlayAsAsked && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
         co_return EMenuNext::NotHandled;

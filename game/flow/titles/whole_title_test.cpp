@@ -665,7 +665,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         ASSERT_TRUE(Drive()) << GetState();
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
         EXPECT_TRUE(map->IsValidated());
-        Answer(Game->BasicDialogs->Dialogs, "ButtonNo"); // the player goes on editing, and the link is forgotten
+        Answer(Game->BasicDialogs->Dialogs, "ButtonNo"); // the player wants to go on editing, so the link is forgotten
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
         ASSERT_TRUE(SaveMap(u"Built")) << GetState();

@@ -57,7 +57,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     bool IsReplacedBy(const CGameCtnBlockInfo& blockInfo, u32 dir, u32 queriedDir) const;
     bool HasPillarUnits() const;
     bool HasPillarUnitAt(u32 x, u32 z) const;
-    CGameCtnBlockUnitInfo* FindFirstClipUnit() const; // the first cell with a clip on its north side
+    CGameCtnBlockUnitInfo* FindFirstClipUnit() const; // returns the first cell that has a clip on its north side
     void ApplyZoneId(CMwId id);
 
     // Whether cells lie below the ground, on it, or above it.

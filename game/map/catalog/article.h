@@ -85,7 +85,7 @@ class CGameCtnArticle : public CMwNod {
     CMwNodRef<CPlugGameSkin> GameSkin;
     CFastStringInt Name;
     CFastString PageName;
-    std::vector<CFastString> PagePath; // the parts of the page's name
+    std::vector<CFastString> PagePath; // the parts of PageName
     u32 NbAvailableCurrent = 0, NbAvailableMax = 0;
     bool IsAvailableForLoadedTile = true;
     CFastString ShortcutString, AmountString;

@@ -12,7 +12,7 @@ class CGameCtnChapter : public CMwNod {
 
     static CMwNodRef<CGameCtnChapter> CreateFromCollectionFid(CSystemFid& fid);
     static CMwNodRef<CGameCtnChapter> CreateForCollectionId(CMwId collectionId); // makes a chapter that has no file
-    static CMwId ReadCollectionIdFromFid(CSystemFid* fid); // unassigned if the file is no collection
+    static CMwId ReadCollectionIdFromFid(CSystemFid* fid); // returns an unassigned id if the file is no collection
     CMwNodRef<CMwNod> LoadCollection() const;              // null if the loading fails
     // The order of chapters in menus.
     static bool CompareBySortIndex(const CGameCtnChapter& a, const CGameCtnChapter& b)

@@ -87,7 +87,7 @@ class CGameCtnCollection : public CMwNod {
     CMwNodRef<CGameCtnBlockInfo> GetBlockInfo(u32 index) const;
     CMwNodRef<CGameCardEventInfo> GetCardEventInfo(u32 index) const;
     CMwNodRef<CGameCtnMacroBlockInfo> GetMacroBlockInfo(u32 index, bool onlyIfLoaded = false) const;
-    bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // false when it was not there
+    bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // returns false if it was not there
     std::optional<SGameCtnIdentifier> GetDefaultDecorationIdent() const;
 
     // Finds the ground that blocks need, which must be known before they are placed. Does the same for their clips and

@@ -324,7 +324,8 @@ void CGameCtnChallenge::OnArchiveRead()
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->Kind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
-        // The value is kept, because the models of the blocks, which tell for sure, are not loaded yet.
+        // Only the models of the blocks tell for sure whether the map has laps, and they are not loaded yet. So a lap
+        // race stays one.
         const bool wasLapRace = IsLapRace;
         UpdateCheckpointCoords();
         IsLapRace |= wasLapRace;

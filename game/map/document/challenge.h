@@ -188,7 +188,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CFastStringInt ObjectiveTextAuthor, ObjectiveTextGold, ObjectiveTextSilver, ObjectiveTextBronze;
     CMwNodRef<CGameCtnMediaClip> ClipIntro, ClipPodium;
     CMwNodRef<CGameCtnMediaClipGroup> ClipGroupInGame, ClipGroupEndRace, ClipGroupGamePlay;
-    CFastBuffer<u8> DecalsData; // see SDecalLayer::Archive
+    CFastBuffer<u8> DecalsData; // the map's decals, in the form of SDecalLayer::Archive
     const std::shared_ptr<SHmsLightMapCacheSmall> LightMapCacheSmall;
 
     GmNat3 Size;
@@ -276,7 +276,8 @@ private:
     bool m_IsIncomplete = false;
     CMwNodLink<CSystemFid> m_Source;         // the file that it was read from: an incomplete map is not written there
     CMwNodRef<CGameCtnDecoration> m_StandIn; // stands in for a decoration that is missing
-    struct SStored { // for the header: these follow from collection and decoration, which are not always loaded
+    // Values for the header of the map's file. They follow from collection and decoration, which are not always loaded.
+    struct SStored {
         std::array<u32, 4> PackMask = {};
         u64 LightMapKey = 0;
         CFastString MoodName;

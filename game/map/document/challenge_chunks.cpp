@@ -196,7 +196,8 @@ void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     SHmsLightMapCacheSmall& cache = *map.LightMapCacheSmall;
     const u64 hash = archive.IsWriting && !cache.IsEmpty() ? map.GetContentHash() : 0;
-    // A light map of a former state is not saved, but it stays in memory, because that state may come back.
+    // A light map that belongs to a former state of the map is not saved. It stays in memory, because that state may
+    // come back.
     const bool isOfFormerState = hash != 0 && hash != cache.Cache->Key.ChallengeJointId;
     SHmsLightMapCacheSmall none;
     bool isThere = true;

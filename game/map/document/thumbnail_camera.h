@@ -8,7 +8,8 @@ struct SGameCtnThumbnailCamera {
     bool IsSet() const { return Position.x < kUnset / 10; }
 
     void Archive(CClassicArchive& archive);
-    // Reads the camera as old files hold it, with a matrix in place of angles. Writes that there is none.
+    // Old files hold the camera with a matrix in place of angles. This function reads them, and writes that there is
+    // none.
     void ArchiveOld(CClassicArchive& archive);
 
     GmVec3 Position{ kUnset, kUnset, kUnset };

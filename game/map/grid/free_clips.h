@@ -13,7 +13,7 @@ public:
     CGameCtnBlock* GetFreeClip(const GmNat3& cell, u32 face) const; // null for none
     // The cell must be on the map. If `clip` is null, the one that is there is removed.
     void SetFreeClip(const GmNat3& cell, u32 face, CGameCtnBlock* clip);
-    std::vector<CGameCtnBlock*> GetAll() const; // in the order of their cells
+    std::vector<CGameCtnBlock*> GetAll() const; // ordered by cell
 
     // The variants that free clips had when the map was saved, so that the map looks the same again.
     std::optional<u32> GetStoredVariant(const GmNat3& cell, u32 face) const;

@@ -86,7 +86,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
 
     if (!BlockStock) BlockStock = new CGameCtnCollectorList;
     grid.InitTerrainCells();
-    // The clips that are needed are placed anew.
+    // Removes the clips, because those that are needed are placed anew.
     std::erase_if(Blocks, [](const auto& block) { return block->IsClip(); });
     grid.PrepareBlockModels();
     const CMapGrid::EUpdates updates = isBaked ? CMapGrid::EUpdates::None : CMapGrid::EUpdates::All;

@@ -183,7 +183,7 @@ public:
     // Hides the blocks on which a new one would stand, while an editor shows that one.
     void HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 groundVariantIndex, const GmNat3& cell, u32 dir);
     void ShowHiddenBlocks();
-    // An editor may also show where blocks connect, and how they are built.
+    // Shows or hides marks for editors: where blocks connect and, with `showConstruction`, how they are built.
     void SetBlockHelpers(bool show, bool showConstruction);
     void ApplyBlockHelpers(const CGameCtnBlock& block) const;
 

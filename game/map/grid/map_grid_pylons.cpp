@@ -13,7 +13,8 @@ constexpr u32 kPositions = 8;
 constexpr s32 kMaxLevel = 255;
 
 u32 GetSide(u32 position) { return position / 2; }
-u32 FacingPylonPosition(u32 position) { return position ^ 5; } // the same place, counted by the cell beyond that side
+// returns the same place as a position of the cell beyond that side
+u32 FacingPylonPosition(u32 position) { return position ^ 5; }
 
 // The two pylons on one side of a cell are of different types.
 u32 GetPylonType(u32 position)

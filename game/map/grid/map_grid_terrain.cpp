@@ -151,7 +151,7 @@ void CMapGrid::UpdateGroundBelow(const CGameCtnBlock& changed)
     for (CGameCtnBlock* const block : blocks) UpdateTerrainModifier(*block);
 }
 
-// For scenes that show what is below the ground.
+// Used by scenes that show what is below the ground.
 
 bool CMapGrid::IsSolidCell(const GmNat3& cell) const
 {

@@ -34,7 +34,7 @@ public:
     bool QueueBlockToRebuild(CGameCtnBlock* block);
     void QueueMobilToUpdate(CSceneMobil& mobil);
 
-    // Null when there is none left.
+    // These functions return null when nothing is left.
     CMwNodRef<CGameCtnBlock> PopBlockToAdd() { return m_BlocksToAdd.Pop(); }
     CMwNodRef<CGameCtnBlock> PopBlockToRemove() { return m_BlocksToRemove.Pop(); }
     CMwNodRef<CGameCtnBlock> PopBlockToRebuild() { return m_BlocksToRebuild.Pop(); }

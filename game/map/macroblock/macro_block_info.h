@@ -81,7 +81,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     // Makes the block model that stands for all blocks. Returns null while the macroblock is not connected.
     CGameCtnBlockInfoClassic* Initialize(const SInitialization& how = {});
     void StoreAutoTerrains(); // takes over the AutoTerrains that an editor has given to the block model
-    GmNat3 GetSize() const;   // kNone on all axes without a block model
+    GmNat3 GetSize() const;   // without a block model, all three numbers are kNone
 
     // Returns the mirror image, connected and with its block model. It has no media clips, because nobody knows here
     // what these film. Returns null if a block or a piece of the ground has no mirror image, because nothing may stay

@@ -13,7 +13,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     static constexpr u32 kNoIndex = 0xFFFFFFFF;
     void OnArchiveRead() override { m_FreedIds.clear(); }
 
-    // The content as files hold it, by the ids of zones.
+    // The content in the form of files, which name zones by their ids.
     struct SIds {
         CFastBuffer<CMwId> ZoneIds;
         CMwId CurrentZoneId;

@@ -91,7 +91,7 @@ bool CBlockEditor::Toggle(const GmNat3& cell, u32 dir)
     }
 }
 
-// The block on the map.
+// The edited block, as it stands on the map.
 
 GmNat3 CBlockEditor::GetCell(const CGameCtnBlockUnitInfo& unit) const
 {

@@ -223,7 +223,8 @@ static void EndIconCapture(CGameCtnEditorCommon& editor, bool saves)
 
 void BeginIconCapture(CGameCtnEditorCommon& editor)
 {
-    editor.IconCapture = nullptr; // first, else its destructor would show what the new one hides
+    // Ends the former capture first: otherwise its destructor would show again what the new one hides.
+    editor.IconCapture = nullptr;
     editor.IconCapture = std::make_shared<CIconCapture>(editor);
     if (!editor.EditorInterface || !editor.GetScreen()->ShowIcon(&editor.IconCapture->GetCamera()))
         EndIconCapture(editor, true);

@@ -54,7 +54,8 @@ struct SBlockCells {
     }
     bool FitsInto(const GmNat3& size) const
     {
-        const auto& [min, max] = Box; // offsets from a file may be anything, so differences wrap round
+        // unsigned, because a file may hold any offsets, and signed differences could overflow
+        const auto& [min, max] = Box;
         return u32(max.x) - u32(min.x) < size.x && u32(max.y) - u32(min.y) < size.y && u32(max.z) - u32(min.z) < size.z;
     }
 };

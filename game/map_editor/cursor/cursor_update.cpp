@@ -228,7 +228,7 @@ void UpdateItemCursorMobils(CGameCtnEditorCommon& editor, bool isShown)
     items->UpdateLocation(&pivot);
 }
 
-// Returns whether the mouse is elsewhere, or there is nothing that a cursor could show.
+// Returns true if the mouse is elsewhere, or if the user is doing something for which no cursor is shown.
 bool IsCursorAway(const CGameCtnEditorCommon& editor)
 {
     const SMapEditorModes modes = editor.GetModes();

@@ -202,7 +202,7 @@ CEditorInventory::SPanel* CEditorInventory::GetPanel(u32 level)
 void CEditorInventory::Show(EInventory page)
 {
     const bool showsStock = m_Editor.ShowsBlockStock || m_Editor.IsLimited();
-    if (m_IsSimple && page != EInventory::Blocks) return; // a simple screen has no other page
+    if (m_IsSimple && page != EInventory::Blocks) return; // a simple screen has only the page of blocks
     if (page == m_Page && showsStock == m_ShowsStock) return;
     m_ShowsStock = showsStock;
     ClosePanelsFrom(1);
@@ -339,7 +339,7 @@ void CEditorInventory::Select(u32 level, u32 index)
     m_Editor.OnArticleChosen();
 }
 
-// Opens the directory that gets the focus, as long as no article is selected.
+// Opens the directory that gets the focus, unless an article is selected.
 template <u32 level> void CEditorInventory::OnFocus(u32 index)
 {
     const SPanel *const panel = GetPanel(level), *const next = GetPanel(level + 1);

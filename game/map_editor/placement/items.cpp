@@ -143,7 +143,7 @@ static void RemoveUnlinkedAnchoredObjects(CGameCtnEditorCommon& editor,
 {
     const auto& items = editor.Challenge->AnchoredObjects;
     for (const auto& item : items) item->GroupIndex = CGameCtnAnchoredObject::kNoGroup;
-    std::vector<bool> stays; // for each group, whether it stays
+    std::vector<bool> stays; // for each group, whether it stays in the map
     for (const auto& item : items) {
         if (item->GroupIndex != CGameCtnAnchoredObject::kNoGroup) continue;
         item->SetGroupIndex(s32(stays.size()));

@@ -239,7 +239,7 @@ void CMacroblockPlacer::AddDecals() const
         decal.LightMapUv = { -1, -1 };
         stage.Decals->AddBitmapDecal(std::move(decal));
     }
-    CClassicBufferMemory buffer; // the map holds decals as the bytes that its file gets
+    CClassicBufferMemory buffer; // the map holds its decals in the form that its file stores
     CClassicArchive writer(buffer, CClassicArchive::Writes);
     stage.Decals->Archive(writer, *folder, scene->ChallengeDecals_Models);
     m_Map.DecalsData.assign(buffer.Bytes.begin(), buffer.Bytes.end());

@@ -85,7 +85,7 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
     const CMapGrid::SClipNeeds needs = grid.ComputeCellClipNeeds(cell);
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
     if (needs.Mismatch && block && !editor.BlockEditor_PreviewBlockInfo && !editor.HackMixMapping)
-        editor.RemoveBlock(*block, false); // a block that may not be removed stays as it is
+        editor.RemoveBlock(*block, false); // does nothing if the block may not be removed
     else if (needs.NeedsClip)
         PlaceClip(editor, cell);
     else if (needs.RoadChange)

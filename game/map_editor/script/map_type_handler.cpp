@@ -85,7 +85,7 @@ void CGameCtnEditorMapTypeScriptHandler::AddEvent(CGameCtnEditorPluginScriptEven
     event->EditedAnchorDataId = anchor;
 }
 
-// Calls by the editor.
+// Functions that the editor calls.
 
 bool CGameCtnEditorMapTypeScriptHandler::IsMapValid(CFastStringInt* reason) const
 {

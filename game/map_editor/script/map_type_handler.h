@@ -35,7 +35,7 @@ private:
     void StoreValidation(bool isValidated) const;
     bool TakeMetadataChange(const CGameCtnChallenge& map);
 
-    bool CustomEditAnchorData = false; // the script edits properties of blocks itself
+    bool CustomEditAnchorData = false; // the script lets users edit the properties of blocks in its own way
     CFastStringInt ValidabilityRequirementsMessage;
     bool ValidationEndRequested = false; // the user has stopped driving the map
     bool m_WasDriven = false, m_HasRun = false;

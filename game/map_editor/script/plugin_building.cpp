@@ -196,7 +196,7 @@ void CPluginBuilding::SaveMacroblock(CGameCtnMacroBlockInfo* model)
     if (m_Editor && model) AskSaveMacroblockFromScript(*m_Editor, *model);
 }
 
-// The selection that is copied.
+// Selecting what is to be copied.
 
 void CPluginBuilding::CopyPaste_AddOrSubSelection(GmInt3 start, GmInt3 end)
 {

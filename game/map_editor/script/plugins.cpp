@@ -68,7 +68,7 @@ void CMapEditorPlugins::Update()
     const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
     if (isRunning && m_Editor.Challenge->GetMapType() != m_MapType) {
         if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)
-            parameters->IsValidatedForScriptModes = false; // only the script of the former type has validated the map
+            parameters->IsValidatedForScriptModes = false; // the script of the new type has not validated the map yet
         StartMapType();
         m_Editor.OnValidationChanged();
     }

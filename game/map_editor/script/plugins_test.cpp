@@ -711,7 +711,7 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
     Frames(3);
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
-    // As after an undo: the script looks at the map anew, but finds the goals of the validated map, which stays
+    // The script looks at the map again, as after an undo. It finds the goals that it has validated, so the map stays
     // validated.
     Edit->EditorMapType->OnMapModified();
     Frames(2);

@@ -35,7 +35,7 @@ public:
     CPictureView(const CPictureView&) = delete;
 
 private:
-    std::vector<CMwNodRef<CGameOutlineBox>> m_Boxes; // hidden outlines
+    std::vector<CMwNodRef<CGameOutlineBox>> m_Boxes; // the outlines that this object has hidden
     CGameCtnEditorCommon& m_Editor;
     const bool m_HadHelpers, m_HadConstructionHelpers, m_WasUnderground;
 };

@@ -310,8 +310,8 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     };
     apply(std::exchange(Placement->MapExtrasChanges, {}), true); // changes that are in no step yet
     apply(changes, isUndo);
-    // A map that is not validated counts as changed, too: plug-ins may have changed its course in between, and changed
-    // it back.
+    // Plug-ins may have changed the course in between, and changed it back. The map is not validated then, and so
+    // counts as changed, too.
     isOtherCourse |= !Challenge->IsValidated();
     MarkChanged(isOtherCourse ? EChange::Course : EChange::Looks);
     App->UndoStack->OnRestored();

@@ -265,7 +265,7 @@ TEST_F(MapUndo, LanesAreThereOnce)
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
     yard->Blocks = { { .Ident = Environment.House->Ident } };
     yard->TrafficPathSplines = { lane(5, 21, 5) };
-    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 8, 8, 8 }, kNorth)); // like plug-ins, without an undo step
+    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 8, 8, 8 }, kNorth)); // placed without an undo step, as by plug-ins
     ASSERT_EQ(graph.Splines.size(), 3u);
     Edit->UndoRedo(true);
     EXPECT_EQ(graph.Splines.size(), 2u);

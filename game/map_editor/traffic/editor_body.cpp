@@ -173,7 +173,7 @@ bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
     return true;
 }
 
-// Removes the way between two spots. Returns false if one of them leads nowhere.
+// Removes the way between two spots. Returns false if one of the spots has no way at all.
 bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();

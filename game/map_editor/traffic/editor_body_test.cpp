@@ -217,7 +217,7 @@ TEST_F(EditorBody, TakesTheWayThatSomebodyHasWalked)
         co_return Tools::SWalkedPath{ path, 1 };
     };
     ClickSpot(0);
-    Point({ 200, 0, 200 }); // the start is still the spot that was clicked
+    Point({ 200, 0, 200 }); // the pointer moves on, but the path still starts at the clicked spot
     Editor->OnInputEvent({});
     Frames(5);
     Tools::RecordPathHook = nullptr;

@@ -79,7 +79,7 @@ void CGameCtnEditorTraffic::RefreshZoneBoxes()
 
 // New elements.
 
-// Removes paths and zones that were given up before they had a square.
+// Removes paths and zones that the user gave up before they had a square.
 void CGameCtnEditorTraffic::RemoveEmptyElements()
 {
     SGameCtnMapTraffic& traffic = GetMap()->Traffic;

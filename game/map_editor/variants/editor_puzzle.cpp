@@ -66,7 +66,7 @@ void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPla
     article->UpdateAmountString({ .Current = true, .Max = true });
 }
 
-// Takes the blocks that players have placed already out of the stock, because the map's numbers include them.
+// Also takes the blocks that stand on the map already out of the stock, because the map's numbers include them.
 void CGameCtnEditorPuzzle::BuildInterface()
 {
     CGameCtnEditorFree::BuildInterface();
@@ -152,7 +152,7 @@ static bool HasStockFor(const CGameCtnEditorCommon& editor, const CGameCtnChalle
 
 bool CGameCtnEditorPuzzle::LoadBlocksFromMap(CGameCtnChallenge& map)
 {
-    map.Collection = Challenge->Collection; // the environment and the decoration stay as they are
+    map.Collection = Challenge->Collection; // the map gets the environment and the decoration of the puzzle
     map.Decoration = Challenge->Decoration;
     map.InitChallenge({}, false);
     const bool isSolution = map.Grid && ListGivenBlocks(map) == ListGivenBlocks(*Challenge) && HasStockFor(*this, map);

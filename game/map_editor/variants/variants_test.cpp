@@ -147,7 +147,7 @@ TEST_F(MapBuilding, KeysPlaceAndRemove)
 {
     CGameCtnBlockInfo& house = *Environment.House;
     GetEditor().SelectBlockModel(&house);
-    Press(EMapAction::CursorRight); // begins with a step, so that the first undo has a state to return to
+    Press(EMapAction::CursorRight); // makes an undo step, so that the first undo below has a state to return to
     TakeSounds();
     const size_t steps = CountSteps();
     const GmNat3 cell = GetCell();

@@ -71,7 +71,7 @@ void CMultiLocalPage::ShowPlayers()
         MenuMultiLocal_SetUsedPlayersCount[i] = screens.GetScreenCount() == i + 2;
 }
 
-// The pressed button is the one whose value has changed.
+// The pressed button is the one whose value differs from the present number of screens.
 void CMultiLocalPage::OnCountPressed(const FCounts& counts)
 {
     auto& screens = Menus.Part<CSplitScreenPages>();

@@ -10,4 +10,4 @@ using FSeats = std::vector<CMwNodLink<CGamePlayerProfile>>;
 
 void DropRemovedPlayers(FSeats& seats, const CGameCtnApp* app); // frees seats whose profiles are gone
 bool IsSeated(const FSeats& seats, const CGamePlayerProfile& player);
-bool TakeSeat(FSeats& seats, u32 seat, CGamePlayerProfile& player); // false: `player` already has a seat
+bool TakeSeat(FSeats& seats, u32 seat, CGamePlayerProfile& player); // returns false if `player` already has a seat

@@ -44,7 +44,7 @@ private:
     template <u32 Screen> void ChooseDevice();
     void ChooseMaps();
 
-    // Buttons that each stand for one value. Any press chooses that value.
+    // For buttons that each stand for one value. A press chooses that value, even if it was chosen already.
     template <u32 Count> bool IsCount() const { return m_Screens.Count == Count; }
     template <u32 Count> void ChooseCount(bool);
     template <EScorePosition Position> bool IsScoreAt() const { return m_ScorePosition == Position; }

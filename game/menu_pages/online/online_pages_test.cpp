@@ -168,7 +168,7 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
     EXPECT_EQ(Menus->Part<CSessionMenus>().GetSelectedServer().Get(), server.Get());
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
 
-    // A link leads the player away.
+    // A link leads the player away from the list of servers.
     Menus->RunAction("MenuInternetLeague_BrowseServers");
     Menus->CurrentPage = EMenuPage::Servers;
     EXPECT_TRUE(Menus->ResumeMenus());

@@ -33,7 +33,7 @@ private:
     struct SPage {
         CMwNodRef<CGameMenuFrame> Card = {};
         CMenuSceneGroup* Group = nullptr;
-        bool IsHidden = false; // true after the menu has hidden the page; it leaves the scene later
+        bool IsHidden = false; // true once the menu has hidden the page, which leaves the scene a little later
     };
     void AttachFrame(CGameMenuFrame& frame);
     void DetachFrame(CGameMenuFrame& frame);

@@ -255,7 +255,7 @@ void CPlayerProfileDialog::ShowVehicle(CGamePlayerInfo& player)
 
 float CPlayerProfileDialog::GetTurntableAngle(u32 elapsedMs)
 {
-    constexpr u32 kPeriod = 20000; // ms
+    constexpr u32 kPeriod = 20000; // the time for a whole turn, in ms
     return 2 * kPi * float(elapsedMs % kPeriod) / kPeriod;
 }
 

@@ -37,7 +37,7 @@ private:
     void FocusFirst();
     void RefreshButtons();
     void ShowNews(bool isShown) const;
-    bool GoBack(bool canQuit); // returns false if there is no way back in the scene
+    bool GoBack(bool canQuit); // returns false if the scene has nothing to go back to
     bool OnInputBefore(const SInputValue& event) override;
     bool OnInputAfter(const SInputValue& event) override;
 

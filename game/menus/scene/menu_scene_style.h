@@ -26,4 +26,4 @@ private:
 
 // Sets the lights of a scene and the colour of its fog. Clouds and sky are up to the renderer.
 void ApplyMood(const CGameDrovalink3dMood& mood, CScene3d& scene);
-GmMat3 GetLightOrientation(float theta, float phi); // in degrees; theta 0 shines straight down
+GmMat3 GetLightOrientation(float theta, float phi); // angles in degrees; with theta 0, the light shines straight down

@@ -32,7 +32,7 @@ void CImpressionCollector::AddMeasure(u32 instance, float size, float cosine)
     run.IsMeasured = true;
 }
 
-// SmoothedSize follows a surface that grows at once, and one that shrinks only over some frames.
+// SmoothedSize grows at once with the surface, but shrinks only over several frames.
 void CImpressionCollector::Update(u32 frameMs)
 {
     for (auto& [instance, run] : m_Runs) {
@@ -55,7 +55,8 @@ void CImpressionCollector::Update(u32 frameMs)
 
 void CImpressionCollector::EndRuns()
 {
-    Update(0); // counts the present frame; the next call finds nothing measured, and ends the runs
+    // The first call counts the present frame. The second one finds nothing new, and so ends the runs.
+    Update(0);
     Update(0);
 }
 

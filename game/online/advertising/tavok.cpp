@@ -83,7 +83,7 @@ void CGameAdvertisingTavok::ChooseContent(CGameAdvertisingElement& element)
     element.Tavok_ContentId = 0;
     if (fitting.empty()) return;
     const SItem& item = *fitting[size_t(GmRandInt(0, s32(fitting.size()) - 1))];
-    if (item.ContentId == 0) return; // the game's own image stays
+    if (item.ContentId == 0) return; // an item without content: the game's own image stays
     element.Tavok_ContentId = item.ContentId;
     if (element.ShowContent(item.ContentId) || !m_MasterServer || !IsWebUrl(item.Url)) return;
     constexpr SNetDownloadOptions kOptions = { .Priority = 3000, .AllowRedirect = true, .MaxSize = 16 << 20 };

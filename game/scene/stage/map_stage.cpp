@@ -263,7 +263,7 @@ void CMapStage::Hide(const SBlock& shown)
     block.ReleaseMobils();
 }
 
-// Counts the vertices that are shown from near.
+// Counts the vertices that are shown when the camera is near.
 static u32 CountVerticesOf(const CPlugTree& tree)
 {
     u32 count = tree.Visual ? tree.Visual->GetVertexCount() : 0;

@@ -97,7 +97,7 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
     EXPECT_EQ(mesh->Vertices.size(), 96u * 4);
     // The mesh is closed if its triangles pass each edge as often in one direction as in the other.
     using Point = std::array<long, 3>;
-    const auto at = [&](u32 vertex) { // x and z in steps of 32/3 m, y in metres
+    const auto at = [&](u32 vertex) { // returns the place of a vertex: x and z in steps of 32/3 m, y in metres
         const GmVec3& point = mesh->Vertices[vertex];
         return Point{ std::lround(point.x * 3 / 32), std::lround(point.y), std::lround(point.z * 3 / 32) };
     };

@@ -123,7 +123,8 @@ void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map)
     for (const u32 manager : { ClassIdOf<CSceneMgrVehicleVis>, ClassIdOf<CSceneMgrAnim>, ClassIdOf<CSceneMgrCharVis>,
                                ClassIdOf<CSceneMgrBulletVis> })
         scene.CreateManager(manager);
-    scene.GetManager<CSceneMgrCharVis>()->SetCinematicLibrary(physics.AnimFile.Get()); // animations of the map's items
+    // the library holds the animations of the map's items
+    scene.GetManager<CSceneMgrCharVis>()->SetCinematicLibrary(physics.AnimFile.Get());
     CHmsCollZone& zone = *physics.MgrCollision;
     const float size = map.Grid->GetCells().SquareSize;
     GmBoxAligned box;

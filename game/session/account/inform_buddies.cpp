@@ -30,7 +30,7 @@ public:
             form.BuddyLogin = buddy;
             isSent = isSent && m_Client->Send(form, connection.Get());
         }
-        constexpr u32 kBudget = 4096; // bytes per frame
+        constexpr u32 kBudget = 4096; // the most bytes that are sent in each frame
         while (isSent && connection->IsUsable() && m_Client->FlushConnection(*connection, kBudget)) co_await Frame();
         constexpr u32 kLinger = 1000; // in ms: a server may ignore news that come together with the disconnection
         for (const u32 start = MwGetTime(EMwClock::Computer);

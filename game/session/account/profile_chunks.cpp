@@ -157,7 +157,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
     }
     // These chunks have no online copy that an upload could replace.
     for (const FChunk& chunk : onlyHere) chunk->IsSynchronizedFromMS = chunk->IsModified = true;
-    // The title's parts may have been replaced, added or removed.
+    // The downloads may have replaced, added or removed the parts of the profile that belong to the title.
     if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName);
 
     CGameDialogs* const dialogs = CurrentGame().IsDedicatedServer ? nullptr : CurrentGame().Dialogs.Get();

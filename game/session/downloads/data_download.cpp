@@ -61,7 +61,8 @@ void CGameNetDataDownload::Start()
 void CGameNetDataDownload::StartTransfer()
 {
     m_Incoming = nullptr;
-    if (!IsWebUrl(GetUrl())) return End(kNetInvalidUrl); // files of this computer are no downloads
+    // files on this computer are no downloads, so their addresses are refused
+    if (!IsWebUrl(GetUrl())) return End(kNetInvalidUrl);
     const bool isStarted = m_Server->StartGet(&m_Transfer, GetUrl(),
                                               { .Priority = Tag,
                                                 .AllowRedirect = true,

@@ -12,7 +12,7 @@ class CNetMasterServerUptoDateCheck;
 
 struct SGameWebFile {
     CFastString Url;
-    SSha256 Checksum = {};  // zeros: any content will do
+    SSha256 Checksum = {};  // all zeros: any content is accepted
     SWebLimits Limits = {}; // stricter if strangers have named the address
     u32 MaxSize = 0xFFFFFFFF;
 };

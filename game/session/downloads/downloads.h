@@ -79,7 +79,8 @@ private:
     // The downloads of content. A map finds them fast, because thousands of pictures may be asked for in each frame.
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
     struct SFailure {
-        CMwNodLink<CSystemPackDesc> Desc; // null: the content is gone, and its memory may hold other content by now
+        // null when the content is gone: then other content may have got the same address
+        CMwNodLink<CSystemPackDesc> Desc;
         u32 TimeMs = 0, Count = 0;
     };
     std::unordered_map<const CSystemPackDesc*, SFailure> m_BrowserFailures;

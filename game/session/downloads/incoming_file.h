@@ -12,7 +12,7 @@ public:
 
     bool Append(std::string_view bytes);
     SSha256 GetChecksum() { return m_Checksum.Finish(); } // to be called when all bytes are here
-    bool Install();                                       // if it returns false, the old file stays
+    bool Install(); // returns false, and leaves the old file in place, if it fails
     CSystemFid& GetTarget() const { return *m_Target; }
 
 private:

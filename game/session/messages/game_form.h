@@ -33,5 +33,5 @@ class CGameNetForm : public CNetNod {
     }
 
     u8 Target = kToAll;
-    u8 Sender = 255; // nobody
+    u8 Sender = 255; // 255 stands for nobody
 };

@@ -49,7 +49,7 @@ bool CGameNetPayloadCheck::Id()
     constexpr u32 kVersion = 3, kNone = 0xFFFFFFFF;
     if (!std::exchange(m_HasIds, true)) Check(Nat32() == kVersion);
     const u32 value = Nat32(), kind = value >> 30;
-    if (kind == 0 || kind == 3) return value != kNone; // a number, or no id at all: no text follows
+    if (kind == 0 || kind == 3) return value != kNone; // the id is a number or unassigned: no text follows
     Check((value & 0x0FFFFFFF) == 0);                  // the id is a name, which follows as text
     Texts(1, 1024);
     return true;

@@ -26,7 +26,7 @@ public:
     // To be called before a map is loaded. After 20 days, a new match begins with the game time at 0 again, because
     // scripts read the time as a signed number.
     void RenewTime();
-    void BeginMap(); // the script has asked for the map, or is about to
+    void BeginMap(); // to be called when the script has asked for the map, or is about to
     void EndMatch(); // the next BeginMap starts the script anew
     enum class ENext : u32 {
         GoOn,

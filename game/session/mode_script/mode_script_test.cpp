@@ -258,7 +258,7 @@ TEST_F(ModeScript, RunsFromFrameToFrame)
     EXPECT_EQ(Mode->Request, CGamePlaygroundScript::ERequest::ScriptEnded);
     EXPECT_EQ(Log(), "100/10 110/10 ");
     CFastString errors;
-    EXPECT_FALSE(Load("log(", &errors)); // a tool is told, and the match goes on
+    EXPECT_FALSE(Load("log(", &errors)); // the tool that sends a faulty script gets the errors, and the match goes on
     EXPECT_NE(errors.find("[1, "), errors.npos);
     EXPECT_TRUE(Run(130));
     EXPECT_FALSE(Mode->HasCompileError);

@@ -74,10 +74,10 @@ class CGamePlaygroundScript : public CMwNod {
     bool IsMapHidden = false; // the script has not asked for the current map, or has let go of it
     bool MatchEndRequested = false, ServerShutdownRequested = false;
     struct SNextMap {
-        u32 Index = 0; // its place in the list of maps
+        u32 Index = 0; // the index of the next map in the list of maps
         bool IsChosen = false;
     } NextMap;                    // not used while this machine hosts a game: servers have a list of their own
-    bool HasCompileError = false; // the file has errors; reset when the editor is opened for it
+    bool HasCompileError = false; // the script's file has errors; reset when the editor is opened for it
     CFastStringInt GetRuntimeError() const; // the error that has ended the script; empty if there is none
 
     CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;

@@ -125,7 +125,7 @@ TEST(InputRelay, NearPlayersComeFirst)
     RunFrames({ &host }, 110);
     runTo(490);
     send();
-    host.Frame(); // passes the records on
+    host.Frame(); // in this frame, the host passes the records on
     EXPECT_EQ(build(), "");
     runTo(250);
     send();

@@ -91,7 +91,7 @@ template <class F> void ForEachTarget(CGameNetwork& session, u8 target, const F&
 
 } // namespace
 
-// On the server
+// What the server does to send pages.
 
 bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
                         CFastString* error)
@@ -172,7 +172,7 @@ bool CGameShownPages::MayBegin() const
            std::ranges::none_of(m_Pages, [](const auto& page) { return page->Shown && page->Shown->IsUnread(); });
 }
 
-// Reading pages takes as long as showing them, so they wait for their turn here, too.
+// Reads the pages that have arrived, as far as this frame has time for pages: reading one takes as long as showing it.
 void CGameShownPages::ReadArrived()
 {
     const std::shared_ptr<CPageBudget> share = m_Session.PlayersUI->PageShare;
@@ -185,7 +185,7 @@ void CGameShownPages::ReadArrived()
 
 void CGameShownPages::Read(const SArrived& arrived)
 {
-    // pages without a name stay on the screen until others take their place
+    // Pages without a name are replaced by the new ones, but stay on the screen until these are shown.
     std::deque<CMwNodRef<CGameDrovalinkPage>> unnamed;
     std::erase_if(m_Pages, [&](const auto& page) {
         if (page->Id.empty()) unnamed.push_back(page->Shown ? page->Shown : page->Former);

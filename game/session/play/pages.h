@@ -37,7 +37,7 @@ public:
 
     CFastString Id;
     u8 Number = 0;
-    u32 EndTime = 0; // ms, by the clock of this machine; 0: none
+    u32 EndTime = 0; // when the page ends, in ms by the clock of this machine; 0: it has no end
     bool HidesOnClick = false;
     std::shared_ptr<const CXmlTree> Document;
     const TiXmlElement* Element = nullptr; // the part of `Document` that holds this page

@@ -15,7 +15,7 @@ struct SGameJoining {
     EGameRole Role = EGameRole::Player;
     CFastString Password = {};
     bool IsSilent = false; // the player has answered all questions before
-    bool IsOfTool = false; // there may be no player here who could cancel
+    bool IsOfTool = false; // a tool asks for this: there may be no player here who could cancel
     // Returns true if a link or a tool leads the player elsewhere: then joining ends. Null: nothing does.
     std::function<bool()> IsWantedElsewhere = nullptr;
 };

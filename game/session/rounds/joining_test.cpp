@@ -189,7 +189,8 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     server->SetAddress(host->Server->Info->LocalTcp);
     server->UpdateServerInfo();
     static_cast<CGameCtnNetServerInfo&>(*server).IsFavourite = true;
-    const auto join = [&](u32 longestFrame = 10, int busyFrames = 0) { // the host answers after `busyFrames`
+    // the host does nothing in the first `busyFrames` frames
+    const auto join = [&](u32 longestFrame = 10, int busyFrames = 0) {
         guest->Command = { .Found = server };
         CGameNetwork::SMenuChoice choice;
         CMwRoutine routine = guest.Do([&] {

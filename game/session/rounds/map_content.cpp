@@ -183,7 +183,7 @@ void CGameMapContent::SendTo(u8 player)
     SendVehicles(player, false, true, m_Next.Vehicle != m_Current.Vehicle);
 }
 
-// Lists that do not fit into one message
+// Sending lists that do not fit into one message.
 
 static constexpr u32 kMaxContentForm = 0xFFFF, kRestOfFiles = 8192;
 

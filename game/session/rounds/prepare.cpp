@@ -49,7 +49,7 @@ static CFastStringInt TellMapFailed(const CFastStringInt& reason)
     return Translated(u"Could not load map!") + u'\n' + Translated(reason);
 }
 
-// The host
+// Functions for the host.
 
 static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChallengeInfo& info)
 {

@@ -27,7 +27,7 @@ CMwRoutine SwitchSeat(CMwNodRef<CGameCtnNetwork> session);
 // Ignores players of other machines, who decide themselves. A player who has played keeps the seat while watching.
 void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool watches);
 
-// On a server
+// These functions are only called on a server.
 void OnSeatRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player);
 void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player);
 void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee);

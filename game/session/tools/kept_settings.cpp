@@ -129,7 +129,7 @@ void ArchiveRatios(CClassicArchive& archive, CGameCtnNetwork& session)
     for (SGameVoteRules::SRatio& each : ratios) DoFields(archive, each.Method, each.Ratio);
 }
 
-// Settings that are no options of GetServerOptions.
+// Settings that are kept, too, but are not among the options of GetServerOptions.
 constexpr const char* kTeams = "SetTeamInfo";
 constexpr struct {
     const char* Method;

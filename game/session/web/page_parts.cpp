@@ -34,7 +34,7 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
 
 CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> page)
 {
-    // Another request may complete the same page meanwhile, so each has a document of its own.
+    // Works on a copy of the document, because another request may complete the same page at the same time.
     const auto document = std::make_shared<CXmlTree>(*page->Content.Document);
     TiXmlElement& root = *document->RootElement();
     const TiXmlElement* const type = root.FirstChildElement("type");

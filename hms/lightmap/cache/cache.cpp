@@ -13,7 +13,7 @@
 
 namespace {
 
-// What Fill writes, and a valid cache has.
+// The values that Fill writes into a cache. A cache with other values is not valid.
 constexpr u32 kVersion = 5, kSortMode = 1, kAllocModeT3 = 1;
 constexpr s32 kAllocMode = 2;
 

@@ -24,7 +24,7 @@ using enum EImageCodec;
 
 struct SVariant {
     EImageCodec Codec;
-    u32 Quality; // 0: no image at all
+    u32 Quality; // 0: the variant has no image
     bool Is2k = false, IsNormalised = false;
 };
 // The variants, in the order of EDiffuse and of EBump.

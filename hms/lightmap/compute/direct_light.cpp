@@ -94,7 +94,8 @@ CMwRoutine CHmsLightMapComputation::RenderLightAmbientDome(GmBoxAligned receiver
     if (!m_Sky || !m_Sky->Flags.DoLighting) co_return;
     const CMwNodRef<GxLightDirectional> dome = new GxLightDirectional;
     dome->EmittAngularSize = 180;
-    if (m_Map.Directions.empty()) { // too few samples for shadows
+    // with too few samples there are no directions, and the sky's light casts no shadows
+    if (m_Map.Directions.empty()) {
         m_Pass = kPassAmbient;
         m_Constants.BumpAmbientScale = std::sqrt(3.f);
         m_Constants.SampleWeight = 1;

@@ -73,7 +73,7 @@ struct SRun {
     {
     }
     CHmsLightMapComputation Computation;
-    CMwRoutine Routine; // destroyed before `Computation`
+    CMwRoutine Routine; // declared last, and so destroyed first, because it uses `Computation`
 };
 
 } // namespace

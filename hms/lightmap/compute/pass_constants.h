@@ -34,7 +34,7 @@ struct SHmsPassConstants {
     SHmsLightConstants Light = {};
     GmMat4 Shadow = {};
     GmVec3 PeelDirection = {};
-    // The place and the direction of the current sample, for sprites, which have no surface.
+    // For sprites, which have no surface: the place and the direction of the current sample.
     GmVec3 SpriteOffset = {}, SpriteDirection = {};
     float BumpAmbientScale = 1;
     // A light map can have one image for each of three directions. `DrawBlocks` sets this to 1, 2 or 3 for
@@ -45,7 +45,7 @@ struct SHmsPassConstants {
     GmVec2 TexelOffset = {};
     SHmsAtlasSize TileSize = { 1, 1 };
 
-    // For spherical harmonics.
+    // These values are only used for spherical harmonics.
     u32 ShCoefCount = 0, ShCoefIndex = 0, ShBandCount = 3, ShWindowKind = 0;
     GmScaleOffset2 AccumGrid = {};
     SHmsAtlasSize ShAtlas = { 1, 1 };

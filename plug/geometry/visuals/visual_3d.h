@@ -49,7 +49,7 @@ IntersectTriangles(const SPlugVisualRay& ray, const SPlugVertexValues<GmVec3>& p
 // Speeds up the search for ray hits: the triangles in groups of neighbours, and a tree over the boxes of the groups.
 struct SPlugTriangleTree {
     struct STriangle {
-        u32 FirstIndex; // in the visual's list of triangle indices
+        u32 FirstIndex; // the place of the first corner in the visual's list of indices
         std::array<u16, 3> Corners;
     };
     static constexpr u32 kGroupSize = 8;

@@ -251,7 +251,8 @@ SPlugVisual3DVertex CPlugVisual3D::InterpolateVertex(const SPlugVisualPoint& poi
     mix(FindVertexData<GmVec3>(EPlugVertexUsage::Position), &vertex.Pos);
     mix(FindVertexData<GmVec3>(EPlugVertexUsage::Normal), &vertex.Normal);
     mix(FindVertexData<GmVec4>(EPlugVertexUsage::Color0), &vertex.Color);
-    if (const auto words = FindVertexData<u32>(EPlugVertexUsage::Color0)) // streams hold colours as words
+    // vertex streams hold each colour as one packed number
+    if (const auto words = FindVertexData<u32>(EPlugVertexUsage::Color0))
         vertex.Color = GmTriangleInterpolate(UnpackColor(words[a]), UnpackColor(words[b]), UnpackColor(words[c]),
                                              point.U, point.V);
     vertex.Normal.Normalize();

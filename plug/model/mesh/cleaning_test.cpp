@@ -147,7 +147,7 @@ TEST(MeshCleaning, LeavesWhatPolygonsUse)
 {
     const auto mesh = MakeSquare();
     mesh->Positions.insert(mesh->Positions.begin(), { { 7, 7, 7 }, { 0, 0, 1e-6f } });
-    mesh->PolyGroups[0].VertexIndices = { 3, 4, 2, 5, 1, 4 }; // the positions 1 and 2 lie at the same corner
+    mesh->PolyGroups[0].VertexIndices = { 3, 4, 2, 5, 1, 4 }; // the positions 1 and 2 are almost equal
     mesh->Materials.resize(3);
     CleanMesh(*mesh, {});
     EXPECT_EQ(mesh->Positions.size(), 4u);

@@ -20,7 +20,8 @@ public:
         u32 count = 0;
         for (const SPlugModelMeshPolyGroup& group : mesh.PolyGroups)
             for (const u32 vertex : group.VertexIndices) ++m_First[vertex];
-        for (u32& first : m_First) first = count += first; // the end of each list, which is filled backwards
+        // now the end of each vertex's part of m_Uses; filling it backwards turns this into its start
+        for (u32& first : m_First) first = count += first;
         m_Uses.resize(count);
         for (u32 i = 0, polyCount = mesh.GetPolyCount(); i < polyCount; ++i) {
             const auto poly = mesh.GetPoly(i);

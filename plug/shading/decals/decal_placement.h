@@ -12,7 +12,7 @@ struct SDecalRef {
     bool FlipU = false;
 };
 struct SDecalPlacement : SDecalRef {
-    float U = 0, V = 0; // on the bitmap that carries the decal, from 0 to 1
+    float U = 0, V = 0; // the place on the bitmap that carries the decal, from 0 to 1
     GmMat3 Orientation;
 };
 

@@ -6,7 +6,7 @@ namespace {
 
 constexpr struct {
     const char *Name, *Semantic;
-    u32 FloatCount; // 0: the vertex format tells the number
+    u32 FloatCount; // 0: as many as the vertex format has
 } kSemantics[] = {
     { "Position", "POSITION0", 4 },
     { "Position1", "POSITION1", 4 },

@@ -184,7 +184,7 @@ void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& set
     if (start != SAnimCharInputs::kNoTime && start != motion.LastWallPush) {
         const float yaw = step.Inputs.WallPushYaw;
         const GmVec3 normal = { std::sin(yaw), 0, std::cos(yaw) };
-        for (size_t i = 0; i < footCount; ++i) { // only limbs on the side of the wall push
+        for (size_t i = 0; i < footCount; ++i) { // only limbs on the side of the wall push against it
             const GmTransQuat limb = motion.RootOffset * step.Skel.RefGlobalTransQuats[getChain(i).RootJoint];
             if (Dot(limb.Trans, normal) < 0) motion.WallPushes[i] = { start, yaw };
         }

@@ -22,4 +22,5 @@ struct SAnimWallPushSettings {
 };
 void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& settings, u32 time,
                   std::span<GmTransQuat> pose);
-float AnimPushProfile(u32 time, u32 duration, u32 start, u32 top); // how strong a push is: from 0 to 1, and back
+// how strong a push is at `time`: it rises from 0 to 1, and falls again
+float AnimPushProfile(u32 time, u32 duration, u32 start, u32 top);

@@ -28,7 +28,7 @@ struct SBody {
     enum EPhase : u32 { Enter, In, Exit, Walking };
 
     u32 Id = 0;
-    s32 Vertex = 0;    // where the body stands, or from where it came
+    s32 Vertex = 0;    // the vertex where the body stands or, while it walks, from which it came
     s32 HalfEdge = -1; // the half-edge on which the body walks; -1: it does not walk
     EPhase Phase = In;
     float Progress = 0; // in ms, through the phase or along the path
@@ -92,7 +92,7 @@ private:
     void SpawnBody();
     void RemoveBody(SBody& body);
     void Advance(SBody& body, u32 now, float ms);
-    bool Finish(SBody& body); // ends the phase; returns false if the phase goes on for good
+    bool Finish(SBody& body); // begins the body's next phase; returns false if the present one never ends
     bool HasSingleClip(s32 vertex) const;
     float GetDuration(const SBody& body) const;
     void EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime);

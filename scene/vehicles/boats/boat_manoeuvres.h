@@ -26,7 +26,7 @@ public:
     EBoatSailType GetOtherType() const; // the type of the sail beside the head sail that is being hoisted or lowered
     CBoatSailState* GetOtherSail() const;
 
-    CMwNodRef<CBoatSailState> HeadSail; // null: no head sail is up
+    CMwNodRef<CBoatSailState> HeadSail; // null if no head sail is up
 
 private:
     std::vector<SStep> m_Steps; // the first step is running

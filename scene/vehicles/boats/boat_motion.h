@@ -30,7 +30,7 @@ public:
     };
     struct STurn {
         float Yaw = 0;
-        GmVec2 Way; // how far the boat moves along x and z
+        GmVec2 Way; // how far the boat moves during the turn, along x and z
     };
     static STurn ComputeTurn(float dt, float speed, float radius, float heading, float streamDirection,
                              float streamSpeed);

@@ -24,7 +24,7 @@ class CBoatTeamMateActionDesc : public CMwNod {
     CMwId TeamMateId, DestLocationId;
     CMwId AnimBeforeId, AnimAfterId;
     bool AnimAfterIsLooping = false;
-    bool AnimAfterIsTimeStop = false; // AnimAfter stands still
+    bool AnimAfterIsTimeStop = false; // the time stands still once AnimAfter has begun, so only its first pose is seen
     float WalkSpeed = 2;
 };
 

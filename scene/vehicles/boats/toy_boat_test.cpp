@@ -414,7 +414,7 @@ TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
     std::vector<u8> bytes(39);
     bytes[32] = 0x11; // a genoa is up
     CClassicBufferMemory first(bytes);
-    bytes[11] = 0x41; // z = 8
+    bytes[11] = 0x41; // in this state, the boat's z is 8
     CClassicBufferMemory second(bytes);
     const CSceneMobil::SSample begin{ first, 1000 }, end{ second, 1040 };
     const auto showAt = [&](u32 time) {
@@ -445,7 +445,8 @@ TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
     ASSERT_TRUE(boat->ApplyControlMessage({ message, Core->GetComputerTime() - 250 }));
     const GmIso4 place = boat->Step({}, 0.001f);
     EXPECT_NEAR(place.Transl.z, 1.25f, 0.02f);
-    EXPECT_NEAR(boat->Step(place, 0.001f).Transl.z, place.Transl.z, 0.02f); // the message counts only once
+    // the boat does not move again, because each message counts only once
+    EXPECT_NEAR(boat->Step(place, 0.001f).Transl.z, place.Transl.z, 0.02f);
     const CLogCapture log;
     EXPECT_FALSE(boat->ApplyControlMessage({ message, 0 }));
 }

@@ -33,7 +33,7 @@ private:
     struct SPoint {
         bool IsEmitted = false, IsShown = false;
         GmIso4 Location;
-        GmVec3 Anchor; // the stem, in the space of Location
+        GmVec3 Anchor; // the place of the stem, in the space of Location
         GmVec2 Drift, Wind;
         float StartWidth = 0, Growth = 0;
         float TextureV = 0;

@@ -71,7 +71,7 @@ struct SCarPhyState {
     // as it is.
     void MoveTimes(s64 ns);
 
-    s64 StepEnd = -1; // in nanoseconds
+    s64 StepEnd = -1; // the end of the last step, in ns
 
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
@@ -114,7 +114,7 @@ struct SCarPhyState {
     GmVec3 DonutNormal, DonutPivot; // in world space
     GmVec3 InertiaForce;
 
-    // State of the gameplay model "07".
+    // State that only the gameplay model "07" uses.
     SCarGround GroundMaterialCoefs;
     GmVec3 GroundRight{ 1, 0, 0 }, GroundNormal{ 0, 1, 0 }, GroundForward{ 0, 0, 1 }; // in world space
     s64 LastGroundContactTime = -1, Last3WheelsContactTime = -1;

@@ -7,7 +7,7 @@
 struct STrafficProbes {
     // The wheels, from which the rays start: front left, front right, back left, back right. Their height is ignored.
     std::array<GmVec3, 4> Wheels = { { { 1, 0, 1.5f }, { -1, 0, 1.5f }, { 1, 0, -1.5f }, { -1, 0, -1.5f } } };
-    GmVec3 Ray{ 0, -1024, 0 }; // from each wheel to the ground
+    GmVec3 Ray{ 0, -1024, 0 }; // the direction and length of the rays that begin at the wheels
 };
 
 // Returns how a car stands on the ground at `origin` that drives in this direction. If `direction` is 0, the car looks

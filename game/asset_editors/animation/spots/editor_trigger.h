@@ -34,7 +34,7 @@ class CGameEditorTrigger : public CMwNod {
     GmIso4 GetCurrentLocation() const; // the location of the trigger that was selected last
     void ArchiveState(CClassicArchive& archive);
 
-    bool OnInput(const SInputValue& event); // true: it was meant for the triggers
+    bool OnInput(const SInputValue& event); // returns true if the input was meant for the triggers
     void ReleaseInputs();                   // ends drags, because other code gets the inputs now
     bool IsBusy() const;
     void Update();
