@@ -108,7 +108,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
     virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone); // kNone: all units
+                              // `unit` is the cell of the block whose pillars are placed. With kNone, those of all
+                              // cells are.
+                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone);
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
     virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours);

@@ -86,7 +86,7 @@ class CGameDialogs : public CMwNod {
     const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
 
     void HideDialogs();                     // closes the visible dialog; a covered wait message comes back
-    void EndDialogs();                      // also ends covered wait messages, because the game goes elsewhere
+    void EndDialogs();                      // like HideDialogs, but covered wait messages do not come back either
     void HideDialog(const CAnswer& answer); // closes the dialog if it is still open, visible or covered
     bool IsDialogShown() const;
 

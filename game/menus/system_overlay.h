@@ -91,7 +91,8 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
-    static constexpr u32 kNewMessages = 1;          // the bit for new messages, until the messenger is opened
+    // The bit of `mask` that keeps the bar open for new messages, until the messenger is opened.
+    static constexpr u32 kNewMessages = 1;
     void SetToolBarForced(bool isForced, u32 mask); // `mask`: each caller has a bit of its own
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
     bool IsFullScreen() const;

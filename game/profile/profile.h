@@ -56,7 +56,8 @@ class CGamePlayerProfile : public CMwNod {
 
     CGamePlayerProfileChunk_AccountSettings& EnsureAccountSettings();
     void BindTitle(const CFastString& title); // empty: none
-    // The settings that pages change and the game obeys: those of the bound title, or without one the platform's.
+    // Returns the settings that pages change and the game obeys: those of the bound title, or the platform's if no
+    // title is bound.
     CGamePlayerProfileChunk_GameSettings& GetGameSettings();
     CGamePlayerProfileChunk_InterfaceSettings& GetInterfaceSettings();
     void RefreshScoresAndStats();

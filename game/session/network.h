@@ -217,12 +217,12 @@ class CGameNetwork : public CMwNod {
     bool IsServer = false;        // hosts a game, or relays one
     bool IsHosting = false;       // hosts a game of its own
     bool IsRelay = false;         // relays a game, or is going to
-    bool IsInNetworkGame = false; // in a game of its own or of others
+    bool IsInNetworkGame = false; // hosts a networked game, or takes part in one
     bool IsInSession = false;     // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
     bool MayPlay = false;       // the server has let the player take part
     bool IsJoinRefused = false; // the server has refused the player, or the connection has failed or ended
-    bool IsQuitting = false;    // the application ends: no more menus
+    bool IsQuitting = false;    // the application is ending, so the menus do not come back
     bool IsLedByTool = false;   // a tool has started or joined this game, so nobody may sit here
     CFastStringInt ErrorText;   // shown when the player is back in the menus
 

@@ -110,7 +110,7 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
         core->SetFixedStep(true, 3'600'000);
         core->Frame();
         EXPECT_EQ(countMappings(), 3);
-        // The router has given this computer another address, and would keep the ports for the former one.
+        // The router gives this computer another address, but still forwards the ports to the former one.
         CNetServerInfo& info = *app->Network->Server->Info;
         info.SetAddresses(SockAddrFromOctets(10, 250, 251, 252).Ip, info.LocalTcp.Port, info.LocalUdp.Port);
         core->Frame();

@@ -10,7 +10,7 @@ namespace {
 // These structs stand in a list of fields for values that old files store in another form. They are only read, never
 // written.
 
-struct SInputsInMps { // the input is in metres per second
+struct SInputsInMps { // A curve in a file whose input is a speed in metres per second. Reading converts it to km/h.
     void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), float(kKmhPerMps), 1); }
     CCurveRef& Curve;
 };

@@ -123,7 +123,8 @@ private:
         State.Options.*Option = !(State.Options.*Option);
     }
     template <SGameEditorAnimClipOptions::EGizmoMode Mode> void SetGizmoMode() { State.Options.GizmoMode = Mode; }
-    void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value); // for changes by the editor itself
+    // for changes by the editor itself, which the user cannot undo
+    void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value);
 
     // Defined in clip_frame.cpp.
     void UpdateUndo();

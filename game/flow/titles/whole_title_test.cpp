@@ -1159,7 +1159,7 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Replays\\Last.Replay.Kvz", *recorded, &user));
     recorded->Fid->UnlinkNod();
     ASSERT_TRUE(song.WriteContent("new"));
-    packs.ClearPackDescs(); // as after a restart
+    packs.ClearPackDescs(); // as if the program had been started again
     EXPECT_EQ(songOf(load(u"Own")), &song);
     EXPECT_EQ(songOf(load(u"Other")), &song);
     const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*user.GetFidByPath(u"Replays\\Last.Replay.Kvz"));

@@ -116,7 +116,7 @@ class CGameCtnCollection : public CMwNod {
     CFastBuffer<CMwNodRef<CGameCtnZone>> SetAsideZoneList;
     CMwNodRef<CGameCtnZoneFlat> DefaultZone; // the ground of an empty map
     CMwNodRef<CGameCtnZoneFrontier> DefaultZoneVoidFrontier;
-    u32 MaxZoneHeightChange = 0; // the largest of the zones in use
+    u32 MaxZoneHeightChange = 0; // the largest height change of the zones in use
     // Zones that may stand in for others, and the terrain modifier for each case. These lists are equally long.
     CFastBuffer<CMwId> BaseZoneIds, ReplacementZoneIds;
     CFastBuffer<CFastStringInt> BaseZoneStrings, ReplacementZoneStrings;

@@ -174,7 +174,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     EMapKind Kind = EMapKind::Custom;
     bool IsLapRace = false;
     u32 NbLaps = 3;
-    SMd5 HashedPassword = {}; // zeros: none
+    SMd5 HashedPassword = {}; // all zeros if the map has no password
     bool CreatedWithEditorSimple = false;
     bool NeedUnlock = false;
     CFastStringInt MapName, Comments;

@@ -67,7 +67,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void Clear();
     // Copies the blocks, items and terrain, but no skins, decals, clips, traffic, animations or links between items.
     void CopyFrom(const CGameCtnMacroBlockInfo& source);
-    // `slot` is a slot of the map, and `origin` the corner of this macroblock there.
+    // Adds a copy of `slot`, which belongs to the map. Its place then counts from `origin`, the corner of this
+    // macroblock on the map.
     void AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin);
     void Disconnect();
 

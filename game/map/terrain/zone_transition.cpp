@@ -86,7 +86,7 @@ struct SPieceBorder {
 constexpr SPieceBorder kPieces[][4] = {
     { { Child, "" }, { ParentToChild, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" } },           // piece 0
     { { Child, "" }, { ParentToChild, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" } },           // 1
-    { { Child, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "02" } },          // 2
+    { { Child, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "02" } },          // piece 2
     { { Child, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" }, { ParentToChild, "0" } },          // 3
     { { Child, "1" }, { ChildToParent, "1" }, { ParentToChild, "0" }, { ParentToChild, "02" } },          // 4
     { { Child, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "1" } },          // 5

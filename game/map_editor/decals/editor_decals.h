@@ -229,7 +229,7 @@ private:
     std::vector<SDecalTemplate> m_Templates;
     u32 m_TemplateIndex = 0;
 
-    std::vector<SStep> m_Steps;            // the first step leads from nothing to the first state
+    std::vector<SStep> m_Steps; // the steps for undo and redo; the first one leads from nothing to the first state
     std::vector<SBitmapDecal> m_LastState; // the decals as last stored, undone or redone
     s32 m_StateIndex = -1;
 

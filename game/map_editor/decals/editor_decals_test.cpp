@@ -229,7 +229,7 @@ TEST_F(DecalsEditor, EditsTouchTheirDecalAlone)
     EXPECT_GT(Decals().size(), 3u);
 }
 
-// The modified decal blinks in the picture, but never leaves the set.
+// The decal that the user edits blinks in the view, but stays in the set all the time.
 TEST_F(DecalsEditor, BlinkingLeavesTheDecalAsItIs)
 {
     for (u32 timeMs = 0; timeMs < 600; timeMs += 50) {

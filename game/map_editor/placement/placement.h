@@ -178,6 +178,6 @@ public:
 
 private:
     CGameCtnEditorCommon* const m_Editor; // null within another CReplacedBlocksRestorer
-    // Delays the removal of items and lanes, so that those on blocks that come back stay.
+    // Items and lanes are removed only at the end, so that those on blocks that come back stay.
     std::optional<CCellRemovalBatch> m_Together;
 };

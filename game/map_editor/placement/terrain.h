@@ -39,8 +39,8 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
 struct STerrainResult {
     bool HasChanged = false, IsAsWanted = false; // IsAsWanted: true even if the ground was so before
 };
-// Users draw ground as rectangles, which get the child zone of the frontier `model`. The steps that lead to this zone
-// begin at the ground of the first corner.
+// The user draws a rectangle of ground from `start` to `end`. It gets the child zone of the frontier `model`. The steps
+// from zone to zone that lead there begin with the ground at `start`.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,

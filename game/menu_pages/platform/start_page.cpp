@@ -350,7 +350,7 @@ CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
 {
     if (station->HasTitle()) {
         CMwNodRef<CGameDrovaTitle> title = GetPlatform()->FindTitle(station->Desc->TitleId);
-        if (!title) { // the pack of the title is not here yet
+        if (!title) { // the title's pack is not here yet, so an empty title stands in for it
             title = new CGameDrovaTitle;
             title->Id = station->Desc->TitleId;
             title->Name = Widen(title->Id.GetText());

@@ -15,7 +15,7 @@ class CShownDialog;
 // How a download ended. If it is not ok, but there is no error, it was stopped.
 struct SGameDownloadResult {
     bool IsOk = false, IsCancelled = false;
-    bool IsStuck = false;          // nothing came any more
+    bool IsStuck = false;          // ended because no more data arrived
     bool IsSourceUnusable = false; // the file may be at another address
     s32 Error = 0;
 };

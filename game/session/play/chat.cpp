@@ -182,7 +182,7 @@ void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServ
     if (client) { // the server knows the sender, whatever the message says
         line.Sender = InfoOf(*client).PlayerId;
         line.Style = SLine::OfPlayer;
-        if (!IsCommand(line)) // commands go to tools, and are not cut
+        if (!IsCommand(line)) // commands go to tools, which need the whole text
             line.Text = line.Text.substr(0, kMaxShown);
     }
     TakeLine(session, line, false);

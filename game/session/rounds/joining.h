@@ -16,7 +16,7 @@ struct SGameJoining {
     CFastString Password = {};
     bool IsSilent = false; // the player has answered all questions before
     bool IsOfTool = false; // there may be no player here who could cancel
-    // Returns true if a link or a tool leads the player elsewhere: then joining ends. Null: nothing does.
+    // Returns true if a link or a tool wants the player in another game, which ends the joining. Can be null.
     std::function<bool()> IsWantedElsewhere = nullptr;
 };
 // Contacts a server, measures the way there, and asks in which role the player wants to join. Returns nothing if the

@@ -427,7 +427,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     // Older hosts tell the map's name before its files.
     const auto areFilesKnown = [&] { return m_FilesRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
     if (!co_await WaitForServer(m_Session, [&] { return areFilesKnown() || isOver(); })) co_return false;
-    if (!co_await WaitUntil(isDone, kQuietTime)) { // from now on a message lets the player cancel
+    if (!co_await WaitUntil(isDone, kQuietTime)) { // after this time, a message lets the player cancel
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));

@@ -98,7 +98,7 @@ private:
         std::vector<u8> Bytes;
         u32 Round; // the round in which the bytes came
     };
-    std::deque<SUnread> m_Unread;   // parts of the host's last list that are still to be read
+    std::deque<SUnread> m_Unread;   // messages with parts of the host's latest list that are still to be read
     std::optional<u32> m_FirstName; // how many names the pack manager had created when the game began: these stay
     // How many names had been created when some were last removed, or when the game began.
     u32 m_LastName = 0;

@@ -106,7 +106,8 @@ private:
     void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame); // draws one light from one place
     void ResolveSamples();
     bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
-    void ClearUnlessDrawn(CPlugBitmap& target); // an undrawn target may hold the light of an older computation
+    // clears a target that was not drawn, because it may hold the light of an older computation
+    void ClearUnlessDrawn(CPlugBitmap& target);
 
     // direct_light.cpp
     CMwRoutine RenderLightDirect(SLightDirect direct, GmBoxAligned receivers, ERadius radius);

@@ -175,7 +175,8 @@ std::string Described(const SCarSample& sample)
 TEST(CarSamples, OfOldVersionsTellWhatTheyKnow)
 {
     const std::string speeds = "6F 18  FF 7F  33 33 ", place16(16 * 2, '0'), place15(15 * 2, '0'), place26(26 * 2, '0');
-    const std::string wheels = "80 FF  FF 40 06  00 00 00  00 80 10  00 00 00 "; // jitter, steer angle, four wheels
+    // these bytes hold the jitter, the steer angle and the four wheels
+    const std::string wheels = "80 FF  FF 40 06  00 00 00  00 80 10  00 00 00 ";
     const std::string later = speeds + "00 00  00 00  17 05  00 00  BF 00 80  01 02  7F 7F 80 FF " // to the steer angle
                                        "FF 06  00 00  00 10  00 00  CB 41 CC ";
     const std::string early = "50 m/s, 6000 rpm, steer 0.0, gas 0.0, horn 2, hits 1, mode 3, shift 0, jitters; "
