@@ -40,7 +40,8 @@ inline constexpr SMwEnum EnumOf<EUISound> = {
 
 // What a mode's script has set for one player's screen, or for all. A value that is still the default was not set.
 struct SGameUIValues {
-    static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF; // other values: the id of a player's first mobil
+    // These values stand in the place of a mobil's id: usually, the first mobil of a player is named.
+    static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF;
     static constexpr u32 kFirstClan = 0xFFFFFFFD, kSecondClan = 0xFFFFFFFC;
     static constexpr float kUnset = -1000;
     static constexpr u32 kNoCameraType = 15;

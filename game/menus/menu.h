@@ -51,7 +51,7 @@ class CGameMenu : public CMwNod {
     FidNodRef<CScene3d> BackgroundScene;
     float BackgroundCameraFov = 30, BackgroundCameraNearZ = 1, BackgroundCameraFarZ = 1500;
     bool EnableFrameStack = false;
-    EMenuOrder MenuOrder = EMenuOrder::Menu; // its layer among the displayed menus
+    EMenuOrder MenuOrder = EMenuOrder::Menu; // whether it lies above or below other displayed menus
     GmVec2 GridStep{ 0.02f, 0.02f };         // saved for tools: no other code reads it
     CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those whose effects still hide them
 

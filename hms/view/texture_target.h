@@ -96,7 +96,7 @@ public:
     // If this is not None, the picture shows the materials themselves, and tone mapping leaves it as it is.
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
-    // Effects hand the following values on to each other and to the renderer.
+    // Values that effects pass on to each other and to the renderer.
     bool IsDrawing = true;              // false: effects only create what they need later
     CPlugBitmap* Destination = nullptr; // what the current effect draws into
     EContent Content = kColors;         // what the next picture of the scene shows

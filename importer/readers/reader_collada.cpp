@@ -155,7 +155,7 @@ private:
 
     const CColladaDocument& m_Document;
     float m_Unit = 1;
-    std::map<std::string_view, const TiXmlElement*> m_Scenes;        // by their ids; null once they were read
+    std::map<std::string_view, const TiXmlElement*> m_Scenes; // the scenes by their ids; null once they were read
     std::unordered_map<u32, CMwNodRef<CPlugModelMesh>> m_Geometries; // by their ids' values
     size_t m_VertexCount = 0, m_PolyCount = 0;                       // the sums over all copies of meshes
     std::set<std::string_view> m_Animated;                           // ids of nodes

@@ -283,7 +283,7 @@ TEST_F(SdlInput, RunsWithAWindowOfSdl)
     Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
     for (int frame = 0; frame < 4; ++frame) Core->Frame();
     EXPECT_FALSE(Port->IsKeyDown(SInputKey("A")));
-    GetSdl()->SetClipboardText("\xC3\xA9"); // as another program does
+    GetSdl()->SetClipboardText("\xC3\xA9"); // as if another program had copied a text
     EXPECT_EQ(GetClipboardText(), u"\u00E9");
     Port = {};
     GetSdl()->DestroyWindow(shown);

@@ -42,7 +42,7 @@ struct SNetFileTransferParams {
     // less urgent.
     u32 DownloadDropIndex = 200, DownloadDropPriority = 200, UploadDropIndex = 200, UploadDropPriority = 200;
 
-    // Added to the priority that is asked for, by the kind of the file.
+    // Added to the priority with which a file is requested, by the kind of the file.
     u8 KindPriorityAvatar = 10, KindPriorityMap = 0, KindPriorityMapMod = 40, KindPriorityMapSkin = 20,
        KindPriorityTagSkin = 15, KindPriorityVehicleSkin = 30, KindPriorityUnknown = 50;
 

@@ -317,7 +317,7 @@ void CPlugCharPhyModel::ArchiveLaserJump(CClassicArchive& archive, u32 version)
     DoFields(archive, LaserJump, LaserJumpHeightFromSpeed);
     if (version >= 1) DoFields(archive, LaserJumpInertiaCoef);
     if (version >= 2) return;
-    // Files of older versions get these values, whatever they contain.
+    // Files below version 2 get these values, whatever they contain.
     LaserJumpInertiaCoef = 0.6f;
     LaserJumpHeightFromSpeed = MakeCurve({ { 0, 0 }, { 50, 8 } });
 }

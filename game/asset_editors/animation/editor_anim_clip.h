@@ -27,7 +27,7 @@ class CGameEditorAnimClip : public CMwNod {
         CMwNodLink<CGameScene> GameScene;
         CMwNodLink<CSceneCamera> Camera;
         CMwNodLink<CInputPort> InputPort;
-        std::shared_ptr<SUndoStack> UndoStack; // its archive function calls ArchiveState
+        std::shared_ptr<SUndoStack> UndoStack; // stores states that ArchiveState writes and reads
     };
     struct SScreen {
         CMwNodLink<CControlTimeLine2> TimeLine;

@@ -172,7 +172,7 @@ bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
     return true;
 }
 
-// Lists.
+// The lists of articles.
 
 CGameCtnArticleNodeDirectory* CEditorInventory::GetRoot(EInventory page) const
 {

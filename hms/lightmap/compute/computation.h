@@ -61,7 +61,7 @@ private:
     static GmScaleOffset2 GetCellOf(u32 coef);
 
     SHmsYieldOnTimeOut::SYield YieldWhenDue() { return m_Map.YieldOnTimeOut.YieldWhenDue(); }
-    bool Check(bool hasSucceeded); // counts a failure
+    bool Check(bool hasSucceeded); // returns `hasSucceeded`, and counts a failure
     void SetStep(std::u16string_view text);
     u32 GetSubSampleGrid() const { return SHmsLightMapSampling::Of(m_Map.Quality).SubSampleGrid; }
 
