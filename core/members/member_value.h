@@ -7,7 +7,7 @@
 enum class EMemberValues {
     Tags,  // "<name>value</name>", to be read by people
     Bytes, // in 1, 2 or 4 bytes
-    Bits,  // in as many bits as are asked for
+    Bits,  // each number in as many bits as the caller asks for
 };
 
 class CMwMemberValueWriter {

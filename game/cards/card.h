@@ -127,7 +127,8 @@ private:
     bool UseVisualStates = true; // the look of the card and its background shows the focus and the selection
     bool AllowOwnData = true;
     CMwNodLink<CMwNod> DisplayedNod;
-    bool m_HasDisplayedNod = false; // stays true until the card has noticed that the object is gone
+    // Whether the card has an object. This stays true until the card has noticed that the object is gone.
+    bool m_HasDisplayedNod = false;
 
     bool SelectionEnabled = true;
     CMwNodCall<> m_SelectionCallback;

@@ -22,7 +22,7 @@ public:
     EMapClip Clip = EMapClip::None;
     CMwNodRef<CGameCtnMediaClip> ClipWithScript; // a clip whose script may be edited, too
 
-    std::vector<u32> BlockKinds; // the classes that may be inserted
+    std::vector<u32> BlockKinds; // the class ids of the blocks that the user may insert
     SSelection Selection;        // what is selected at first
     bool IsReadOnly = false, CanImport = true;
     s32 SafeFrame[2] = { -1, -1 }; // width and height of a frame, shown unless both are -1

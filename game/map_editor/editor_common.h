@@ -173,7 +173,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     const EMapEditor Kind;
     const u8 Features;
     bool IsLimited() const { return Kind == EMapEditor::Puzzle || Kind == EMapEditor::Simple; }
-    u32 ExitParameter = 0; // goes with EEditorStatus::TestWithParameter
+    u32 ExitParameter = 0; // the parameter of EEditorStatus::TestWithParameter
     struct SScriptSave {
         CFastStringInt Name, Folder;
     } ScriptSave; // used with EEditorStatus::SaveFromScript

@@ -92,7 +92,7 @@ private:
     CGameMenuFrame* MainFrame = nullptr;
     GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
     std::vector<CGameMenuFrame*> m_Stack;   // the last one is shown
-    std::vector<CGameMenuFrame*> m_Pending; // hidden frames, which are not gone until their effects have ended
+    std::vector<CGameMenuFrame*> m_Pending; // hidden frames whose effects have not ended yet
     const CMwNodRef<CMwCmdFastCall> m_PendingCommand;
     CMwNodRef<CSceneCamera> BackgroundCamera;
     CMwNodRef<CScene2d> m_Underlay;

@@ -146,11 +146,11 @@ class CGameNetwork : public CMwNod {
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
-    // Votes: tools/votes.h
+    // Called when a vote or the guest list changes: see tools/votes.h
     virtual void OnVoteChanged() {}   // also called when it changes who may vote
     virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
-    // Returns true if this was one of the game's own commands, which are no remote methods.
+    // Runs a command that was voted for, if it is one of the game's own. Returns false if it is a remote method.
     virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
     {
         return false;

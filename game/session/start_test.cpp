@@ -205,7 +205,7 @@ TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    song.MayUrlBePrivate = true;                            // addresses from other players may not lead to this machine
+    song.MayUrlBePrivate = true; // otherwise an address from another player may not lead to this machine
     CSystemPackManager::s_Instance->OnContentMissing(song); // as if a map needed the song
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);

@@ -131,7 +131,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool StepDebugView(s32 step);    // shows the mean light as another codec would leave it
     bool StepDebugViewAlt(s32 step); // goes through the codecs for the shares of the three directions
 
-    // For looking into the bounces of light: with `KeepsBounces`, a computation stores the light after each of them.
+    // For tools that examine how light bounces: with `KeepsBounces`, a computation stores the light after each bounce.
     bool KeepsBounces = false;
     void SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites);
     void ShowBounce(std::optional<u32> bounce); // shows the computed light if `bounce` is none, or is not stored

@@ -9,7 +9,7 @@ struct SNetDownloadOptions {
     bool AllowRedirect = false; // allows the server to redirect the download to another address
     bool RefuseText = false;    // fails if the server sends text, such as a page in place of the file
     bool StopOnError = false;   // an error ends the download as if it had been stopped: what has come is kept
-    bool Resumable = true;      // false: a download that was stopped cannot go on
+    bool Resumable = true;      // false: a download that was stopped has to begin anew
     bool InParts = false;       // the callback takes what has come, some MB at a time
     u32 MaxSize = 64 << 20;     // bytes of the whole file; the download of a larger one fails
     SWebLimits Limits = {};

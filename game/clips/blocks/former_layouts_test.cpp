@@ -180,7 +180,7 @@ TEST(MediaBlocks, FormerTextsKeepTheirKeys)
     EXPECT_EQ(value.Opacity, 1);
 }
 
-// The first poses were made for a scene with another origin.
+// Old files hold poses that count from another origin, so loading moves them.
 TEST(MediaBlocks, FormerPosesAreMoved)
 {
     const CMwNodRef<CGameCtnMediaBlockSkel> skel = new CGameCtnMediaBlockSkel;

@@ -29,6 +29,6 @@ private:
     SDrovalinkFormat m_FrameFormat, m_Format; // pictures take their margins from the frame's format
     bool m_IsImageChanged = false;            // a script has changed the image, and nothing else of the look
     bool m_IsOldTable = false;
-    std::vector<CMwNodRef<CSystemData>> m_Awaited; // the pictures that the present look still lacks
+    std::vector<CMwNodRef<CSystemData>> m_Awaited; // the pictures of the present look that have not come yet
     bool m_IsWaiting = false;                      // the page is going to call LookForPictures
 };

@@ -208,7 +208,7 @@ private:
     FrontierWay FindWayTo(const CGameCtnZone& zone) const;
     void ReportUnknownZone(CMwId zoneId) const;
 
-    struct SZonesOfId { // the first zone of each class that has the id
+    struct SZonesOfId { // the first zone of each class that has a certain id
         CGameCtnZone* Zone = nullptr;
         CGameCtnZoneFlat* Flat = nullptr;
         CGameCtnZoneFrontier* Frontier = nullptr;

@@ -93,7 +93,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // `text` stays as it is for None and Finished
 
-    bool HasScene(const SGameCtnMapOverrides& overrides); // false: the map cannot be shown
+    bool HasScene(const SGameCtnMapOverrides& overrides); // returns false if the map cannot be shown
     // Gives the map its grid, which it has while it is played or edited. Baked blocks follow from the others, but files
     // hold them too: `useBaked` takes them from there.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);

@@ -465,7 +465,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     ASSERT_TRUE(goOn());
     Press(Menus->Menus, "ButtonOk");
     EXPECT_EQ(Menus->MenuResult, EMenuResult::CreateServer);
-    FramesUntil([&] { return !goOn(); }); // the network is still searched
+    FramesUntil([&] { return !goOn(); }); // first, the search in the network has to end
     EXPECT_EQ(choice.Action, CGameNetwork::EMenuAction::Host);
     EXPECT_EQ(server.GetPlayerPassword(), "of a tool");
     EXPECT_EQ(FromUtf8(server.GetSpectatorPassword()), u"\u0433\u043E\u043D\u043A\u0430");
