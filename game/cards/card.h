@@ -120,7 +120,7 @@ private:
 
     const u32 m_ShownClass;
     const std::span<const SGameCardChild> m_Childs;
-    std::vector<CMwNodLink<CControlBase>> m_Found; // one for each row of `m_Childs`
+    std::vector<CMwNodLink<CControlBase>> m_Found; // the controls that were found for `m_Childs`, in the same order
     bool m_AreChildsConnected = false;
 
     bool UseDelays = false;

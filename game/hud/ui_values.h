@@ -62,7 +62,7 @@ struct SGameUIValues {
     ELabelsVisibility AlliesLabelsVisibility = {}, EnemiesLabelsVisibility = {};
     EUIVisibility AlliesLabelsShowGauges = {}, EnemiesLabelsShowGauges = {};
     CFastString Hud3dMarkers;
-    CFastStringInt OtherText; // kept for other versions of the program, like `OtherPlayer`
+    CFastStringInt OtherText; // not shown here, but kept for other versions of the program, like `OtherPlayer`
     u32 OtherPlayer = kNobody;
     u32 ScoreSummary_Player1 = kNobody, ScoreSummary_Player2 = kNobody;
     s32 ScoreSummary_Points1 = 0, ScoreSummary_Points2 = 0;

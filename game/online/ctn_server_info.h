@@ -75,7 +75,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
         CFastStringInt Name;
         u32 GoldTime;
         u16 CopperPrice;
-        u8 Collection; // its place in the list of collections
+        u8 Collection; // the index of the map's environment in the list of collections
     };
 
     CGameServerMaps* Maps = nullptr;

@@ -63,7 +63,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     static void ApplyDisplayLoadParameters(CSystemFidParameters& parameters, const SHmsLightMapCacheKey& key);
     static bool CanUseLevel(u32 level, bool needsExtraCaps);
 
-    u32 GetLevel() const { return Param.IsHdr ? 3 : 2; } // the generation of devices that this light map is made for
+    // Returns the generation of graphics devices that this light map is made for.
+    u32 GetLevel() const { return Param.IsHdr ? 3 : 2; }
     bool CanComputeOnDevice(const CHmsZone* zone) const override;
     bool IsComputeAllowed() const;
     bool IsReadyToCompute(u32 count) const;
@@ -186,7 +187,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CPlugBitmapArray> DirTargets;
     CMwNodRef<CPlugFileImg> CompactAvgImage, CompactIntensImage;
     BitmapRef ProbeInput;               // the places of the zone's probes, for the peeled light
-    BitmapRef ShadowMap, ShadowMap2;    // the second one is a cube
+    BitmapRef ShadowMap, ShadowMap2;    // ShadowMap2 is a cube texture
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;
     std::array<BitmapRef, 6> LightIndexMaps;

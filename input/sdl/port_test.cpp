@@ -381,7 +381,7 @@ TEST_F(SdlInput, QuickTremorsAreForTheLightMotor)
     Rumble.clear();
     for (u32 now = 100000; now < 100200; now += 10) {
         pad.PollHardware(now, true);
-        pad.RumbleRequests[0].Intensity -= 0.001f; // SDL only sends changes to the pad
+        pad.RumbleRequests[0].Intensity -= 0.001f; // another value each time, because SDL only sends changes to the pad
     }
     ASSERT_EQ(Rumble.size(), 4u) << "every 50 ms";
     EXPECT_NEAR(Rumble[0].second, 32767, 1);

@@ -10,7 +10,7 @@ struct SNetFileTransferParams {
     // The shortest time between two updates, in ms.
     u32 MinUpdateInterval = 30;
 
-    // With UseFixedLimits these limits replace those that follow from the player's rates.
+    // If UseFixedLimits is set, the limits below replace those that follow from the player's rates.
     bool UseFixedLimits = false;
     u32 FixedMaxDownloadRateLeft = 81920, FixedMaxDownloadChannelLeft = 80, FixedMaxUploadRateLeft = 9216,
         FixedMaxUploadChannelLeft = 9, FixedMinSizeTransfer = 200, FixedMaxSizeTransfer = 1000, FixedMaxDownloads = 10,

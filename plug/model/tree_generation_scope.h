@@ -11,7 +11,8 @@ public:
     CTreeGenerationScope(const CTreeGenerationScope&) = delete;
     ~CTreeGenerationScope();
 
-    static void Run(CPlugTreeGenerator& generator, CPlugTree& tree); // does nothing if that would make too many nodes
+    // lets `generator` fill `tree`, unless that would make too many nodes
+    static void Run(CPlugTreeGenerator& generator, CPlugTree& tree);
     // For generators that also fill other trees. Returns false if these would get too many nodes.
     static bool MayFillOthers(const CPlugTreeGenerator& generator, size_t treeCount);
 };

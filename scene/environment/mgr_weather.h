@@ -11,7 +11,7 @@ struct SLightningChannel {
     u32 Seed = 0;
     s32 Period = 0;
     u32 State = 0;          // the state of the random numbers of this period
-    s64 Start = 0, End = 0; // the limits of this period, in ms; equal before the first call of Advance
+    s64 Start = 0, End = 0; // the beginning and the end of this period, in ms; equal before the first call of Advance
 
     // Goes to the period that contains `now`. Returns how many ms have passed since its start.
     s64 Advance(s64 now, float minSeconds, float maxSeconds);

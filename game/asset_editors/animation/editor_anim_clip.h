@@ -191,7 +191,7 @@ private:
     u32 m_Clip = kNoAnimIndex;
     SGameEditorAnimClipState m_Before;                     // `State` after the last frame
     SAnimClipMoment m_Sample;                              // the clip's pose, motion and camera at the present time
-    bool m_IsFirstFrame = true;                            // changes before the first frame are no steps for undo
+    bool m_IsFirstFrame = true;                            // what changes before the first frame cannot be undone
     bool m_IsOver = false;                                 // the clip has come to its end at least once
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // the poses have changed since this track was made
 

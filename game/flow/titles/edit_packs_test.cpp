@@ -422,7 +422,7 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_EQ(publish(false).find("<i>8</i>"), std::string::npos);
     ChooseExisting();
     EXPECT_NE(publish(false).find("<i>8</i>"), std::string::npos);
-    AddFile(u"Maps\\", u"Cup.txt"); // begins as a new pack, but with the same name
+    AddFile(u"Maps\\", u"Cup.txt"); // this begins a new pack, but with the name of the old one
     EXPECT_NE(publish(true).find("<i>8</i>"), std::string::npos);
 
     // The master server has registered the pack, but its answer is an error.

@@ -40,7 +40,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
 
         void Archive(CClassicArchive& archive);
     };
-    static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 }; // stands for an item that is on no block
+    // the coordinates in place of a block's, for an item that is on no block
+    static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 };
     static constexpr u32 kNone = 0xFFFFFFFF;
     struct SItem {
         SGameCtnIdentifier Ident;

@@ -20,7 +20,7 @@ public:
     void PlaceFootprint();
     bool RemoveFootprint(); // true when there was one
 
-    // The clip, which is the end of a block, or the pylon that the user places.
+    // The models that the user places at the ends of the block or below it: clips and pylons.
     void ChooseNextModel();
     using FModels = std::vector<CMwNodRef<CGameCtnBlockInfo>>;
     FModels ListClips() const; // sorted by name

@@ -115,7 +115,7 @@ bool CGameCtnCursor::NeedsBox(const SBoxPlace& place)
 // If the cursor divides cells into parts, the box covers only the part that the cursor is in.
 void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
 {
-    constexpr u32 kMaxHeight = 255; // the height of the highest map
+    constexpr u32 kMaxHeight = 255; // no map is higher
     height = std::clamp(height, 1u, kMaxHeight);
     if (NeedsBox({ { 1, height, 1 }, { 0, s32(bottom - Place.Coord.y), 0 } })) {
         const GmNat3& parts = SubdivFactors;
@@ -220,8 +220,8 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
                           s32(unit.Offset.y));
 }
 
-// Adds to `mobil`, at each side where other blocks can join, the clip that closes the side or, without `ofModel`, the
-// helper of this clip.
+// Adds a marker to `mobil` at each side where other blocks can join: the clip that closes this side or, without
+// `ofModel`, the helper of this clip.
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;

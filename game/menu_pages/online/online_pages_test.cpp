@@ -289,7 +289,7 @@ TEST_F(OnlinePages, AskForWhatIsInView)
     expectAsked("S2f ");
     EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->MenuInternetView, 1u);
     Menus->RunAction("MenuInternetLeague_OnRankings");
-    expectAsked("G1 G0 "); // the rankings of zones; there are none, so also those of players
+    expectAsked("G1 G0 "); // asks for the rankings of zones and, as there are none, also for those of players
     Menus->RunAction("MenuInternetLeague_OnAll");
     EXPECT_TRUE(Menus->Part<CInternetPage>().IsInView("FrameServers"));
     EXPECT_FALSE(Menus->Part<CInternetPage>().IsInView("FramePlayers"));
