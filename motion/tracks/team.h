@@ -19,7 +19,7 @@ class CMotionTeamActionInfo : public CMotionTrack {
     MW_CLASS(CMotionTeamActionInfo, CMotionTrack)
 
     enum EPlace : u32 { kNowhere = 0xFFFFFFFF }; // index in a list of names
-    // One of a list of names. Files hold the name itself, tools see its index in the list.
+    // A name that is chosen from a list. Files hold the name itself, tools see its index in the list.
     struct SChoice {
         EPlace Place = {};
         CFastString Name = "None";

@@ -271,7 +271,7 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
         Editing = {};
         EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz")) << waits;
         EXPECT_FALSE(Dialogs->IsDialogShown()) << waits;
-        FindControlByName(GetCard(), "CardOk")->OnAction(); // no editor hears the button any more
+        FindControlByName(GetCard(), "CardOk")->OnAction(); // the editor is closed, so its button does nothing
         Open();
         AddFile(u"Maps\\", u"a.txt");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));

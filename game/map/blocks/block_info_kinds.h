@@ -22,7 +22,7 @@ BLOCK_KIND(CGameCtnBlockInfoSlope);
 BLOCK_KIND(CGameCtnBlockInfoFlat);
 BLOCK_KIND(CGameCtnBlockInfoTransition);
 
-// Terrain between two zones.
+// A block of terrain between two zones.
 class CGameCtnBlockInfoFrontier : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoFrontier, CGameCtnBlockInfo)
 

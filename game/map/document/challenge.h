@@ -97,7 +97,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // Gives the map its grid, which it has while it is played or edited. Baked blocks follow from the others, but files
     // hold them too: `useBaked` takes them from there.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
-    void ClearBlocks(bool releaseBlocks); // also takes the grid away
+    void ClearBlocks(bool releaseBlocks); // also removes the map's grid
     void RebuildBakedBlocks();
     void ReleaseBlockStock(); // called when the simple editor no longer edits the map
     std::shared_ptr<CMapGrid> Grid;
@@ -107,7 +107,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsIncomplete() const { return m_IsIncomplete; }
     // Set by the code that changes, loads or saves the map.
     bool IsModified = false;       // since it was loaded or saved
-    bool IsCourseModified = false; // the course has changed, so that older runs tell nothing about the map
+    bool IsCourseModified = false; // the course has changed, so that the times of older runs say nothing about it
     SSha256 FileDigest = {};       // the digest of the file that the map came from; zeros: none
     struct SCopy {
         CMwNodLink<CSystemFid> File;

@@ -203,7 +203,7 @@ void CGameCtnCursor::UpdateShadow(s32 heightAboveGround)
     CursorBoxShadow->Flags.IsVisible = lines.GetVertexCount() > 0;
 }
 
-// Previews.
+// Previews of what the user is about to place.
 
 static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlockUnitInfo& unit, u32 side,
                            bool isFree)
@@ -221,7 +221,7 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
 }
 
 // Adds a marker to `mobil` at each side where other blocks can join: the clip that closes this side or, without
-// `ofModel`, the helper of this clip.
+// `ofModel`, the HelperMobil of this clip.
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;

@@ -189,7 +189,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
 
     CMapGrid& grid = GetGrid(editor);
-    if (!grid.HasBlock(block)) return true; // the block was removed with a block below
+    if (!grid.HasBlock(block)) return true; // the block was already removed, together with a block below it
     {
         const CCellRemovalBatch together(editor);
         MarkBlockRemoved(editor, block);
