@@ -139,7 +139,8 @@ private:
     bool m_IsGrayed = false; // the value with which SetReadOnly was last called
 
     CMwNodLink<CControlButton> m_ButtonSelection;
-    CMwNodLink<CControlFrame> m_StateFrames[4]; // index: 1 for the focus, plus 2 for the selection
+    // a frame for each look of the card; the index is 1 for the focus, plus 2 for the selection
+    CMwNodLink<CControlFrame> m_StateFrames[4];
     CMwNodLink<CControlQuad> m_QuadBg;
 };
 

@@ -231,7 +231,7 @@ bool CMapEditorInput::SwitchMode(SCall& call)
     return false;
 }
 
-// Tools and cameras.
+// Input for tools and cameras.
 
 bool CMapEditorInput::PassToTools(const SInputValue& event)
 {

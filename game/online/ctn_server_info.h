@@ -92,7 +92,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     s32 ClientInputsMaxLatency = 0;                                 // ms; 0: automatic
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
-    float LadderServerLimitMax = 0, LadderServerLimitMin = 0; // as the master server tells them
+    float LadderServerLimitMax = 0, LadderServerLimitMin = 0; // these limits come from the master server
     float PublishedLadderLimitMax = 0, PublishedLadderLimitMin = 0;
     u32 LadderLevelHint = 0, ServerLevel = 0;
     EVehicleNetQuality VehicleNetQuality = EVehicleNetQuality::Low, NextVehicleNetQuality = EVehicleNetQuality::Low;

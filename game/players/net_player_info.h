@@ -67,7 +67,7 @@ class CGameNetPlayerInfo : public CMwNod {
     SPlayerPageAnswers PageAnswers;
 
     bool Changed = true;         // the record must be sent again
-    u32 NetLevel = kPlayerState; // the level at which the record is sent next
+    u32 NetLevel = kPlayerState; // how much of the record is sent next
     CClassicBufferMemory Buffer; // the record as it was last sent
 
 protected:

@@ -265,7 +265,7 @@ void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 void CGameNetServer::OnConnected(SNetServerConnection& client)
 {
     if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitStrangers(client);
-    // the connection ends then, unless the player's record has come
+    // after this time, the connection ends, unless the player's record has come
     client.Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     if (m_Session.IsServer) ++m_Session.Statistics.Connections;
     const auto& all = GetClients();
@@ -299,7 +299,7 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     try {
         if (!OnFormFromClient(m_Session, form, client)) CNetServer::HandleForm(form, client);
     } catch (const CClassicBufferException&) {
-        DisconnectClient(client); // damaged, or not allowed to this client
+        DisconnectClient(client); // the message is damaged, or this client may not send it
     }
 }
 

@@ -160,7 +160,7 @@ class CGameNetwork : public CMwNod {
     CGameRemoteControlListener* Listener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog; // opened by the code that runs a server: server_log.h
     CFastStringInt MapsFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
-    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs must agree in both to play together
+    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs can only play together if both are the same
     SNetSessionConfig Config;
     struct SSettings {
         bool AreApplied = false;                           // true: the user's settings; false: the defaults below

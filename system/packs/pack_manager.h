@@ -172,7 +172,7 @@ private:
         CSystemPackDesc* PackDesc;
         CFastString Names;
         u32 ClassId;
-        CMwNodRef<CSystemFid> Result; // what the listener has so far
+        CMwNodRef<CSystemFid> Result; // the file that the listener has been given so far
         CMwNodWatch<CMwNod> Listener;
         bool Retried; // `Result` is the file itself, but was not yet found valid
     };

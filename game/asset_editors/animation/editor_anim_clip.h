@@ -173,7 +173,7 @@ private:
     void TurnJoints(const GmVec3& drag);
     CAnimPosing::FFindContact GetFindContact() const;
 
-    // clip_overlay.cpp
+    // Defined in clip_overlay.cpp: what is drawn over the scene.
     void DrawScene(const SSceneHelperDrawSet& set) const;
     void DrawHandle(const SSceneHelperDrawSet& set, const GmVec4& color) const;
     void DrawSkin(const SSceneHelperDrawSet& set) const;

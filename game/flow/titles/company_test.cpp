@@ -1699,7 +1699,8 @@ struct SArtist : SMaker {
         const size_t count = Game->GetChallenge()->Blocks.size();
         EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
         editor.SelectBlockModel(Environment.Tower.Get());
-        editor.Press(EMapAction::CursorRaise); // at this height, the tower looks like no other one on the map
+        // one level higher, so that this tower differs from all others on the map
+        editor.Press(EMapAction::CursorRaise);
         Place(editor);
         EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
         editor.Press(EMapAction::Undo);

@@ -65,7 +65,7 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     bool IsCompatibleClip(const CGameCtnBlockInfoClip* other) const;
     bool IsCompatibleFreeClip(const CGameCtnBlockInfoClip& other, u32 dirThis, u32 dirOther) const;
 
-    CMwId ASymmetricalClipId; // the clip that this one connects to; unassigned: its own kind
+    CMwId ASymmetricalClipId; // the clip to which this one connects; unassigned: to clips of its own kind
     EClipType ClipType = EClipType::ClassicClip;
     bool IsFullFreeClip = false;
     bool IsExclusiveFreeClip = false;

@@ -129,7 +129,8 @@ class CGameCtnCollection : public CMwNod {
     bool IsEditable = true;
     s32 SortIndex = 0;
     FidNodRef<CPlugBitmap> IconFid, LoadScreenFid, MapFid;
-    GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 }; // on the map of the world, like the places below
+    // a rectangle on the map of the world, where the places below are, too
+    GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 };
     GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc;
 
     // Maps.

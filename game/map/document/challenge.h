@@ -268,9 +268,10 @@ private:
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
-    u32 TmpBlockOffsetMoulinetteY = 0;    // levels by which TmpBlockOffsetMoulinette raises all but default ground
-    bool m_IsLayerFixed = false;          // false: blocks of an old map may lie a level too low
-    bool m_AreCheckpointsGuessed = false; // guessed by the names of blocks without models; files do not hold guesses
+    u32 TmpBlockOffsetMoulinetteY = 0; // levels by which TmpBlockOffsetMoulinette raises all but default ground
+    bool m_IsLayerFixed = false;       // false: blocks of an old map may lie a level too low
+    // The checkpoints were guessed by the names of blocks that have no models. Files do not hold such guesses.
+    bool m_AreCheckpointsGuessed = false;
     bool m_IsIncomplete = false;
     CMwNodLink<CSystemFid> m_Source;         // the file that it was read from: an incomplete map is not written there
     CMwNodRef<CGameCtnDecoration> m_StandIn; // stands in for a decoration that is missing

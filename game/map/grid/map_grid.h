@@ -254,8 +254,9 @@ private:
     const SGameCtnGrid m_Cells;
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
-    std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // removed blocks that are still on the list
-    std::array<std::vector<PylonColumnRef>, 4> m_Pylons;                // GetPylonSlot finds the place of each column
-    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells;       // columns whose pylons are not updated yet
+    // removed blocks that are still in the map's list of blocks
+    std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals;
+    std::array<std::vector<PylonColumnRef>, 4> m_Pylons;          // GetPylonSlot finds the place of each column
+    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells; // columns whose pylons are not updated yet
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
 };

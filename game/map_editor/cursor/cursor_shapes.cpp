@@ -61,7 +61,7 @@ struct SBlockCells {
 
 SBlockCells CollectCells(const CGameCtnBlockInfoVariant& variant, bool withTerrain)
 {
-    constexpr u32 kMaxOffset = 0xFFFF; // larger offsets lie outside every map
+    constexpr u32 kMaxOffset = 0xFFFF; // units that are further away lie outside every map
     constexpr s32 kMaxHeight = 255;
     SBlockCells cells;
     for (const auto& unit : variant.BlockUnitInfos) {

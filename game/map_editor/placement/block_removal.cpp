@@ -61,7 +61,7 @@ std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCt
         const CGameCtnBlockUnit* const owner = FindColumnOwner(grid, *piece.BlockUnits[0]);
         if (owner) block = owner->Block;
     }
-    constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast }; // from a piece to each side
+    constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast }; // the direction in which each side of a piece lies
     GmNat3 reached[4];
     for (u32 side = 0; side < 4; ++side) {
         GmNat3 cell = block->Coord;

@@ -411,7 +411,7 @@ void CStartPage::HomePage_Open()
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     if (!title || title->MenuMainDrovalinkUrl.empty()) return;
     if (!Menus.Part<CNetPages>().ShowNetPage(CNetPages::kHome, { Widen(title->MenuMainDrovalinkUrl), "" }))
-        return Menus.Part<CMainPage>().ShowMainPage(); // the home page could not be shown
+        return Menus.Part<CMainPage>().ShowMainPage(); // in place of the home page, which could not be shown
     Menus.Part<CMainPage>().ResetMenuState();
     Menus.CurrentPage = EMenuPage::WebHome;
 }

@@ -452,7 +452,7 @@ u32 CGameMapContent::GetDownloadRank(const SSha256& checksum) const
     return isOfNext ? 1 : 2;
 }
 
-// What is fetched
+// Which files are fetched, and in which order
 
 static constexpr u32 kNeededNow = 0, kNeededNext = 100;
 
