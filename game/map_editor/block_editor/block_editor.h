@@ -20,7 +20,7 @@ public:
     void PlaceFootprint();
     bool RemoveFootprint(); // true when there was one
 
-    // The models that the user places at the ends of the block or below it: clips and pylons.
+    // The model that the user places: a clip, which is the end of a block, or a pylon.
     void ChooseNextModel();
     using FModels = std::vector<CMwNodRef<CGameCtnBlockInfo>>;
     FModels ListClips() const; // sorted by name
