@@ -225,7 +225,7 @@ void CAudioPort::FadeSound(CAudioSound* sound, float from, float to, float secon
         return;
     }
     CAudioSound::SFade& fade = sound->Fade;
-    if (fade.StopsAtEnd) // a fade that will stop the sound goes on, at most as loud as `from`
+    if (fade.StopsAtEnd) // a sound that is already fading out goes on with that, at most as loud as `from`
         fade.Level = std::min(fade.Level, from);
     else
         fade = { from, to, 1 / seconds, stopAtEnd };

@@ -45,8 +45,8 @@ class CAudioPort : public CMwNod {
     void InsertInPlayList(CAudioSound* sound, u32 position = kAtEnd);
     void RemoveFromPlayList(CAudioSound* sound);
 
-    // A balance says how loud each group of sounds is. The last one that was pushed applies; a triggered one is blended
-    // over it for a while.
+    // A balance says how loud each group of sounds is. The last one that was added by PushBalance applies.
+    // TriggerBalance blends another one over it for a while.
     void PushBalance(CPlugAudioBalance* balance);
     void RemoveBalance(CPlugAudioBalance* balance);
     void TriggerBalance(CPlugAudioBalance* balance);

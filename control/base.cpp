@@ -116,7 +116,7 @@ void CControlBase::OnArchiveRead()
     CSceneToy::OnArchiveRead();
 }
 
-// Trees.
+// The trees that show the control.
 
 CPlugTree* CControlBase::GetDisplayTree(const CControlBase& requester)
 {

@@ -53,7 +53,7 @@ bool CControlEntry::SetText(const CFastStringInt& text)
 {
     if (text == String) return false;
     String = text;
-    m_ShownValue.reset(); // the next frame shows the member's value again
+    m_ShownValue.reset(); // so that the next frame shows the value of the bound member again
     return true;
 }
 

@@ -58,7 +58,8 @@ bool CControlFrameAnimated::OnInputEvent(const SInputValue& event)
     return DoScrolling || CControlFrame::OnInputEvent(event);
 }
 
-// Puts each child `history` away from its home, so that after any number of steps it comes back exactly.
+// Shifts all children by `history` from their places without a shift. These places are remembered, so that rounding
+// errors do not add up.
 void CControlFrameAnimated::SetHistory(GmVec2 history)
 {
     const GmVec2 former{ ScrollHorizontalHistory, ScrollVerticalHistory };

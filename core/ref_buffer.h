@@ -37,7 +37,8 @@ class CMwRefBuffer : public CMwNod {
     CMwNod* FindById(CMwId id) const;
     bool RemoveMismatching(); // removes nodes of another class and empty places; returns true if there were any
 
-    void SetUseAddRefRelease(bool use); // whether the list holds its nodes; a node that nothing else holds stays held
+    // Sets whether the list keeps its nodes alive. When this is switched off, nodes that nothing else holds stay held.
+    void SetUseAddRefRelease(bool use);
 
     CMwId Id;
     u32 NodClassId; // the class of the nodes; 0: any class

@@ -32,7 +32,7 @@ class CMwStatsValue : public CMwNod {
     bool ComputeDeviatedMean = false;
     float StdDevRatio = 1; // how far samples of DeviatedMean may lie from the mean, as a multiple of StdDev
     bool ComputeBuckets = false;
-    bool AutoBuckets = true; // ten buckets of equal width, from the least to the greatest sample
+    bool AutoBuckets = true; // true: there are ten buckets of equal width, from the least to the greatest sample
     CFastBuffer<float> BucketsRanges;
     CFastBuffer<float> BucketsRatio; // the share of the samples in each bucket; the last one has no upper limit
 

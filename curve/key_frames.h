@@ -2,7 +2,8 @@
 
 #include "platform/types.h"
 
-// Tells between which of four keys a time lies. They stand at 0, `pos1`, `pos2` and 1.
+// The two of four keys between which a time lies, and how far it is on the way between them. The keys stand at 0,
+// `pos1`, `pos2` and 1.
 struct SKeyFrameSpan {
     u32 From = 0;
     float Factor = 0;

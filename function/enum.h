@@ -27,8 +27,8 @@ class CFuncEnum : public CFunc {
     bool CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSprite sprite, CMwId spriteName = {}) const;
 
     CMwId Id;
-    // The picture of an atlas that is shown if the caller names none. While this name is set, such pictures keep their
-    // proportions. Files do not hold it.
+    // The picture of an atlas that is shown if the caller names none. While this name is set, pictures of atlases keep
+    // their proportions. Files do not hold the name.
     CMwId DefaultSpriteName;
     CFastBuffer<CMwNodRef<CPlug>> Values;
     CFastArray<u32> ValuesAtlasYs; // for each value, its row in the atlas; kNoCell if it has none

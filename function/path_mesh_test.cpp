@@ -112,7 +112,7 @@ TEST(PathMesh, IsMadeFromAVisual)
     visual->SetVertexCount(4);
     const GmVec3 points[] = { { 0, 0, 0 }, { 0, 0, 1 }, { 1, 0, 1 }, { 0.05f, 0, 1 } };
     for (u32 i = 0; i < 4; ++i) visual->GetVertexArray()[i].Pos = points[i];
-    visual->GetIndices() = { 0, 1, 2, 0, 1, 1, 0, 1, 3 }; // a triangle, one without area, and a sliver
+    visual->GetIndices() = { 0, 1, 2, 0, 1, 1, 0, 1, 3 }; // an ordinary triangle, one without area, and a very thin one
     CFuncPathMesh mesh;
     mesh.SetVisual(visual.Get());
     const s32 cell = mesh.FindCell({ 0.2f, 5, 0.8f });

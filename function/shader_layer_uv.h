@@ -49,7 +49,7 @@ class CFuncShaderLayerUV : public CFuncShader {
     float Angle = 0; // in degrees
 
 private:
-    // The values of all signal types share the same six words. "Base" and "NbSubTexture", for example, are the same
+    // All signal types keep their values in the same six words. "Base" and "NbSubTexture", for example, are the same
     // word.
     template <class T> T Get(u32 word) const
     {

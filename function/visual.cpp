@@ -58,7 +58,7 @@ struct SShiver {
         std::weak_ptr<SShiver>& known = All()[&visual];
         std::shared_ptr<SShiver> shiver = known.lock();
         if (!shiver || !shiver->Rest.IsOf(visual))
-            // `known` is empty, or belongs to a former visual at the same address.
+            // There is no SShiver yet, or it belongs to a former visual at the same address.
             known = shiver = std::make_shared<SShiver>(visual);
         return shiver;
     }

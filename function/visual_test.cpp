@@ -45,7 +45,7 @@ TEST(FuncVisual, ShiversOnceAFrame)
         shiver.Apply(0, *flag, state);
         EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, top);
     }
-    // A state that goes on to another visual leaves the first as it was.
+    // If the state goes on to another visual, the first one gets back its shape.
     const auto other = MakeFlag();
     other->GetVertexArray()[1].Pos.x = 100;
     shiver.Apply(0, *other, state);

@@ -35,7 +35,7 @@ class CFuncWeather : public CFunc {
     GmColor SeaTwkWaterColor_Night, SeaTwkWaterColor_Day;
 
 private:
-    // Tools see one value for both fogs, and change it in both.
+    // Tools see one value for Fog and DayFog, and change it in both.
     bool GetFogByVertex() const { return Fog.IsByVertex; }
     void SetFogByVertex(bool byVertex) { Fog.IsByVertex = DayFog.IsByVertex = byVertex; }
     EGxFogFormula GetFogFormula() const { return Fog.Formula; }

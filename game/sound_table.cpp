@@ -12,7 +12,7 @@ namespace {
 struct SGameSound {
     const char* Name;
     EAudioBalanceGroup Group = EAudioBalanceGroup::Menus;
-    bool IsReady = false; // kept ready on the audio port; others are created when they are needed
+    bool IsReady = false; // the audio port creates this sound in advance; others are created when they are needed
 };
 constexpr SGameSound Played(const char* name) { return { name, EAudioBalanceGroup::GameUI, true }; }
 

@@ -47,7 +47,8 @@ class GxLight : public CMwNod {
     float FlareIntensity = 1;
 
 private:
-    enum EOldForm { kColor, kShadow, kFlare, kShadowColor }; // older chunks; each has one field more than the last
+    // forms of older chunks: each has one field more than the one before
+    enum EOldForm { kColor, kShadow, kFlare, kShadowColor };
     void ReadOld(CClassicArchive& archive, EOldForm form);
     void ReadSignedColor(CClassicArchive& archive);
     void ResetOldFlags();

@@ -20,7 +20,8 @@ class GxLightSpot : public GxLightBall {
 
     SSpotFlags SpotFlags;
     float AngleInner = 30, AngleOuter = 45;
-    float AngleFlare = 45, AngleInnerShadow = 30, AngleOuterShadow = 45; // equal to the angles above, unless custom
+    // equal to the angles above, unless SpotFlags say otherwise
+    float AngleFlare = 45, AngleInnerShadow = 30, AngleOuterShadow = 45;
 
 private:
     void SetAngleInner(float degrees);

@@ -12,7 +12,7 @@ enum EHmsCategory : u32 { kStatic, kStaticCaster, kDynamicCaster, kDynamic, kBac
 class CHmsCorpus : public CHmsZoneElem {
     MW_CLASS(CHmsCorpus, CHmsZoneElem)
 
-    CHmsSolidVisCst_Static& GetVisCst(); // made when first asked for
+    CHmsSolidVisCst_Static& GetVisCst(); // creates the constants when they are first asked for
     std::optional<GmPlane> GetWaterPlane() const;
 
     // The category under which the zone lists this corpus. Corpora that were added with `isAttached` have none.

@@ -19,7 +19,8 @@ struct SHmsDynaVisual {
 
     CMwNodRef<CPlugSolid2Model> Model;
     std::vector<GmIso4> JointData;
-    std::vector<u32> JointFlags, GeomVisible; // empty unless the model's `Flags` ask for them
+    // One value for each joint, and one for each geometry. Each list is empty unless the model's `Flags` ask for it.
+    std::vector<u32> JointFlags, GeomVisible;
     std::vector<float> DamageValues;
     std::vector<SHmsDynaLightRecord> LightRecords;
     std::vector<CMwNodRef<CHmsLight>> Lights; // the lights in the zone, one for each of `LightRecords`

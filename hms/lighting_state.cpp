@@ -36,7 +36,7 @@ void SHmsLightingState::UpdateWind(SWind& wind, const std::array<float, 8>* effe
 {
     if (!effect) return void(std::fill_n(&wind[4], 4, 0.f));
     const auto& w = *effect;
-    float inverse = 0, velocity = 0; // both stay 0 when w[5] is 0
+    float inverse = 0, velocity = 0; // SafeDivide leaves both at 0 if w[5] is 0
     SafeDivide(&inverse, 1, w[5]);
     SafeDivide(&velocity, w[6], w[5]);
     const float angle = w[7] * (2 * kPi), share = ClampReal(w[1], 0, 1);

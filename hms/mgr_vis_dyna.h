@@ -11,7 +11,7 @@ struct SHmsDynaModel {
 };
 
 struct SHmsDynaInstance {
-    CMwNodRef<CPlugSolid2Model> Model; // the zone's prepared copy; null in an empty record
+    CMwNodRef<CPlugSolid2Model> Model; // the zone's own copy of the model; null in an unused record
     GmIso4 Location;
     std::unique_ptr<CHmsSolidVisCst_Dynamic> VisCst;
     CMwNodLink<CHmsItem> Item;

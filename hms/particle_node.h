@@ -24,7 +24,7 @@ struct SHmsParticleSpawn {
     GmColor LightColor; // set by CHmsParticleNode::Update
 };
 
-// Particles to be born on a skinned mesh.
+// A request for new particles on a skinned mesh.
 struct SHmsParticleSkinSpawn {
     u32 Slot = 0;
     s32 Sampler = -1;

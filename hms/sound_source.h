@@ -23,7 +23,7 @@ class CHmsSoundSource : public CHmsPoc {
     GmVec3 VolumicSize;
     EAudioBalanceGroup BalanceGroup = EAudioBalanceGroup::Ambiance;
     u32 AudioGroupId = kNone;
-    bool Play = false, Stop = false; // requests to the audio engine
+    bool Play = false, Stop = false; // asks the audio engine to play the sound, or to stop it
 
     float Volume = 1, Pitch = 1;
     u32 Variant = kNone;

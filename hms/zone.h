@@ -84,7 +84,7 @@ class CHmsZone : public CMwNod {
     CFastBuffer<CMwNodLink<CHmsDecalArray>> DynamicDecalArrays, StaticDecalArrays;
     CMwNodRef<CPlugBitmap> BitmapWaterFog, BitmapCubeReflectHardSpecA, BitmapCubeReflectHdrAlpha2;
 
-    // The mirror, which is the water unless a plane is forced.
+    // The mirror of the zone: the water or, if MRIsForced is set, the plane given here.
     bool MRIsForced = false, MRMaskWater = false;
     float MRTileH = -1;
     GmVec3 MRPoint, MRNormal{ 0, 1, 0 };

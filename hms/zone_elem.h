@@ -9,7 +9,7 @@
 class CHmsZoneElem : public CMwNod {
     MW_CLASS(CHmsZoneElem, CMwNod)
 
-    CHmsZone* Zone = nullptr; // null again if the zone is destroyed first
+    CHmsZone* Zone = nullptr; // null while the element is in no zone, and after its zone was destroyed
     GmIso4 Location;
     GmVec3 Vel;
 };

@@ -19,7 +19,8 @@ std::vector<CHmsCorpus*> CHmsZone::GetStaticCorpora()
 
 void CHmsZone::SetupVertexPacker(const SHmsVPackerParams& params)
 {
-    const std::vector<CHmsCorpus*> scenery = GetStaticCorpora(); // a copy: the packer may make corpora dynamic
+    // a copy, because the packer may make corpora dynamic, which changes the list
+    const std::vector<CHmsCorpus*> scenery = GetStaticCorpora();
     if (m_VertexPacker && scenery.empty()) return m_VertexPacker->SetParams(params);
     DeleteVertexPacker();
     m_VertexPacker = std::make_unique<CHmsZoneVPacker>(params);

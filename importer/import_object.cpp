@@ -124,7 +124,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     if (!file) return {};
     std::vector<CFastStringInt> missing;
     CSystemArchiveNod::CollectFileDependencies(*file, &missing);
-    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // used in place of a mesh file that is gone
+    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // stands in for mesh files that are gone
     for (const CFastStringInt& path : missing) {
         if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {}; // the artist has removed the animations
         if (StringIntEndsWithNoCase(path, ".Solid2Model.kvz"))

@@ -180,7 +180,7 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* const node = walk.Next()) {
         if (params.IsPrepareTree && params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
-        // Meshes of the root itself come from nodes named "_LOD0" and so on.
+        // Meshes of the root itself come from nodes named "_LOD0" and so on, so the warning speaks of levels of detail.
         const CWarningPlace place(node == tree.Get() ? "levels of detail" : "node \"" + node->Id.GetText() + "\"");
         const GmIso4 nodeLocation = node->GetGlobalLocation();
         for (const auto& [lodMesh, location] : node->LodMeshes)

@@ -93,7 +93,7 @@ class CInputPort : public CMwNod {
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
     bool PollingEnabled = false; // polls the devices in the background, which rumble needs
-    CFastString ErrorText;       // says what the platform failed to do last
+    CFastString ErrorText;       // describes the last failure of the platform
 
 protected:
     virtual void KeepUnreadEvents() {} // keeps events that nobody has read yet for the next reader

@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-// Inputs that replays name by what they do in the game.
+// Replays name these inputs by their role in the game.
 static constexpr struct {
     const char* Role;
     SInputName Name;

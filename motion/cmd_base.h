@@ -48,7 +48,7 @@ class CMotionCmdBase : public CMwCmd {
     void SetPeriod(u32 ms); // 0 counts as 1
     void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }
 
-    void SetPhase(float phase); // 0 to 1; ignored while the base runs, unless it is absolute
+    void SetPhase(float phase); // from 0 to 1; ignored while the base runs, unless IsAbsolutePhase is set
     void SetCmdBaseParams(CMotionCmdBaseParams* params);
 
     u32 GetTime() const { return MwGetTime(m_Clock); }
@@ -61,7 +61,7 @@ class CMotionCmdBase : public CMwCmd {
     u32 GetWrapCount() const { return m_WrapCount; }
 
     EMotionWave WaveType = EMotionWave::SawTooth;
-    bool IsOnce = false;          // `Player` is stopped when the period ends
+    bool IsOnce = false;          // stops `Player` at the end of the period
     bool IsAbsolutePhase = false; // the value follows from the clock alone
     CMotionPlayer* Player = nullptr;
 

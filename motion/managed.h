@@ -37,7 +37,7 @@ protected:
     SMotionScene* GetScene() const { return m_Scene.Get(); }
 
 private:
-    // How the motion joined its manager, because it may have to leave when its object is gone already.
+    // Kept since the motion joined its manager, because the motion may have to leave after its object is gone.
     CMotionLink<SMotionScene> m_Scene;
     CMwNodLink<CMotionManager> m_Manager;
     CMwNodRef<CMotionManager> m_JoinedModel;

@@ -18,7 +18,7 @@ class CMotion : public CMwNod {
     virtual bool IsPaused() const { return false; }
     virtual bool IsStopped() const { return false; }
     virtual CMotion* FindById(CMwId id) { return id.IsAssigned() && id == Id ? this : nullptr; }
-    virtual bool IsArchived() const { return IsSaved; } // returns true if its holder saves it
+    virtual bool IsArchived() const { return IsSaved; } // returns true if the object that holds the motion saves it
 
     // The object that holds the motion calls these functions.
     virtual void SetSceneObject(SMotionOwner* object); // CMotion keeps the first object that it gets

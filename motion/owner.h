@@ -44,7 +44,7 @@ protected:
     ~SMotionSeas() = default;
 };
 
-// Falling leaves. `leaves` is the mobil that draws them.
+// Takes the emitters of falling leaves. `leaves` is the mobil that draws the leaves.
 class SMotionLeaves {
 public:
     virtual void AddEmitter(CMwNod& leaves, CMotionEmitterLeaves& emitter) = 0;

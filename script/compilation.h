@@ -55,7 +55,7 @@ struct SScriptCompilationLog {
 };
 
 struct SScriptDependency {
-    CFastStringInt FileName; // the name by which the including text knows the file
+    CFastStringInt FileName; // the name that the including text uses for the file
     u32 Depth;               // how deep the include is nested; 0 for the script itself and for what it extends
     CSystemFid* File;
 };

@@ -39,7 +39,7 @@ public:
     // Limits for the processor time of a script, because not all that the program does for it counts as work. A script
     // begins with s_MaxTime. Each run adds s_TimePerRun to what is left, up to s_MaxTime. Scripts without a limit of
     // instructions have none of time either.
-    static inline s64 s_MaxTime = 2'000'000'000, s_TimePerRun = 100'000'000; // ns
+    static inline s64 s_MaxTime = 2'000'000'000, s_TimePerRun = 100'000'000; // both in nanoseconds
 
 private:
     friend void CountScriptWork(u64 amount);

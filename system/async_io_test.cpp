@@ -31,7 +31,8 @@ TEST(AsyncIO, OwnsItsData)
 
     file.Open(folder.Path + u"a", CSystemFile::Reads);
     std::string read(10, '-');
-    file.StartAsyncRead(std::string(50000, ' ').data(), 50000, 0); // dropped at once, with its memory
+    // this read is dropped at once, together with the memory that it reads into
+    file.StartAsyncRead(std::string(50000, ' ').data(), 50000, 0);
     const auto whole = file.StartAsyncRead(read.data(), 5, 0), cut = file.StartAsyncRead(&read[5], 5, 100000);
     EXPECT_EQ(read, "----------");
     EXPECT_EQ(Finish(whole), AsyncIOData::Done);

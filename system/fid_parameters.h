@@ -47,8 +47,8 @@ public:
     void Prune(u32 classId);
     bool IsDefault() const; // true if loading with this set is like loading without parameters
     bool KeepsDefaults() const { return m_KeepsDefaults; }
-    // Returns whether an object of the class `classId` that was loaded with this set is the one that `other` would
-    // give.
+    // Returns true if loading an object of the class `classId` with `other` would give the same object as loading it
+    // with these parameters.
     bool IsEquivalentTo(const CSystemFidParameters& other, u32 classId) const;
 
     static const CSystemFidParameters& GetCurrent();

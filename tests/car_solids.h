@@ -5,8 +5,8 @@
 
 // Solids as artists make them for cars.
 
-// Returns a visual whose vertices are the corners of a box, again and again. Each has a normal and a place in the
-// texture of its own.
+// Returns a visual with `vertexCount` vertices, which lie at the corners of a box, one corner after the other. Each
+// vertex has a normal and texture coordinates of its own.
 inline CMwNodRef<CPlugVisualIndexedTriangles> MakePiece(const GmBoxAligned& box = { {}, { 0.1f, 0.1f, 0.1f } },
                                                         u32 vertexCount = 8)
 {

@@ -17,7 +17,8 @@ struct STestCarModel : CPlugVehiclePhyModel {
         root->Flags.IsCollidable = true;
         AddShape(*root, "Body", { 0, 0.9f, 0 }, 0.3f);
         for (u32 i = 0; i < wheelCount; ++i) {
-            AddShape(*root, kNames[i], { i % 2 ? -1.f : 1.f, 0.5f, 0 }, 0.5f); // the model itself places the first four
+            // the vehicle model places the first four by itself
+            AddShape(*root, kNames[i], { i % 2 ? -1.f : 1.f, 0.5f, 0 }, 0.5f);
             SPlugVehicleWheel& wheel = Wheels.emplace_back();
             wheel.WheelSurfaceTreeId = CMwId(kNames[i]);
             wheel.WheelIsSteering = i < 2;

@@ -8,8 +8,8 @@
 #include "tests/playground.h"
 #include "tests/title_game.h"
 
-// A mode that shows something to all players: a page on a layer, and a message. Then it says how long the players have
-// waited for an intro, for which there is nothing to show.
+// A mode that shows a page and a message to all players. Then it begins an intro, for which there is nothing to show,
+// and tells whether the players had to wait for it.
 inline constexpr const char* kShownMode = R"(
 main() {
     RequestLoadMap();

@@ -24,7 +24,7 @@ class CControlEnum : public CControlText {
     void Decr();
     void SetEnumIndex(u32 index); // changes only what is shown, not the bound member
     u32 GetEnumIndex() const { return EnumIndex; }
-    void SetValueNames(std::span<const char* const> names); // also shows the present value by its new name
+    void SetValueNames(std::span<const char* const> names); // also shows the present value by its new name at once
 
     CMwNodRef<CFuncEnum> FuncEnum; // the icon of each value
     bool IsLooping = false;

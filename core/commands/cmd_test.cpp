@@ -151,7 +151,7 @@ TEST_F(Commands, HighFrequencyCallsAreLimited)
     MwHighFreqTick(1);
     MwHighFreqTick(1);
     EXPECT_EQ(Log, "!");
-    MwHighFreqTick(0); // runs the calls at once
+    MwHighFreqTick(0); // with 0, the calls run at once
     EXPECT_EQ(Log, "!!");
     Core->RemoveHighFreqFastCall(call);
     MwHighFreqTick(0);

@@ -12,7 +12,9 @@ struct GmBoxTreeItem {
 // the whole subtree. Files hold the nodes as they are.
 struct GmBoxTreeNode {
     GmBoxAligned Box;
-    u32 Link; // item * 2 + 1, or twice the number of nodes from this one to its next sibling
+    // For a leaf, its item * 2 + 1. For other nodes, twice the number of nodes in the whole subtree, which a miss steps
+    // over.
+    u32 Link;
 
     bool IsLeaf() const { return Link & 1; }
     u32 GetItem() const { return Link >> 1; }

@@ -22,7 +22,7 @@ TEST(Reals, ClampedAndWrapped)
     EXPECT_EQ(ClampReal(3, 1, 2), 2);
     EXPECT_EQ(WrapRealToRange(-0.5f, 0, 2), 1.5f);
     EXPECT_EQ(WrapRealToRange(2, 0, 2), 0);
-    EXPECT_NEAR(AngleLerp(3, -3, 0.25f), 3.0708f, 1e-4); // through pi, not through 0
+    EXPECT_NEAR(AngleLerp(3, -3, 0.25f), 3.0708f, 1e-4); // the shorter way from 3 to -3 leads through pi, not through 0
     EXPECT_NEAR(AngleLerp(3, -3, 0.75f), -3.0708f, 1e-4);
 }
 

@@ -74,7 +74,8 @@ static CFastString ReadOldLetters(std::string_view text)
         const auto letters = std::find_if_not(at, text.end(), isAscii);
         read.append(at, letters);
         at = std::find_if(letters, text.end(), isAscii);
-        const CFastStringInt known = FromUtf8({ letters, at }); // also reads a name that was cut within a letter
+        // also reads a name whose last letter was cut in the middle
+        const CFastStringInt known = FromUtf8({ letters, at });
         read += ToUtf8(known.empty() ? FromForeignText({ letters, at }) : known);
     }
     return read;

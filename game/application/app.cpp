@@ -144,7 +144,7 @@ struct CGameApp::SFormerState {
             core->StartSimulation(true);
             core->IsSimulationEnabled = true;
         }
-        // The viewport fills the picker from which controls learn what is under the pointer.
+        // Controls learn from this picker what is under the pointer, so the viewport has to fill it.
         CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
         if (Viewport && picker) Picker = std::exchange(Viewport->Picker, picker->Picker);
     }

@@ -78,7 +78,7 @@ class CGameCtnApp : public CGameApp {
 
     // Dialogs that can open over any screen: game/dialogs/player/
     void OnGraphicSettings() override;
-    void OpenMessenger(const CFastString& login) override; // to write to the player with this login
+    void OpenMessenger(const CFastString& login) override; // begins a message to the player with this login
     bool IsMessengerAvailable() const override;
     void OnLinkMailTo(const CFastString& login) override;
 

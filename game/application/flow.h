@@ -26,7 +26,8 @@ public:
 
     std::shared_ptr<const EDialogAnswer> LoadingMessage; // the wait message while the game scans its content
 
-    // A start without a player, set by the code that creates the application. The game quits afterwards.
+    // For a start without a player: the code that creates the application sets these values. The game quits when all is
+    // done.
     CFastStringInt Replays; // replays to make videos of, separated by ";"
     struct SBench {
         bool IsWanted = false;

@@ -40,7 +40,7 @@ void CGameLinks::OpenLink(const CFastStringInt& url, u32 kind)
     m_Pending = { url, kind };
 }
 
-// Resolves a link at once, because its control may be gone by the next frame.
+// Finds out at once where a link leads, because its control may be gone by the next frame.
 void CGameLinks::OpenLinkRecord(const SUrlLinkInfo& clicked)
 {
     m_Pending = {};

@@ -11,7 +11,7 @@ inline const CMwId kDefaultCam("<Default>"); // stands for the master's DefaultC
 class CGameControlCameraMaster : public CMwNod {
     MW_CLASS(CGameControlCameraMaster, CMwNod)
 
-    // One of the cameras, or a fixed view.
+    // A view to switch to: that of one of the cameras, or a fixed one.
     struct SView {
         SView(u32 cam) : Cam(cam) {}
         SView(const SCameraDesc& desc) : IsDesc(true), Desc(desc) {}

@@ -19,5 +19,5 @@ private:
     SGameCameraState m_State;
 };
 
-// Returns what a game scene needs to know about a screen that shows this view.
+// Describes a screen to the game scene. `state` is the view that the screen shows.
 SGameSceneEntry GetSceneEntry(const SGameCameraState& state, const CSceneCamera* camera = nullptr);

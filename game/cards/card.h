@@ -121,14 +121,15 @@ private:
 
     const u32 m_ShownClass;
     const std::span<const SGameCardChild> m_Childs;
-    std::vector<CMwNodLink<CControlBase>> m_Found; // one for each row of `m_Childs`
+    std::vector<CMwNodLink<CControlBase>> m_Found; // the controls that were found for `m_Childs`, in the same order
     bool m_AreChildsConnected = false;
 
     bool UseDelays = false;
     bool UseVisualStates = true; // the look of the card and its background shows the focus and the selection
     bool AllowOwnData = true;
     CMwNodLink<CMwNod> DisplayedNod;
-    bool m_HasDisplayedNod = false; // stays true until the card has noticed that the object is gone
+    // Whether the card has an object. This stays true until the card has noticed that the object is gone.
+    bool m_HasDisplayedNod = false;
 
     bool SelectionEnabled = true;
     CMwNodCall<> m_SelectionCallback;
@@ -139,7 +140,8 @@ private:
     bool m_IsGrayed = false; // the value with which SetReadOnly was last called
 
     CMwNodLink<CControlButton> m_ButtonSelection;
-    CMwNodLink<CControlFrame> m_StateFrames[4]; // index: 1 for the focus, plus 2 for the selection
+    // a frame for each look of the card; the index is 1 for the focus, plus 2 for the selection
+    CMwNodLink<CControlFrame> m_StateFrames[4];
     CMwNodLink<CControlQuad> m_QuadBg;
 };
 

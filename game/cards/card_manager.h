@@ -31,7 +31,7 @@ class CGameControlCardManager : public CMwNod {
     CMwNodRef<CControlBase> CreateCardForNod(CMwNod* nod) const;
 
     CFastBuffer<CMwNodRef<CGameControlDataType>> DataTypes;
-    bool UseFirstAsDefault = false; // for objects for which `TypeNameCallback` gives no name
+    bool UseFirstAsDefault = false; // uses the first type for objects for which `TypeNameCallback` gives no name
 
     CMwNodCall<CMwNod*, CFastString*> TypeNameCallback; // gets an object, and writes the name of its data type
     CMwNodCall<CControlBase*> CardCreatedCallback;      // also called, with null, if a type has no template

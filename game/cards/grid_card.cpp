@@ -244,7 +244,8 @@ bool CGameControlGridCard::SetPageSize(u32 rows, u32 columns)
     RemoveCards();
     CleanCaches();
     UpdateFromDatas();
-    if (DataMode == kRemoteItems) SetCurrentPage(CurrentPage, true); // pages of another size have other items
+    // a page of another size has other items, so it is requested again
+    if (DataMode == kRemoteItems) SetCurrentPage(CurrentPage, true);
     return true;
 }
 

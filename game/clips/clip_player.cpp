@@ -415,5 +415,5 @@ u32 CGameCtnMediaClipPlayer::PrevGhostIndex(u32 index, bool noWrap) const
 u32 CGameCtnMediaClipPlayer::NextGhostIndex(u32 index, bool noWrap) const
 {
     const u32 count = u32(m_Buckets[kGhosts].size());
-    return index + 1 <= count ? index + 1 : noWrap ? kNone : 0; // after kNone comes the local player
+    return index + 1 <= count ? index + 1 : noWrap ? kNone : 0; // kNone leads to 0, the local player
 }

@@ -78,7 +78,7 @@ private:
     static EBucket GetBucket(const CGameCtnMediaBlock& block);
     CScene2d* GetScene2d() const;
 
-    // Another clip player may have taken the block over.
+    // Returns false if another clip player has taken over the block.
     bool IsMine(const CGameCtnMediaBlock& block) const { return block.GetContext() == &m_Context; }
     void Attach(CGameCtnMediaBlock& block);
     void Detach(CGameCtnMediaBlock& block) const;

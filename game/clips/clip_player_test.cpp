@@ -37,7 +37,7 @@ public:
     u32 Count = 0;
 };
 
-// A block of a class that the clip player knows by its id.
+// A block with the class id of a former kind, by which the clip player recognizes it.
 class CFormerKind : public CWitness<> {
 public:
     using CWitness::CWitness;

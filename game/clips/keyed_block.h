@@ -92,7 +92,7 @@ public:
 
 protected:
     template <class... Layout>
-    void ArchiveKeys(CClassicArchive& archive, Layout... layout) // `layout` is passed on to Key::Archive
+    void ArchiveKeys(CClassicArchive& archive, Layout... layout) // `layout`: further arguments for Key::Archive
     {
         archive.DoCount(&Keys.Keys, 2 * sizeof(float));
         for (Key& key : Keys.Keys) key.Archive(archive, layout...);

@@ -84,5 +84,5 @@ private:
     CMwNodRef<CSystemData> m_Music;
     CMwNodLink<CAudioSound> m_MusicSound; // belongs to the audio port
     u32 m_OpenSince = 0;                  // when the browser was opened, in ms; 0: it is closed
-    bool m_IsLeft = false;                // true from Leave until Return
+    bool m_IsLeft = false;                // true between the calls of Leave and Return
 };

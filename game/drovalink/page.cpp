@@ -272,7 +272,7 @@ bool CGameDrovalinkPage::PressActionKey(s32 key)
         return element && element->GetActionKey() == key && !element->Control->IsHidden();
     });
     if (found == Elements.end()) return false;
-    const CMwNodRef<CControlBase> button = (*found)->Control; // held, because the action may end the page
+    const CMwNodRef<CControlBase> button = (*found)->Control; // kept alive, because its action may end the page
     button->OnAction();
     return true;
 }

@@ -54,7 +54,8 @@ class CGameDrovalinkPage : public CMwNod {
 
     // The elements of the page call these functions.
     u32 GetVersion() const { return m_Params.Version; }
-    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // scale of sizes and places in attributes
+    // Returns the length of one unit in which attributes give sizes and places.
+    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; }
     bool ReserveControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.

@@ -28,8 +28,8 @@ private:
 // author. What a page has taken of controls, texts and pictures is free again once the page is gone.
 class CPageBudget {
 public:
-    // Only pages from a server of somebody else are timed: a game mode that runs here looks at the elements of its
-    // pages at once.
+    // `isTimed` is set for pages from somebody else's server, which get little time. A game mode that runs here uses
+    // the elements of its pages at once, so these cannot wait.
     explicit CPageBudget(bool isTimed = false) : IsTimed(isTimed) {}
 
     s64 Controls = 0;                 // how many controls all present pages have

@@ -11,7 +11,8 @@ SGameDrovalinkPageContainer::SGameDrovalinkPageContainer(SGameDrovalinkPageParam
 
 void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isForced)
 {
-    if (address.Url == m_Address.Url && (!isForced || m_Downloader)) return; // scripts may ask in each frame
+    // scripts may ask for the same page in each frame
+    if (address.Url == m_Address.Url && (!isForced || m_Downloader)) return;
     m_Downloader = nullptr;
     m_Address = address;
     if (address.Url.empty()) {

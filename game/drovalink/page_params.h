@@ -17,7 +17,7 @@ enum EPageContext : u32 {
     kPageOfTitle = 6,
 };
 
-// What an element of a page tells the code that shows the page, when the element is clicked.
+// What a click on an element of a page tells the code that shows the page.
 struct SDrovalinkAction {
     CFastString Action;
     s32 ActionKey = 0;

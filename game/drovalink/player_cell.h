@@ -28,7 +28,7 @@ public:
     };
 
     explicit CPlayerCell(CControlContainer& card);
-    bool Show(const SRow* row); // null: hides the card; returns true if the card shows a changed row
+    bool Show(const SRow* row); // hides the card if `row` is null; returns true if the shown row has changed
 
     const CMwNodRef<CControlContainer> Card;
     const CMwNodLink<CControlBase> Button;

@@ -205,7 +205,7 @@ void CGameCtnEditor::UpdateFrame()
     }
 }
 
-// Helpers for the user.
+// What editors draw over the scene to help the user.
 
 void CGameCtnEditor::DrawFrameHelpers()
 {

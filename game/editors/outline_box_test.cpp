@@ -55,7 +55,7 @@ TEST(VehicleSpawnCursor, TurnsInSteps)
     EXPECT_FALSE(cursor.UsesOtherLocation);
     const GmMat3 wanted = GmMat3().SetRotY15DegSteps(20);
     EXPECT_NEAR(cursor.GetLocation().RotL1C3, wanted.RotL1C3, 1e-6f);
-    EXPECT_NEAR(cursor.GetLocation().RotL1C1, 0.5f, 1e-6f); // a turn by 300 degrees
+    EXPECT_NEAR(cursor.GetLocation().RotL1C1, 0.5f, 1e-6f); // the cosine of 300 degrees, which are 20 steps of 15
     for (u32 dir = 0; dir < 4; ++dir) {
         cursor.SetOrientation(dir, 0);
         EXPECT_EQ(cursor.GetDirection(), dir);

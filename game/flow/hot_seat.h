@@ -14,7 +14,7 @@ public:
     CHotSeat(const CHotSeat&) = delete;
     ~CHotSeat(); // makes the profile of the player who made the game current again
 
-    CMwRoutineOf<bool> BeginTurn(); // returns false if no new turn has begun
+    CMwRoutineOf<bool> BeginTurn(); // returns false if the present turn is not over yet
     CMwRoutineOf<CGameFlow::SPlayed> Play(CMwRoutineOf<CGameFlow::SPlayed> run);
     bool IsTurnOver() const { return m_IsTurnOver; }
 

@@ -46,7 +46,8 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChal
     else if (!place.Repeats && IsPlaylistOrdered)
         place.Index = (place.Index + 1) % u32(count);
     else if (!place.Repeats && count > 1)
-        place.Index = (place.Index + u32(GmRandInt(1, count - 1))) % u32(count); // never the same map twice in a row
+        // goes on by at least one map, so that none is played twice in a row
+        place.Index = (place.Index + u32(GmRandInt(1, count - 1))) % u32(count);
     co_return Playlist[place.Index];
 }
 

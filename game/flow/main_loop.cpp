@@ -93,7 +93,8 @@ static CMwRoutine RunMainMenu(CGameCtnApp& app)
         if (next == EMenuNext::NotHandled) next = co_await RunMenuResult(app, result);
         if (next != EMenuNext::NextResult) break;
     }
-    const bool isAsked = app.ServerRequest.Kind != SGameServerRequest::None; // a networked game was asked for meanwhile
+    // a link or a tool may have asked for a networked game meanwhile
+    const bool isAsked = app.ServerRequest.Kind != SGameServerRequest::None;
     if (next == EMenuNext::LocalPlay && !isAsked) co_await PlayLocally(app);
 }
 

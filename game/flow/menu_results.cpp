@@ -349,7 +349,7 @@ static FNext SaveProfilePage(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// Campaigns of groups. Their page is shown again after each task.
+// Tasks about the campaigns of groups. After each task, the page of these campaigns is shown again.
 
 static FNext AddGroupWithCampaign(CGameCtnApp& app)
 {

@@ -26,7 +26,8 @@ public:
 private:
     struct SPage {
         CMwNodRef<CGamePlaygroundUILayer> Layer;
-        std::optional<u8> Counter = {}; // the layer's page counter when its text was loaded
+        // The layer's counter of page changes, as it was when the text of this page was loaded.
+        std::optional<u8> Counter = {};
     };
     bool Place(SPage& page, const SShownLayer& shown) const; // returns false if the new text of the page has to wait
     bool MayBegin() const;

@@ -49,7 +49,7 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
     UILayers.clear();
     Notices.clear();
     CGameUIMessages messages;
-    for (const auto& ui : UI) { // players do not see any more what a script has shown
+    for (const auto& ui : UI) { // removes the messages of scripts from the screens of all players
         if (Session && ui->m_Sent.Message) Send(*ui, messages);
         ui->m_Sent = {};
     }

@@ -41,7 +41,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
     void SyncToPlayers(u32 now);         // called each frame; `now` is in ms
-    void UpdateCompletion(u32 gameTime); // ms; each frame. The game time stands still in a pause
+    void UpdateCompletion(u32 gameTime); // called each frame; `gameTime` is in ms, and stands still in a pause
     // Gives `screen` the values that a player sees who shares the screen of this machine. Layers are not copied.
     void ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 

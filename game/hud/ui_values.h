@@ -40,7 +40,8 @@ inline constexpr SMwEnum EnumOf<EUISound> = {
 
 // What a mode's script has set for one player's screen, or for all. A value that is still the default was not set.
 struct SGameUIValues {
-    static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF; // other values: the id of a player's first mobil
+    // These values stand for nobody and for anybody. A certain player is named by the id of the first mobil.
+    static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF;
     static constexpr u32 kFirstClan = 0xFFFFFFFD, kSecondClan = 0xFFFFFFFC;
     static constexpr float kUnset = -1000;
     static constexpr u32 kNoCameraType = 15;
@@ -61,7 +62,7 @@ struct SGameUIValues {
     ELabelsVisibility AlliesLabelsVisibility = {}, EnemiesLabelsVisibility = {};
     EUIVisibility AlliesLabelsShowGauges = {}, EnemiesLabelsShowGauges = {};
     CFastString Hud3dMarkers;
-    CFastStringInt OtherText; // kept for other versions of the program, like `OtherPlayer`
+    CFastStringInt OtherText; // not shown here, but kept for other versions of the program, like `OtherPlayer`
     u32 OtherPlayer = kNobody;
     u32 ScoreSummary_Player1 = kNobody, ScoreSummary_Player2 = kNobody;
     s32 ScoreSummary_Points1 = 0, ScoreSummary_Points2 = 0;

@@ -108,7 +108,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
     virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone); // kNone: all units
+                              // `unit` is the cell of the block whose pillars are placed. With kNone, those of all
+                              // cells are.
+                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone);
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
     virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours);
@@ -171,7 +173,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     const EMapEditor Kind;
     const u8 Features;
     bool IsLimited() const { return Kind == EMapEditor::Puzzle || Kind == EMapEditor::Simple; }
-    u32 ExitParameter = 0; // goes with EEditorStatus::TestWithParameter
+    u32 ExitParameter = 0; // the parameter of EEditorStatus::TestWithParameter
     struct SScriptSave {
         CFastStringInt Name, Folder;
     } ScriptSave; // used with EEditorStatus::SaveFromScript

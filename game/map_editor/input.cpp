@@ -231,7 +231,7 @@ bool CMapEditorInput::SwitchMode(SCall& call)
     return false;
 }
 
-// Tools and cameras.
+// Input for tools and cameras.
 
 bool CMapEditorInput::PassToTools(const SInputValue& event)
 {
@@ -396,8 +396,8 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveByStick(SCall& call)
     return EOutcome::Done;
 }
 
-// Returns whether the level cannot be changed: while the cursor is hidden, and while a box is drawn, unless that
-// selects cells or marks the off-zone.
+// Returns true while the user cannot change the level of the cursor: while the cursor is hidden, and while a box is
+// drawn, unless the box selects cells or marks the off-zone.
 bool CMapEditorInput::IsLevelFixed() const
 {
     const SMapEditorModes modes = m_Editor.GetModes();

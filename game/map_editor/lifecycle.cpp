@@ -114,7 +114,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     NbMaxCoppers = start.MaxCoppers;
 
     const SGameCtnGrid& cells = Challenge->Grid->GetCells();
-    const float unit = cells.SquareSize / 32; // the distances below suit cells that are 32 wide
+    const float unit = cells.SquareSize / 32; // the distances below are meant for cells with a SquareSize of 32
     const bool isSimple = Kind == EMapEditor::Simple;
     OrbitalCameraControl = new CGameControlCameraEditorOrbital;
     OrbitalCameraControl->SetLimits({ .MinDistance = 50 * unit,

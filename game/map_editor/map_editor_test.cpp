@@ -506,7 +506,7 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     Close();
     for (int session = 0; session < 20; ++session) {
         const bool hasMap = session % 4 != 3, hasPort = session % 5 != 4;
-        App->GameScene = nullptr; // otherwise the scene would be destroyed with the former map
+        App->GameScene = nullptr; // otherwise the application would destroy the scene together with the former map
         hasMap ? SetChallengeToEdit(*App, *Map) : App->SetChallenge(nullptr);
         App->InputPort = hasPort ? Port.Get() : nullptr;
         App->GameScene = session % 3 ? scene.Game.Get() : nullptr;

@@ -35,7 +35,7 @@ void CTrackerCameras::Start(const SCameraOrbital& view)
     m_FreeBlock = nullptr;
 }
 
-// The local player and the ghosts. Keys of cameras can be tied to them.
+// The objects to which keys of cameras can be tied: the local player and the ghosts.
 
 s32 CTrackerCameras::GetNextMobil(s32 index) const
 {

@@ -414,7 +414,8 @@ bool CGameCtnZizuzUzeveda::IsKindOfOtherTrack(s32 track, u32 kind) const
     const auto holdsKind = [exclusive](const CMwNodRef<CGameCtnMediaTrack>& each) {
         return std::ranges::any_of(each->Blocks, [=](const auto& block) { return block->IsKindOf(exclusive); });
     };
-    // A replay that contains clips of its map may have several tracks with blocks of an exclusive kind.
+    // Blocks of an exclusive kind are in one track, but a replay that contains clips of its map may have several such
+    // tracks.
     const auto& tracks = EditedClip->Tracks;
     return !(u32(track) < tracks.size() && holdsKind(tracks[u32(track)])) && std::ranges::any_of(tracks, holdsKind);
 }

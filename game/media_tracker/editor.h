@@ -82,7 +82,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
         return NodAs<T>(block);
     }
     CGameCtnGhost* GetSelectedGhost() const;
-    SGameCtnMediaClipTrigger* GetTrigger() const; // of the edited clip; null if the clip is in no group
+    // Returns the trigger of the edited clip, or null if the clip is in no group.
+    SGameCtnMediaClipTrigger* GetTrigger() const;
 
     // Changes. New tracks, blocks and keys become selected.
     bool CanInsertBlockKind(s32 track, u32 kind) const; // `track` -1: a new track

@@ -23,7 +23,7 @@
 
 #include <algorithm>
 
-// What the editor holds while it is active. It edits the clips of the map directly, not copies.
+// Opening and closing the editor. It edits the clips of the map directly, not copies.
 
 template <class T> static CMwNodRef<T> GetOrMake(CMwNodRef<T>& slot)
 {

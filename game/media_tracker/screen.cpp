@@ -108,7 +108,7 @@ private:
 };
 
 // When the user may use a control.
-enum EUse : u8 { kWithClip, kUnmodal, kAnyTime, kNever }; // kNever: the control only shows something
+enum EUse : u8 { kWithClip, kUnmodal, kAnyTime, kNever }; // kNever: the control shows something, but takes no input
 
 struct CTrackerScreen::SControlRow {
     const char *Frame, *Control, *Member;

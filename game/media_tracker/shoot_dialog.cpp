@@ -52,7 +52,7 @@ static constexpr struct SDialogControl {
     const char *Control, *Member;
     const char* Label = ""; // the label beside the control
     enum { Always, Video, Picture, Never } Use = Always;
-    u32 LeastSamples = 0; // the control is hidden for fewer samples on each axis
+    u32 LeastSamples = 0; // the control is hidden if the picture has fewer samples on each axis
 } kControls[] = {
     { "EntryResX", "Width" },
     { "EntryResY", "Height" },

@@ -216,7 +216,7 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
                 { .Message = Translated(u"Please wait, shooting..."), .HasProgress = true, .Abort = u"Cancel" }));
     CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * look->CountFrames());
     viewer->Start(1);
-    // `missing`: the frames that the present picture still needs. `all`: all its frames.
+    // `all`: how many frames make up the present picture. `missing`: how many of them are still to come.
     u32 missing = 0, all = 0, heardMs = 0;
     // A picture takes its whole duration, even beyond the end of the clip.
     for (SSteps steps(range, offset, fps * look->CountFrames()); isPicture || steps.Now <= steps.End;) {

@@ -106,7 +106,7 @@ static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePending
         if (!subject.Map || subject.Map->Kind == EMapKind::InProgress) return None;
         SetCustomOfficialRecordServers(app, action);
         menus.SelectedChallengeInfo = subject.Map;
-        menus.CurrentPage = EMenuPage::Main; // the page decides whether the map is played or edited
+        menus.CurrentPage = EMenuPage::Main; // from this page, PlayMap plays the map, and does not edit it
         return PlayMap;
     case EAction::PlayReplay:
         app.PendingReplayInfo = subject.Replay;

@@ -36,5 +36,6 @@ CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQues
 // first, so that a player who is typing just then agrees to nothing. On a server the answer is "No", because nobody
 // sits there.
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
-void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question); // does not wait for the answer
+// asks the same, but does not wait for the answer
+void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question);
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");

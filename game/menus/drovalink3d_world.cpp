@@ -17,7 +17,7 @@ namespace {
 using SPage = CGameDudavuvud3uVozuv::SPage;
 using SFrame = CGameDudavuvud3uVozuv::SFrame;
 
-// Files count in hundredths, and x in the opposite direction.
+// Files give places in hundredths, and with x in the opposite direction.
 constexpr float kPageUnit = 0.01f;
 
 void GetPagePoint(const TiXmlElement& element, const char* name, GmVec2& point)

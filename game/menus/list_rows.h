@@ -63,7 +63,7 @@ struct SArticleRow {
         CMwId Name;
         EShape Shape = EShape::Other;
         u32 WayPointType = 3; // 3: no waypoint
-        u32 ProdState = 3;    // 3: released
+        u32 ProdState = 3;    // an EProdState; 3: Release
         bool HasPillars = false, IsUnderground = false, HasReplacement = false;
         CFastStringInt Stats; // for the tool tip
     };

@@ -250,7 +250,7 @@ bool CGameMenu::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     CGameMenuFrame* const current = GetCurrentFrame();
     if (!current) return false;
-    const auto getWatcher = [this] { // an event may end the watcher
+    const auto getWatcher = [this] { // looks for the watcher each time, because an event may end it
         SGameMenuInput* const watcher = SGameMenuInput::s_Current;
         return watcher && watcher->WatchedMenu == this ? watcher : nullptr;
     };

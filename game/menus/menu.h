@@ -51,7 +51,7 @@ class CGameMenu : public CMwNod {
     FidNodRef<CScene3d> BackgroundScene;
     float BackgroundCameraFov = 30, BackgroundCameraNearZ = 1, BackgroundCameraFarZ = 1500;
     bool EnableFrameStack = false;
-    EMenuOrder MenuOrder = EMenuOrder::Menu; // its layer among the displayed menus
+    EMenuOrder MenuOrder = EMenuOrder::Menu; // whether it lies above or below other displayed menus
     GmVec2 GridStep{ 0.02f, 0.02f };         // saved for tools: no other code reads it
     CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those whose effects still hide them
 
@@ -92,7 +92,7 @@ private:
     CGameMenuFrame* MainFrame = nullptr;
     GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
     std::vector<CGameMenuFrame*> m_Stack;   // the last one is shown
-    std::vector<CGameMenuFrame*> m_Pending; // hidden frames, which are not gone until their effects have ended
+    std::vector<CGameMenuFrame*> m_Pending; // hidden frames whose effects have not ended yet
     const CMwNodRef<CMwCmdFastCall> m_PendingCommand;
     CMwNodRef<CSceneCamera> BackgroundCamera;
     CMwNodRef<CScene2d> m_Underlay;

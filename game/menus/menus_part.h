@@ -47,7 +47,7 @@ template <class T> CMwNod* MenusPart(CGameCtnMenus& menus) { return &menus.Part<
 
 // clang-format off
 #define MENUS_ACTION(name, ...) ROW(name, EMwParam::Action, .Access = kWrite, .Call = ActionOf<&Self::__VA_ARGS__>(&Self::__VA_ARGS__))
-#define ANSWER(name, code) MENUS_ACTION(name, GiveAnswer<code>)                // the dialog stays
+#define ANSWER(name, code) MENUS_ACTION(name, GiveAnswer<code>) // gives the answer, but leaves the dialog open
 #define ANSWER_AND_CLOSE(name, code) MENUS_ACTION(name, GiveAnswerAndClose<code>)
 #define SYSTEM_ANSWER(name, code) MENUS_ACTION(name, GiveSystemAnswer<code>)
 #define MENU_RESULT(name, result) MENUS_ACTION(name, SetResult<EMenuResult::result>)

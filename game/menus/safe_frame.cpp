@@ -43,7 +43,7 @@ CGameSafeFrame::~CGameSafeFrame()
     if (Camera && m_Scene) Camera->RemoveOverlay(*m_Scene);
 }
 
-// What the camera shows, and what a picture of another size would hold.
+// What the camera shows, and what a picture of another size would show.
 
 GmVec2 CGameSafeFrame::GetPixelSize() const
 {

@@ -128,7 +128,8 @@ void CGameSystemOverlay::BindBars()
     BindControlCommandAndState(FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"),
                                MwBind<&CGameSystemOverlay::DropPlugin>(*this), {});
     if (CControlBase* icon = FindControlByName(m_ToolBar.Get(), "ButtonIconDrovaSphere")) icon->IsReadOnly = true;
-    SetControlVisible(FindControlByName(m_DrovaBar.Get(), "ButtonBack"), false); // pages have back buttons of their own
+    // hides the bar's back button, because pages have their own
+    SetControlVisible(FindControlByName(m_DrovaBar.Get(), "ButtonBack"), false);
     for (const char* frame : { "FrameToolBar", "FrameDrovaSphereBar", "FrameDrovaDropDown", "FrameToolTip",
                                "FrameThrobber", "FrameTavokLive" })
         SetControlVisible(FindFrame(frame), false);

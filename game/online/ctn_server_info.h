@@ -76,7 +76,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
         CFastStringInt Name;
         u32 GoldTime;
         u16 CopperPrice;
-        u8 Collection; // its place in the list of collections
+        u8 Collection; // the index of the map's environment in the list of collections
     };
 
     CGameServerMaps* Maps = nullptr;
@@ -93,7 +93,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     s32 ClientInputsMaxLatency = 0;                                 // ms; 0: automatic
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
-    float LadderServerLimitMax = 0, LadderServerLimitMin = 0; // as the master server tells them
+    float LadderServerLimitMax = 0, LadderServerLimitMin = 0; // these limits come from the master server
     float PublishedLadderLimitMax = 0, PublishedLadderLimitMin = 0;
     u32 LadderLevelHint = 0, ServerLevel = 0;
     EVehicleNetQuality VehicleNetQuality = EVehicleNetQuality::Low, NextVehicleNetQuality = EVehicleNetQuality::Low;

@@ -176,7 +176,7 @@ class CGameMasterServer : public CNetMasterServer {
     CFastStringInt ProfileMessage, ZoneMessage;
     bool IsZoneRequested = false;
 
-    // What the master server has said about the last request that it only had to check
+    // The master server's answer to the last request that it was only asked to check, not to carry out
     struct SCheckAnswer {
         struct SDetail {
             CFastStringInt Text;

@@ -50,7 +50,7 @@ class CGameRemoteBuffer : public CMwNod {
     // These request the pages that are missing or old. They give items only if the result is Ready.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
-    // These functions never send a request.
+    // These functions only give what is already here, and never send a request.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
     // Whether any of these items has been requested and is still on its way.

@@ -210,7 +210,7 @@ TEST_F(RemoteBuffers, OldPagesStayReadable)
 TEST_F(RemoteBuffers, MayGoWhileTheyTell)
 {
     {
-        SScreen gone; // this screen is gone before its page comes
+        SScreen gone; // this screen is destroyed before the page comes that it has requested
         gone.Watch(*Pool.GetBuffer(Params));
         gone.Buffer->GetRange(gone.User, 0, 0, &Items);
     }

@@ -45,7 +45,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
     void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false) override;
     void FillFromProfile(CGamePlayerProfile& profile); // for the local player: see game/profile/local_player.cpp
-    void ForgetOnlineInfos();                          // ranks and awards, which the master server has told
+    void ForgetOnlineInfos();                          // forgets ranks and awards, which the master server has told
 
     // Null where the player has no skin for the model.
     CSystemPackDesc* GetSkinPack(const SGameCtnIdentifier& model) const;

@@ -194,7 +194,7 @@ TEST(PlayerInfo, RefusesDamagedRecords)
     EXPECT_EQ(received, 8u);
 }
 
-// Unknown players may name another pack in every message.
+// An unknown player may name another pack in every message, so packs that never come must be forgotten.
 TEST(PlayerInfo, ForgetsPacksThatNeverCame)
 {
     CInstallation files;

@@ -54,7 +54,7 @@ struct SInside {
     CAudioPort& Port;
 };
 
-// Views of the scene's managers, by their places in CSceneHelpers.
+// Managers of the scene whose state can be drawn over it. The numbers are their places in CSceneHelpers.
 enum EHelper : u32 { Collision, CharPhy, Anim = 3, Particle, PhyVehicle, BulletPhy = 8, TrafficPhy = 10, Body };
 template <u32 Helper> void Flip(SInside& inside)
 {

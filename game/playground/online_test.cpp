@@ -226,7 +226,8 @@ TEST_F(OnlinePlayground, AServersPagesWaitForTheirTurn)
     EXPECT_EQ(pages.Get().size(), 1u);
 }
 
-// Tools of servers send some pages each second, with names or without.
+// Some tools send the pages of a server again each second, with names or without. The shown pages must not vanish
+// meanwhile.
 TEST_F(OnlinePlayground, AServersPagesStayUntilTheNextOnesAreThere)
 {
     JoinOther();

@@ -73,7 +73,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     const CGameCtnNetServerInfo* GetTeams() const;
     SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // reads the player's device
 
-    // Whom a screen shows, and how. Cameras, eyes and ears follow from that.
+    // Which player a screen shows, and with which kind of camera.
     struct STarget {
         static constexpr u32 kForcedFollow = 14, kOwnChoice = 15;
         bool IsWatched() const { return CameraType != kOwnChoice; }

@@ -36,7 +36,8 @@ class CGamePlayerProfileChunk : public CMwNod {
     CFastString GameName;  // the title that the chunk belongs to
     CFastString Checksum;  // the SHA-256 of the online form, in 64 hexadecimal digits
     u32 TitleStamp = 0, TimeStamp = 0;
-    u32 SentMarks = 0; // 16 bits of the checksum of each of the last two contents that were sent without an answer
+    // The last two contents that were sent, but got no answer: 16 bits of the checksum of each.
+    u32 SentMarks = 0;
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;
     bool IsModified = false; // whether it has changed since it was the same on the master server

@@ -51,7 +51,7 @@ struct SGhostSamples {
     u32 Reserved = 0;
     std::vector<u8> Data;
     std::vector<u32> Offsets;
-    std::vector<u32> Times{ 0 }; // with a fixed period, only the time of the first sample
+    std::vector<u32> Times{ 0 }; // of each sample; with a fixed period, only of the first one
 
 private:
     u32 GetMaxCount() const;

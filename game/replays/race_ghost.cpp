@@ -279,7 +279,8 @@ void CGameCtnGhost::RemoveFromScene()
     StopReplay();
     if (!SceneGhost) return;
     if (m_SceneGame) return m_SceneGame->RemoveGameMobil(*SceneGhost);
-    SceneGhost->SceneMobil->RemoveFromScene(); // the CGameScene is gone, but the scene in it may still show the mobil
+    // the CGameScene is gone, but its scene may still exist and show the mobil
+    SceneGhost->SceneMobil->RemoveFromScene();
 }
 
 void CGameCtnGhost::SetLightTrailColor(const GmColor& color)

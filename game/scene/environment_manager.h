@@ -13,7 +13,7 @@ struct SGameSceneEntry {
 
     u8 FirstPersonOwner = kNobody;        // the player through whose eyes the camera looks
     u32 FollowedMobilId = 0xFFFFFFFF;     // the mobil that the camera follows and hears from close
-    const CSceneCamera* Camera = nullptr; // the screen's camera; null: the entry counts for every camera
+    const CSceneCamera* Camera = nullptr; // the camera for which the entry counts; null: all cameras
     u32 FirstPersonMobilId = 0xFFFFFFFF;  // the mobil out of which the camera looks
 };
 

@@ -36,7 +36,7 @@ TEST(VehicleAcoustics, WallsEncloseIt)
     audio->AudioEnvOutsideEnclosed->DecayTime = 5;
     CHmsCollZone zone;
     const GmVec3 inside = map->Grid->CoordToWorld({ 4, 6, 4 }), outside = inside + GmVec3{ 100, 0, 0 };
-    for (const float side : { -1.f, 1.f }) { // a narrow tube
+    for (const float side : { -1.f, 1.f }) { // the walls of a narrow tube
         GmIso4 wall;
         wall.RotateX(kPi / 2 * side);
         wall.Transl = inside + GmVec3{ 0, 0, side * 2 };

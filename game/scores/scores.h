@@ -78,8 +78,8 @@ class CGameCampaignsScoresManager : public CMwNod {
     // holds them.
     void PurgeCampaigns(std::span<const CMwId> kept);
 
-    // Looks up the place of the player's own record in each of `zones`. Without `force`, only if the record has
-    // changed.
+    // Finds the rank of the player's own record in each of `zones`. Without `force`, this is only done if the record
+    // has changed.
     void ApplyCampaignPlayerScores(CMwId campaign, u32 kind, CGamePlayerOfficialScores& record,
                                    std::span<const CFastStringInt> zones, bool force);
     void ApplyGeneralPlayerScores(CGamePlayerOfficialScores& record, std::span<const CFastStringInt> zones, bool force);

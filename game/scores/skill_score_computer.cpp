@@ -28,7 +28,7 @@ CGameSkillScoreComputer::~CGameSkillScoreComputer() = default;
 
 bool CGameSkillScoreComputer::CompileScript(std::string_view source)
 {
-    constexpr u32 kForThisScript = 0x80; // scripts of the game do not see the members
+    constexpr u32 kForThisScript = 0x80; // the tag of the members for this script; scripts of the game do not see them
     SScriptCompilationLog log;
     const SScriptCompilationParams params = { .ContextClassId = ClassInfo.ClassId,
                                               .AccessMask = kForThisScript,

@@ -182,7 +182,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     sleep(10);
     EXPECT_NE(join(eve, "secret"), "in");
     sleep(10);
-    host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // only guests find a place
+    host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // the server is full, except for players on its guest list
     EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.");
     host.Machine->ServerInfo->SetSpectatorPassword("watch");
     EXPECT_EQ(join(eve, "watch", EGameRole::Spectator), kAlreadyConnected) << "guests play without a password";

@@ -139,7 +139,7 @@ void CGameCtnNetwork::ShutdownNetwork()
     CGameNetwork::ShutdownNetwork();
 }
 
-// Before each game
+// What is reset before each game
 
 void CGameCtnNetwork::ResetSession()
 {

@@ -266,8 +266,8 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     player->Ladder.LadderScore = float(infos.LadderPoints);
     if (player == LocalPlayer.Get() && App) App->Scores->OnLadderRankingsReceived();
     if (IsServer && player != LocalPlayer.Get()) {
-        // Until now, the server knew only the points that the player has claimed, so they are checked now. A player who
-        // loses points later may stay.
+        // The points now come from the master server. Until now, the server knew only what the player has claimed, so
+        // the limits are checked here. A player who loses points later may stay.
         const bool isNew = !std::exchange(player->Ladder.IsConfirmed, true);
         // Only the first time: later, another name may be the player's own change.
         if (isNew && !infos.Name.empty() && infos.Name != player->Name) {

@@ -266,7 +266,7 @@ void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 void CGameNetServer::OnConnected(SNetServerConnection& client)
 {
     if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitStrangers(client);
-    // the connection ends then, unless the player's record has come
+    // after this time, the connection ends, unless the player's record has come
     client.Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     if (m_Session.IsServer) ++m_Session.Statistics.Connections;
     const auto& all = GetClients();
@@ -292,15 +292,15 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form);
         isUp && admin && admin->Type == ENetAdmin::Value)
         return AnswerInfoRequest(admin->Value, client);
-    // A program that tells its player's friends "I am online" disconnects at once, so this message may arrive after the
-    // end.
+    // A program that tells its player's friends "I am online" disconnects at once. So this message may arrive when the
+    // connection has already ended.
     const bool isGreeting =
         form.IsKindOf(ClassIdOf<CGameNetFormBuddy>) && client.Connection->GetStateClass() == CNetConnection::Ending;
     if (!isUp && !isGreeting) return CNetServer::HandleForm(form, client);
     try {
         if (!OnFormFromClient(m_Session, form, client)) CNetServer::HandleForm(form, client);
     } catch (const CClassicBufferException&) {
-        DisconnectClient(client); // damaged, or not allowed to this client
+        DisconnectClient(client); // the message is damaged, or this client may not send it
     }
 }
 

@@ -146,11 +146,11 @@ class CGameNetwork : public CMwNod {
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
-    // Votes: tools/votes.h
+    // Called when a vote or the guest list changes: see tools/votes.h
     virtual void OnVoteChanged() {}   // also called when it changes who may vote
     virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
-    // Returns true if this was one of the game's own commands, which are no remote methods.
+    // Runs a command that was voted for, if it is one of the game's own. Returns false if it is a remote method.
     virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
     {
         return false;
@@ -160,7 +160,7 @@ class CGameNetwork : public CMwNod {
     CGameRemoteControlListener* Listener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog; // opened by the code that runs a server: server_log.h
     CFastStringInt MapsFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
-    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs must agree in both to play together
+    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs can only play together if both are the same
     SNetSessionConfig Config;
     struct SSettings {
         bool AreApplied = false;                           // true: the user's settings; false: the defaults below
@@ -217,12 +217,12 @@ class CGameNetwork : public CMwNod {
     bool IsServer = false;        // hosts a game, or relays one
     bool IsHosting = false;       // hosts a game of its own
     bool IsRelay = false;         // relays a game, or is going to
-    bool IsInNetworkGame = false; // in a game of its own or of others
+    bool IsInNetworkGame = false; // hosts a networked game, or takes part in one
     bool IsInSession = false;     // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
     bool MayPlay = false;       // the server has let the player take part
     bool IsJoinRefused = false; // the server has refused the player, or the connection has failed or ended
-    bool IsQuitting = false;    // the application ends: no more menus
+    bool IsQuitting = false;    // the application is ending, so the menus do not come back
     bool IsLedByTool = false;   // a tool has started or joined this game, so nobody may sit here
     CFastStringInt ErrorText;   // shown when the player is back in the menus
 

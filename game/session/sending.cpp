@@ -103,7 +103,7 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
     return true;
 }
 
-// Records of players
+// Sending the records of players
 
 namespace {
 

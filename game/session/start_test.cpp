@@ -110,7 +110,7 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
         core->SetFixedStep(true, 3'600'000);
         core->Frame();
         EXPECT_EQ(countMappings(), 3);
-        // The router has given this computer another address, and would keep the ports for the former one.
+        // The router gives this computer another address, but still forwards the ports to the former one.
         CNetServerInfo& info = *app->Network->Server->Info;
         info.SetAddresses(SockAddrFromOctets(10, 250, 251, 252).Ip, info.LocalTcp.Port, info.LocalUdp.Port);
         core->Frame();
@@ -205,7 +205,7 @@ TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    song.MayUrlBePrivate = true;                            // addresses from other players may not lead to this machine
+    song.MayUrlBePrivate = true; // otherwise an address from another player may not lead to this machine
     CSystemPackManager::s_Instance->OnContentMissing(song); // as if a map needed the song
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);

@@ -31,7 +31,8 @@ void CHmsLightMapAlloc::Init(u32 blockCount, u32 size, u32 outsideX, u32 outside
     Divide(Height, Rows, 1 << GetAlignShift(), CellY, CellH);
 }
 
-// The alignment is four texels in an atlas of 2048, and the same share of a larger atlas.
+// Returns the alignment of the cells, as an exponent of 2: four texels in an atlas of up to 2048, and the same share of
+// a larger atlas.
 u32 CHmsLightMapAlloc::GetAlignShift() const
 {
     return 1 + u32(std::bit_width(std::max({ Width, Height, 2048u }) / 2048));

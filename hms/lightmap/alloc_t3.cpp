@@ -67,8 +67,8 @@ u32 GetAttemptLimit(EHmsLightMapQuality quality)
     return kLimits[u32(quality <= EHmsLightMapQuality::Ultra ? quality : EHmsLightMapQuality::Default)];
 }
 
-// Returns the side of a block: an even number of texels, rounded up only when the blocks before were given less than
-// they wanted.
+// Returns the side of a block, an even number of texels. `withOwed` is `wanted` and what the blocks before have lost by
+// rounding. If it has room for that, the side is rounded up, otherwise down.
 u32 GetSide(float wanted, float withOwed)
 {
     u32 side = WholeTexels(wanted);

@@ -63,7 +63,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     static void ApplyDisplayLoadParameters(CSystemFidParameters& parameters, const SHmsLightMapCacheKey& key);
     static bool CanUseLevel(u32 level, bool needsExtraCaps);
 
-    u32 GetLevel() const { return Param.IsHdr ? 3 : 2; } // the generation of devices that this light map is made for
+    // Returns the generation of graphics devices that this light map is made for.
+    u32 GetLevel() const { return Param.IsHdr ? 3 : 2; }
     bool CanComputeOnDevice(const CHmsZone* zone) const override;
     bool IsComputeAllowed() const;
     bool IsReadyToCompute(u32 count) const;
@@ -131,7 +132,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool StepDebugView(s32 step);    // shows the mean light as another codec would leave it
     bool StepDebugViewAlt(s32 step); // shows the shares of the three directions as another codec would leave them
 
-    // For looking into the bounces of light: with `KeepsBounces`, a computation stores the light after each of them.
+    // For tools that examine how light bounces: with `KeepsBounces`, a computation stores the light after each bounce.
     bool KeepsBounces = false;
     void SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites);
     void ShowBounce(std::optional<u32> bounce); // shows the computed light if `bounce` is none, or is not stored

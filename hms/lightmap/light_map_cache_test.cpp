@@ -164,7 +164,7 @@ TEST_F(StoredLightMaps, ComeBackAfterARestart)
     EXPECT_TRUE(CHmsLightMap::HasCachedLightMap(Key, GetFolder(), Default));
     EXPECT_FALSE(CHmsLightMap::HasCachedLightMap(Key, GetFolder(), High));
 
-    // Particles see the mean of the three directions.
+    // The light on particles is the mean of the three directions.
     const u32 mean = *Map->SampleImage({ 0.01f, 0.99f });
     float sum = 0;
     for (const auto& target : Map->DirTargets->Bitmaps) sum += SrgbByteToLinear(u8(target->Image->GetPixel(0, 63)));

@@ -21,7 +21,7 @@ void SkipFile(CClassicArchive& archive)
     archive.DoFid(&dropped);
 }
 
-// Each new kind of pass brought new chunks for DoPassShaders and DoVariants.
+// `kindCount`: each chunk knows only the kinds of passes that there were when the chunk was new.
 void DoPassShaders(CHmsLightMap& map, CClassicArchive& archive, u32 kindCount)
 {
     DoFiles(archive, std::span(map.PassShaders).first(kindCount));

@@ -16,7 +16,7 @@ void CHmsLightMapParam::SetFromLoadParameters(const CSystemFidParameters& source
     SkipTyTz = !threeDirTargets || parameters.ReadId("Skip_PreLightGenTyTz") != 0;
     ComputeLightIndex = withLightIndex && parameters.ReadId("Skip_LightIndex") == 0;
 
-    // A single target has room for the sky and the sun by day, or for the lamps by night.
+    // If there is one target instead of three, it has room for the sky and the sun by day, or for the lamps by night.
     AmbDirOccAsRedGreen = !threeDirTargets && !IsNight;
     const bool isLitByLamps = !threeDirTargets && IsNight;
     LAmbQ = isLitByLamps ? 1 : 256;

@@ -15,7 +15,8 @@ public:
         GmBoxAligned Box; // the bounds in the world
         u32 Kind = 0;     // how many blocks of the light map the receiver takes
         bool IsWarp = false;
-        bool IsPlaced = false; // has a place in the atlas; false if it was added after the last computation
+        // whether the receiver has a place in the atlas; false if it was added after the last computation
+        bool IsPlaced = false;
     };
 
     CHmsLightMapReceivers() = default;

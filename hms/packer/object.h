@@ -33,7 +33,7 @@ struct SHmsVPackerObject {
     CMwNodRef<CPlugVisual> Visual;
     CMwNodRef<CPlugShader> Shader;
     CHmsCorpus* Corpus = nullptr;
-    GmIso4 Location, ParentLocation; // in the world, with and without the node's own location
+    GmIso4 Location, ParentLocation; // the places of the node and of its parent in the world
     GmBoxAligned Box;
     u32 VertexCount = 0;
     bool HasLightMapCoords = false;

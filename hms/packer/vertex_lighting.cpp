@@ -171,7 +171,7 @@ CMwNodRef<CPlugVertexStream> CHmsVPackerVertexLighting::DeriveStream(const CPlug
     return stream;
 }
 
-// Writes into the last stream, because the first one is shared with other nodes.
+// Writes into the last stream, because several visuals can share the first one.
 void CHmsVPackerVertexLighting::FillVertexColor(CPlugVisual& visual, const GmVec4& color)
 {
     if (visual.VertexStreams.empty()) return;

@@ -1,6 +1,7 @@
 #include "hms/physics/coll_zone.h"
 
-// Returns 0 (no water) if the kind in the grid is unknown, or if WaterPlanes are given but have none for it.
+// Returns the kind of water at `point`. Returns 0 (no water) if the grid has an unknown kind there, or if WaterPlanes
+// has planes but none for this kind.
 u32 CHmsCollZone::GetWaterKind(const GmVec3& point) const
 {
     constexpr u32 kLastKind = 2;

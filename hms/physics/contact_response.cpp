@@ -120,7 +120,7 @@ public:
         GmVec3 push = m_Rule.Responds ? GetFirstsShare(m_Contact) : m_Contact.Depth;
         const GmVec3 othersPush = m_Rule.Responds ? GetFirstsShare(m_Reversed) : m_Reversed.Depth;
         if (m_Rule.NotifiesFirst) push = NotifyFirst(m_Contact, velocity, push);
-        // The push that this returns is not used, because the second body is moved in its own step.
+        // NotifyFirst returns a push, which is not used here, because the second body is moved in its own step.
         if (m_Rule.NotifiesSecond) NotifyFirst(m_Reversed, -velocity, othersPush);
         if (!m_Rule.Responds) return;
 

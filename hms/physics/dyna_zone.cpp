@@ -76,7 +76,7 @@ void CHmsDynaZone::StepBody(SHmsDynaItem& body, u32 timeMs, float dt)
     }
     if (IsStateValid(body)) return;
 
-    // Values that are not finite would spread to everything that the body touches.
+    // Infinite values, and values that are not numbers, would spread to everything that the body touches.
     body.Reset();
     body.SetLocation(body.Snapshot.Location);
     for (SHmsCollItem* item : { body.CollItem1, body.CollItem2 })

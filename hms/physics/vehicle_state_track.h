@@ -22,7 +22,7 @@ public:
 
     const auto& GetStates() const { return m_States; } // the newest first
 
-    bool HasReceived = false; // set by every undamaged state
+    bool HasReceived = false; // true once an undamaged state has come
 
 private:
     struct STimed : SShown {

@@ -209,7 +209,7 @@ protected:
 private:
     class CTraversalScope;
 
-    std::vector<SHmsLayerSet*> GetLayerSets() const; // the current one, then the saved ones
+    std::vector<SHmsLayerSet*> GetLayerSets() const; // the current set of layers, then the saved ones
     SHmsNat2 GetScreenShotTiles() const { return { std::max(ScreenShotTileX, 1u), std::max(ScreenShotTileY, 1u) }; }
     bool CanDraw() const { return !Device.IsLost && !Device.IsUnavailable; }
 

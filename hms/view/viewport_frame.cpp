@@ -17,7 +17,7 @@ float SharedArea(const GmRect& a, const GmRect& b)
            std::max(0.f, std::min(a.YMax, b.YMax) - std::max(a.YMin, b.YMin));
 }
 
-// Extends a filter for what a camera looks at directly: that leaves out objects which are only seen in mirrors and
+// Extends a filter for what a camera sees directly: the new filter leaves out objects that are only seen in mirrors and
 // shadows.
 SHmsVIdFilter ForDirectView(SHmsVIdFilter filter)
 {

@@ -104,7 +104,7 @@ template <class T> static bool Take(std::string_view* list, std::span<T> numbers
         while (at < end && u8(*at) <= ' ') ++at;
         if (at >= end || !(at = ReadNumber(at, end, &number))) return false;
     }
-    // `at` may be behind `end`: if the file changes meanwhile, digits may follow the list
+    // ReadNumber can read beyond `end`, if the file changes meanwhile and digits follow the list
     *list = { std::min(at, end), end };
     return true;
 }

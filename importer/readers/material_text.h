@@ -15,7 +15,7 @@ struct SImportedMaterialFolders {  // each path is empty, or ended by a separato
 };
 
 struct SImportedTextureParams {
-    bool IsCheckTexAddress = false; // textures that exist already get TexAddress, too
+    bool IsCheckTexAddress = false; // also sets TexAddress for textures that exist already
     EPlugTexAddress TexAddress = EPlugTexAddress::Wrap;
     // if given, the images in it are not checked again, and new ones are added
     std::set<CFastStringInt>* CheckedImages = nullptr;

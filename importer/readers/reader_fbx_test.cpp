@@ -154,7 +154,7 @@ TEST(ReaderFbx, NodesShareAMeshWithTheirOwnMaterials)
     };
     EXPECT_EQ(getMaterial(a), "Stone");
     EXPECT_EQ(getMaterial(b), "__Wood__2");
-    EXPECT_EQ(root->Childs[0]->Childs.size(), 1u); // a node shows under each of its parents
+    EXPECT_EQ(root->Childs[0]->Childs.size(), 1u); // a node with several parents appears below each of them
 }
 
 TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)

@@ -84,8 +84,8 @@ void CInputPortDx8::PollDevices()
     m_LastPollTime = MwGetTime(EMwClock::Game);
 }
 
-// Returns true if a press must wait for the next frame. It is meant for what the player sees below the pointer, and
-// after a move of the mouse only the next picture shows what that is.
+// Returns true if a click must wait for the next frame. The player clicks on what is below the pointer, but after a
+// move of the mouse, only the next frame finds out what that is.
 bool CInputPortDx8::MustWait(const SDL_Event& event) const
 {
     const auto isMoveOfFrame = [this](const SDispatched& told) {

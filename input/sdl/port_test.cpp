@@ -283,7 +283,7 @@ TEST_F(SdlInput, RunsWithAWindowOfSdl)
     Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
     for (int frame = 0; frame < 4; ++frame) Core->Frame();
     EXPECT_FALSE(Port->IsKeyDown(SInputKey("A")));
-    GetSdl()->SetClipboardText("\xC3\xA9"); // as another program does
+    GetSdl()->SetClipboardText("\xC3\xA9"); // as if another program had copied a text
     EXPECT_EQ(GetClipboardText(), u"\u00E9");
     Port = {};
     GetSdl()->DestroyWindow(shown);
@@ -382,7 +382,7 @@ TEST_F(SdlInput, QuickTremorsAreForTheLightMotor)
     Rumble.clear();
     for (u32 now = 100000; now < 100200; now += 10) {
         pad.PollHardware(now, true);
-        pad.RumbleRequests[0].Intensity -= 0.001f; // SDL only sends changes to the pad
+        pad.RumbleRequests[0].Intensity -= 0.001f; // another value each time, because SDL only sends changes to the pad
     }
     ASSERT_EQ(Rumble.size(), 4u) << "every 50 ms";
     EXPECT_NEAR(Rumble[0].second, 32767, 1);

@@ -9,7 +9,7 @@ class CMotionTrackMobilRotate : public CMotionTrack {
     CMotionTrackMobilRotate() { AddFastCall(MwBind<&CMotionTrackMobilRotate::Run>(*this), kMomentTrees); }
 
     void Start() override;
-    GmIso4 Turn(GmIso4 location, float step) const; // `step` is a share of the loop: 1 turns by LoopAngle
+    GmIso4 Turn(GmIso4 location, float step) const; // turns by `step` times LoopAngle
 
     float LoopAngle = 2 * kPi;
     GmVec3 Axe{ 0, 1, 0 }; // the owner turns by the whole angle about each axis that is not 0: first x, then y, then z

@@ -24,7 +24,7 @@ private:
     CFuncStateRef m_State;
 };
 
-// Runs a function over a visual: one that it is given, or that of the tree which is named TreeId.
+// Runs a function over a visual: the one that SetVisual has given, or that of the tree which is named TreeId.
 class CMotionTrackVisual : public CMotionTrack {
     MW_CLASS(CMotionTrackVisual, CMotionTrack)
 

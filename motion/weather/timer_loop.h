@@ -29,7 +29,7 @@ private:
     void RunStep();
     void Advance(double& timeMs, u32 clockMs, u32 stepMs) const;
 
-    u32 RealTimePhase = 0; // in ms: how far the loop is ahead of the clock that it follows
+    u32 RealTimePhase = 0; // in ms: how far the loop is ahead of the game's clock, if it follows that clock
     EMode m_Mode;
     float m_Rate = 1;
     double m_TimeMs = kDayMs / 2, m_PhysicsTimeMs = kDayMs / 2; // not whole, because a frame can add less than 1 ms

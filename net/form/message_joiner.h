@@ -21,7 +21,7 @@ public:
 private:
     struct SMessage {
         std::map<u8, std::vector<u8>> Parts;
-        u32 Count = 0; // 0 until the last part has come
+        u32 Count = 0; // how many parts the message has; 0 until the last part has come, which tells it
         size_t Bytes = 0;
     };
     using FMessages = std::map<u16, SMessage>;

@@ -30,7 +30,7 @@ bool IsSafeMessage(std::string_view xml)
         if (skipped != std::end(kSkipped)) {
             if (skipped->Begin == "</" && --depth < 0) return false;
             at = xml.find(skipped->End, at + skipped->Begin.size());
-            if (at == xml.npos) return true; // the parser stops here, too
+            if (at == xml.npos) return true; // the end of this part is missing, so the parser stops here, too
             continue;
         }
         if (tag.starts_with("<!")) return false; // a document type, with its entities

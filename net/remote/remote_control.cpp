@@ -19,7 +19,7 @@
 namespace {
 
 struct SRpcServer {
-    std::array<xmlrpc_registry*, 3> Registries; // one for each version of the methods
+    std::array<xmlrpc_registry*, 3> Registries; // the methods that tools can call, for each version of the interface
     std::array<SRpcUser, 3> Users;
     std::array<CFastString, 2> MadePasswords; // random passwords for the administrators for whom the owner has set none
     std::vector<std::unique_ptr<FRpcHandler>> Handlers;

@@ -146,7 +146,8 @@ TEST_F(Remote, ToolsLogIn)
     EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "superadmin", "root" })), kTrue)); // logins ignore the case
     EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "Admin", "Secret" })), "Password incorrect."));
     Pass(1000);
-    EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "new" })), kTrue)); // still a super administrator
+    // the wrong password has not taken away the rights of a super administrator
+    EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "new" })), kTrue));
     EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "Admin", "new" })), kTrue));
     EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "newer" })), "Permission denied."));
 }

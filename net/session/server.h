@@ -18,7 +18,7 @@ struct SNetServerConnection {
     CMwNodRef<CNetConnection> Connection;
     SSockAddr Peer; // the client's address for TCP
     std::unique_ptr<SData> Data;
-    u32 OriginTime = 0, OriginValue = 0;      // from the client's latest timed message
+    u32 OriginTime = 0, OriginValue = 0; // the client's game time and real time, from its latest message that has them
     u32 ReceiveNetTime = 0, ReceiveClock = 0; // game time and real time when that message came
 };
 using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;

@@ -176,7 +176,7 @@ TEST_F(NetSession, ClientsConnect)
     }
 }
 
-// The answer to the client's UDP test comes while the client is busy for 5 s.
+// The answer to the client's UDP test comes while the client is busy for 5 s. Datagrams must be used all the same.
 TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
 {
     StartServer();

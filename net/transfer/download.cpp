@@ -440,7 +440,7 @@ CSystemFid* CNetFileTransferDownload::FindPlace()
         CSystemFid* const fid = own->GetOrCreateFidByPath(PathGetFileName(PackDesc->Name));
         const bool isFree =
             fid && (!fid->Exists() || fid == PackDesc->GetFid() || ComputeFidChecksum(*fid) == Checksum);
-        if (isFree) return fid; // otherwise the user has another file there
+        if (isFree) return fid; // otherwise the user has a different file of this name there
     }
     return cache ? cache->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(Name, Checksum)) : nullptr;
 }

@@ -11,7 +11,7 @@ struct SNetFileTransferParams {
     // The shortest time between two updates, in ms.
     u32 MinUpdateInterval = 30;
 
-    // With UseFixedLimits these limits replace those that follow from the player's rates.
+    // If UseFixedLimits is set, the limits below replace those that follow from the player's rates.
     bool UseFixedLimits = false;
     u32 FixedMaxDownloadRateLeft = 81920, FixedMaxDownloadChannelLeft = 80, FixedMaxUploadRateLeft = 9216,
         FixedMaxUploadChannelLeft = 9, FixedMinSizeTransfer = 200, FixedMaxSizeTransfer = 1000, FixedMaxDownloads = 10,
@@ -44,7 +44,7 @@ struct SNetFileTransferParams {
     // DropPriority or less urgent.
     u32 DownloadDropIndex = 200, DownloadDropPriority = 200, UploadDropIndex = 200, UploadDropPriority = 200;
 
-    // Added to the priority that is asked for, by the kind of the file.
+    // Added to the priority with which a file is requested, by the kind of the file.
     u8 KindPriorityAvatar = 10, KindPriorityMap = 0, KindPriorityMapMod = 40, KindPriorityMapSkin = 20,
        KindPriorityTagSkin = 15, KindPriorityVehicleSkin = 30, KindPriorityUnknown = 50;
 

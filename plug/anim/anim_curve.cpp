@@ -53,7 +53,8 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::AddKey(float time, co
 static float Blend(float a, float b, float t) { return a + (b - a) * t; }
 static GmQuat Blend(const GmQuat& a, const GmQuat& b, float t)
 {
-    const bool isNear = a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z > 0; // otherwise -b, the same rotation, is nearer
+    // otherwise -b is nearer, which is the same rotation
+    const bool isNear = a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z > 0;
     return GmQuat().SetLerp(a, isNear ? b : GmQuat{ -b.w, -b.x, -b.y, -b.z }, t).Normalize();
 }
 

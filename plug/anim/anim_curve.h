@@ -49,7 +49,7 @@ struct SPlugAnimJointTrack {
 
     void CreateCurves(const GmTransQuat& pose);
     void AddKey(float time, const GmTransQuat& pose);
-    // Returns `pose` with the values of those curves that the track has.
+    // Returns `pose`, in which the curves of the track replace their values. Values without a curve stay as they are.
     GmTransQuat Eval(float time, float period, const GmTransQuat& pose, const GmVec3& offset, SKeySpan* span) const;
     GmTransQuat EvalOffset(float time, float period) const; // curves without keys add nothing, whatever their default
     void Archive(CClassicArchive& archive);

@@ -42,7 +42,7 @@ struct SPlugAnimGraph {
     std::vector<SPlugAnimGraphState> States;
     std::vector<SPlugAnimTransitionState> TransitionStates;
     CMwId DefaultState;
-    u32 DefaultStateEntry = kNoAnimIndex; // found by CreateCache
+    u32 DefaultStateEntry = kNoAnimIndex; // the index of DefaultState in States, found by CreateCache
     enum EBlending : u32 { Normal, Additive } Blending = Normal;
 
     u32 FindState(const CMwId& name) const { return FindAnimRecord(States, name); }

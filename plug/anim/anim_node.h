@@ -61,7 +61,7 @@ struct CPlugAnimNodeLocoGroup {
 
     SPlugAnimTransition Transition;
     std::vector<SPlugAnimLocoNode> LocoNodes;
-    std::vector<u32> TurnNodes;  // the places of the first two nodes of type Turn
+    std::vector<u32> TurnNodes;  // the indices of the first two nodes of type Turn
     u32 IdleNode = kNoAnimIndex; // the place of the last node of type Idle
 
     void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);

@@ -36,7 +36,7 @@ TEST(AnimPose, LimbsReachForTheirTargets)
     pose.Iks[kStdLeftFoot] = { true, true };
     pose.UpdateGlobalsWithIk(*skel);
     EXPECT_NEARLY(pose.Globals[kStdLeftFoot], target);
-    EXPECT_GT(pose.Globals[kStdLeftCalf].Trans.z, 0.3f); // the knee bends forwards, as it did
+    EXPECT_GT(pose.Globals[kStdLeftCalf].Trans.z, 0.3f); // the knee still bends forwards
     EXPECT_NEARLY(pose.Globals[kStdRightFoot].Trans, skel->RefGlobalJoints[kStdRightFoot].Transl);
 
     pose.BendChainTowardPoint(*skel, { 5, 0.7f, 0 }, u32(skel->Setup->JointInfos[kStdLeftFoot].ChainIndex), true);

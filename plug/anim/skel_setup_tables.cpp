@@ -22,7 +22,7 @@ constexpr struct {
     { { 14, 33 },         {},                    kPi / 2,    kPi / 3 }, // hands
     { { 15, 16, 34, 35 }, { 0, kPi / 2, 0 },     kPi / 2,    kPi / 2 }, // thumbs
     { { 18, 19, 21, 22, 24, 25, 27, 28, 37, 38, 40, 41, 43, 44, 46, 47 },
-                          { 0, kPi / 4, 0 },     kPi / 4,    kPi / 4 }, // other fingers
+                          { 0, kPi / 4, 0 },     kPi / 4,    kPi / 4 }, // all fingers except the thumbs
     { { 50 },             {},                    0.8971976f, kPi / 3 }, // head
     { { 51 },             { 0, kPi / 16, 0 },    kPi / 16,   0 },       // jaw
 };

@@ -113,7 +113,7 @@ public:
     // nearer than `limit`, and returns how many it has joined. It does nothing if an edge whose class is not kEdgeLoose
     // is shorter than `limit`, because that edge would collapse.
     void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old); // also deletes the faces and edges that collapse
-    u32 Weld(float limit);                                         // ClassMark kEdgeOpenInside: the edge is selected
+    u32 Weld(float limit); // the selection: all edges with the ClassMark kEdgeOpenInside
     u32 WeldFaces(CCrystalFaces faces, float limit);
     u32 WeldEdges(CCrystalEdges edges, float limit);
 

@@ -21,7 +21,7 @@ public:
     {
         for (CCrystalEdge* target = FindNextTarget(edge, 0); target; target = FindNextTarget(edge, target->Id + 1)) {
             JoinEnds(edge, *target);
-            if (!edge.IsAlive) break; // both its ends went to one vertex
+            if (!edge.IsAlive) break; // both ends were joined to the same vertex, so the edge is gone
             if (edge.Vertex0 == target->Vertex0 && edge.Vertex1 == target->Vertex1) return target;
         }
         return nullptr;

@@ -209,7 +209,7 @@ void CPlugCrystal::ArchiveCrystal(CClassicArchive& archive)
     if (archive.IsWriting) return m_Crystal ? m_Crystal->Archive(archive) : CCrystal().Archive(archive);
     auto crystal = std::make_unique<CCrystal>();
     crystal->Archive(archive);
-    SetCrystal(std::move(crystal)); // only now, so that damaged data leaves the old mesh
+    SetCrystal(std::move(crystal)); // replaces the old mesh only now, so that it stays if the data is damaged
 }
 
 // Returns the faces for a chunk that stores something for each of them. Such chunks have no count of their own.

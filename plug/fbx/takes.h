@@ -29,7 +29,7 @@ public:
 // Tells where some nodes of a scene stand while a take plays.
 class CFbxPlayer {
 public:
-    // `all` are the nodes of the scene, `wanted` are places in that list. Places that are kNoFbxNode are ignored.
+    // `all`: the nodes of the scene. `wanted`: the indices of the nodes to play; kNoFbxNode is ignored there.
     CFbxPlayer(const CFbxTakes& takes, const SFbxTake* take, std::span<const SFbxNode> all,
                std::span<const u32> wanted);
 

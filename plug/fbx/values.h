@@ -37,7 +37,7 @@ struct SFbxBytes {
 
 // A value of a binary file: its kind, and its bytes without length.
 struct SFbxBinaryValue {
-    char Kind = 0; // capitals: one number or text; others: an array
+    char Kind = 0; // a capital letter: one number or text; another letter: an array
     std::string_view Bytes;
     u32 Count = 1;
     bool IsPacked = false;

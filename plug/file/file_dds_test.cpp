@@ -222,7 +222,7 @@ TEST(FileDds, TakesComponentsFromWhereTheyAre)
     } cases[] = {
         { "41000000 00000000 20000000 FF000000 00FF0000 0000FF00 000000FF", 0x44112233 },
         { "40000000 00000000 20000000 0000FF00 00FF0000 FF000000 00000000", 0xFF332211 },
-        { "40000000 00000000 20000000 00F80000 E0070000 1F000000 00000000", 0 }, // masks of 5 and 6 bits
+        { "40000000 00000000 20000000 00F80000 E0070000 1F000000 00000000", 0 }, // masks of 5 and 6 bits cannot be read
     };
     for (const auto& [format, color] : cases) {
         SCOPED_TRACE(format);

@@ -13,7 +13,7 @@ class CPlugFontBitmap : public CPlugFont {
     u32 FontHeight = 0, FontAscent = 0; // in texels
     // The box around the capital letters, in heights of the font. It is empty if it is not known.
     GmVec2 BBoxCapitalMin{ 1, 1 }, BBoxCapitalMax{ -1, -1 };
-    CMwNodRef<CPlugShader> Shader; // samples the texture
+    CMwNodRef<CPlugShader> Shader; // draws letters from the font's texture
     std::map<char16_t, SGlyph> Glyphs;
     std::map<std::pair<char16_t, char16_t>, float> Kernings;
 

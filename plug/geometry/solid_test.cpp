@@ -113,7 +113,8 @@ TEST(Tree, CannotStandInTwoPlaces)
     EXPECT_FALSE(child->AddChild(root.Get()));
     EXPECT_FALSE(root->AddChild(child.Get()));
 
-    // The file ends with the list of the child's children. Puts the root into that list.
+    // The file ends with the list of the child's children. Puts the root into that list, so that the tree contains
+    // itself.
     std::vector<u8> file = Save(*root);
     const std::vector<u8> end = Hex("01 00 00 00  00 00 00 00  01 DE CA FA  01 DE CA FA");
     file.resize(file.size() - 12);

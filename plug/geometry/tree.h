@@ -118,7 +118,7 @@ class CPlugTree : public CPlug {
     CMwNodRef<CPlugVisual> Visual;
     SSubVisual SubVisual;
     u32 SplitVisualIndex = 0, SplitVisualCount = 0;
-    CMwNodRef<CPlugShader> Shader; // the tree's own, which is used in place of the material's
+    CMwNodRef<CPlugShader> Shader; // the tree's own shader, which is used in place of the material's
     CMwNodRef<CPlugMaterial> Material;
     CMwNodRef<CPlugSurface> Surface;
     CMwNodRef<CFuncTree> FuncTree;

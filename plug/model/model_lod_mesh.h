@@ -7,7 +7,7 @@
 
 class CPlugModelMesh;
 
-// The meshes that are shown up to `Distance`.
+// The meshes that are shown while the camera is not further away than `Distance`.
 struct SPlugModelLodLevel {
     float Distance = std::numeric_limits<float>::max();
     CFastBuffer<SPlugPlaced<CPlugModelMesh>> Meshes;

@@ -415,7 +415,7 @@ void CPlugModelMesh::OnArchiveRead()
         check(group.Uvs.size() == corners * format.UvLayerCount());
         check(group.Tangents.size() == (format.IsVertexTangent ? corners : 0));
     }
-    std::vector<std::vector<bool>> isListed; // every polygon must be listed exactly once
+    std::vector<std::vector<bool>> isListed; // whether a polygon of a group is listed: each must be, exactly once
     size_t polyCount = 0;
     for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
         isListed.emplace_back(group.PolyCount());

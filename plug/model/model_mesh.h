@@ -131,7 +131,7 @@ struct SPlugModelMeshData {
     u32 VertexInfluenceCount = 0;        // bones per vertex
     std::vector<u32> InfluenceIndices;   // for each vertex, VertexInfluenceCount positions in InfluenceIds
     std::vector<float> InfluenceWeights; // VertexInfluenceCount - 1 for each vertex, because its weights add up to 1
-    std::vector<CMwId> InfluenceIds;     // the bones
+    std::vector<CMwId> InfluenceIds;     // the bones that move the vertices
     std::vector<SPlugModelMeshVertexStream> VertexStreams;
     std::vector<GmVec3> FramePositions; // all vertices of frame 0, then of frame 1...
     CMwId BlendShapesId;

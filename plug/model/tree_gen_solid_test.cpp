@@ -213,7 +213,7 @@ TEST_F(TreeGenSolid, WhatCannotBeMergedIsCopied)
 TEST_F(TreeGenSolid, CopiesForAllAreLeftOutWhenTheyAreTooMany)
 {
     const CLogCapture quiet;
-    m_Post->Visual = MakeSquareVisual(150); // 300 of these are too large for one visual
+    m_Post->Visual = MakeSquareVisual(150); // 300 copies of this square are too large for one visual
     for (u32 i = 0; i < 1000; ++i) AddChild(*m_Post, "Part");
     const auto scene = MakeScene(true);
     for (u32 i = 0; i < 300; ++i) AddChild(*scene, "Node")->SetGenerator(m_Generator.Get(), false);

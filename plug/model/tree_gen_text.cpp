@@ -263,7 +263,8 @@ void CPlugTreeGenText::BuildLines(CPlugTree& tree, CUrlLinks* links)
         if (tree.AddChild(child)) child->Flags.IsRooted = false;
         line.MaxWidth = ClipLength - (lines[i].IsRest ? GetIndent() : 0);
         if (child && lines[i].IsRest) indented.push_back(child);
-        Font->BuildText(child, lines[i].Text, line, state); // a hidden line can also change the style
+        // a hidden line is read, too, because it can change the style of the next one
+        Font->BuildText(child, lines[i].Text, line, state);
         if (links) links->OnLineEnd(state);
     }
     PlaceLines(shown);

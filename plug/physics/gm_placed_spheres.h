@@ -31,7 +31,7 @@ private:
 };
 
 struct SGmSphereTouch {
-    GmVec3 Depth, Normal, Point; // Point is on the triangle
+    GmVec3 Depth, Normal, Point; // Point lies on the triangle that the sphere touches
     bool IsOnFace = false;
 };
 // Returns how a sphere in front of a triangle touches it: at its face, an edge or a corner. Returns nothing if it does

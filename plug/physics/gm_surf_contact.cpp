@@ -50,7 +50,8 @@ static bool SphereSpheres(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contac
 static bool EllipsoidEllipsoid(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* contacts)
 {
     const GmVec3 &centerA = a.Location.Transl, &centerB = b.Location.Transl, toA = centerA - centerB;
-    const auto getReach = [&](const GmVec3& radii) { // an ellipsoid's reach to the other, as a part of their distance
+    // Returns how far an ellipsoid reaches towards the other one, as a part of the distance between them.
+    const auto getReach = [&](const GmVec3& radii) {
         return 1 / Length({ toA.x / radii.x, toA.y / radii.y, toA.z / radii.z });
     };
     GmVec3 normal = toA;

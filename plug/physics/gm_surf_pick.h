@@ -16,7 +16,7 @@ struct SGmSurfPickResult {
 
 struct SGmSurfPickItem : SGmSurfPlaced {
     u32 Id = 0;
-    std::span<const u32> VertexIds = {}; // for a mesh whose vertices are picked one by one
+    std::span<const u32> VertexIds = {}; // the id of each vertex, for a mesh whose vertices are picked one by one
 };
 
 // Finds where a ray meets a surface or comes nearest to it. Always returns true for spheres, capsules and circles.

@@ -23,7 +23,7 @@ struct SGmSurfHit {
     GmVec3 Point, Normal; // the normal points towards what moves; for a ray, to the front of the triangle
     u8 SurfaceId = 0;
     const SGmSurfPlaced* Surf = nullptr;
-    u32 Index = 0; // the index of the triangle, or of the sphere that a ray meets
+    u32 Index = 0; // the index of the triangle that was hit, or of the sphere that a ray has hit
 };
 
 // Collects what one query or several find.

@@ -126,7 +126,7 @@ static float GetDistanceFromAxis(std::vector<GmVec3> outline, float low, float h
         }
         outline = kept;
     }
-    double distance = 1e9, around = 0; // the angle that the outline sweeps about the axis
+    double distance = 1e9, around = 0; // `around`: the angle that the outline sweeps about the axis
     for (size_t i = 0; i < outline.size(); ++i) {
         const GmVec3 &from = outline[i], &to = outline[(i + 1) % outline.size()];
         const std::complex<double> a(from.x, from.z), b(to.x, to.z);

@@ -6,6 +6,6 @@
 // character must not move. The file does not count as damaged.
 u32 DoKnownVersion(CClassicArchive& archive, u32 newest);
 
-// A chunk handler like VERSIONED, for classes that must be loaded whole.
+// Like VERSIONED, for classes that must be loaded whole: a chunk of a newer version ends the loading.
 #define VERSIONED_STRICT(newest, ...)                                                                                  \
     RUNS([[maybe_unused]] const u32 version = DoKnownVersion(archive, newest); __VA_ARGS__)

@@ -118,9 +118,9 @@ void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemF
         if (source.GetIdParamValue(CMwId(id))) destination.SetParam(Skip(CMwId(sampler), true));
 }
 
-// An object that uses a file depends on the parameters with which the file was loaded (`ofFile`). Finds those that
-// TranslateSkipIdsToSkipSamplers has made, and adds the named values behind them to `used`, except for what the object
-// itself asked for (`asked`).
+// Notes that an object depends on load parameters of a file that it uses. TranslateSkipIdsToSkipSamplers has turned
+// some ids into samplers to skip. If `ofFile`, the parameters of the file, has such a sampler, its id is added to
+// `used`, unless the object itself has asked for the sampler (`asked`).
 template <class Skip>
 void RecordSkipIdsFromProgramParams(const CSystemFidParameters& ofFile, const CSystemFidParameters& asked,
                                     CSystemFidParameters& used)

@@ -58,7 +58,7 @@ class CPlugShaderPass : public CPlug {
     SFlags Flags;
     SStage Stages[kStageCount];
     CFastArray<CMwNodRef<CPlugBitmapSampler>> VertexSamplers;
-    CFastArray<CMwId> SkipSamplers; // samplers without which the programs are loaded
+    CFastArray<CMwId> SkipSamplers; // the programs are loaded without these samplers
 
 private:
     struct SGpuFx {

@@ -13,7 +13,7 @@ class CPlugAudioBalance : public CPlugAudio {
     MW_CLASS(CPlugAudioBalance, CPlugAudio)
 
     CPlugAudioBalance() { SetDefaultValues(); }
-    void SetDefaultValues(); // leaves the durations and IsAbsolute as they are
+    void SetDefaultValues(); // sets all values except the durations and IsAbsolute
 
     static constexpr u32 kGroupCount = 13;
     static constexpr u32 IndexOf(EAudioBalanceGroup group) { return u32(group) - 1; } // not to be called for Auto

@@ -18,11 +18,11 @@ class CPlugSoundMulti : public CPlugSound {
     CFastBuffer<CMwNodRef<CPlugFileSnd>> AdditionalSounds;
     bool ForceUseRandom = false;
     bool AvoidDuplicates = true;
-    bool AlternateParity = false; // even and odd indexes take turns
+    bool AlternateParity = false; // a sound with an even index follows one with an odd index, and the reverse
     float PitchVarianceNeg = 0.02f, PitchVariancePos = 0.02f, VolumeVariance = 0.2f;
     bool UseDistances = false;
-    // From the distance x to the distance y a file is preferred; z is its weight. The first element is for PlugFile,
-    // the others are for AdditionalSounds.
+    // For each file, the distances between which it is preferred (x and y), and its weight there (z). The first element
+    // is for PlugFile, the others are for AdditionalSounds.
     CFastBuffer<GmVec3> PreferedDistances = { kAnyDistance };
 
 private:

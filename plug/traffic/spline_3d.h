@@ -20,7 +20,7 @@ class CPlugSpline3D : public CMwNod {
     void Translate(GmVec3 offset);
     void CopyFrom(const CPlugSpline3D& other);
 
-    // These functions add the points of `other` without the end at which it meets this spline.
+    // These functions add the points of `other`, except for the end point at which it meets this spline.
     void PrependSpline(const CPlugSpline3D& other, bool isReversed);
     void AppendSpline(const CPlugSpline3D& other, bool isReversed);
     CMwNodRef<CPlugSpline3D> SplitAt(u32 index); // splits off the points from `index` on; null if there are none

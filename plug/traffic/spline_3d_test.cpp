@@ -128,7 +128,7 @@ TEST(Spline3D, SurvivesAFile)
     EXPECT_EQ(copy.GetKeys().Track.GetLastTime(), 2);
 
     ASSERT_TRUE(Load(loaded, ChunkOf(0x090CF001, { 1, 1, 1, 1.f, 2.f, 3.f, 3, -1 })));
-    EXPECT_FALSE(loaded.IsClosed()); // one point is no loop, whatever a file says
+    EXPECT_FALSE(loaded.IsClosed()); // a single point is no loop, even if the file says so
     EXPECT_TRUE(Load(loaded, ChunkOf(0x090CF001, { 0, -1, 3, -1 })));
 }
 

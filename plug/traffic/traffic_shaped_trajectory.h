@@ -8,7 +8,7 @@ class CPlugTrafficShapedTrajectory : public CMwNod {
     MW_CLASS(CPlugTrafficShapedTrajectory, CMwNod)
 
     struct SPoint {
-        float Distance = 0; // not below that of the point before
+        float Distance = 0; // never smaller than at the point before
         GmTransQuat Pose;
     };
 

@@ -103,7 +103,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float Normal_InputSteerAngleSmoothSpeedReset = 2;
     float Normal_InputSteerAngleSmoothSpeed_OverSteer = 4;
 
-    // While the tyres slide.
+    // Values that count while the tyres slide.
     float Drifting_InputSteerSensitivity = 1;
     CCurveRef Drifting_InputSteerRadiusFromSpeed = MakeCurve({ { 0, 2 }, { 100, 5 } });
     CCurveRef Drifting_VehicleBrakeForce_FromVehicleBrakeSpeed = MakeCurve({ { 0, 1 }, { 100, 50 } });

@@ -85,6 +85,6 @@ private:
     void DoCollisions(CClassicArchive& archive);
 };
 
-// Computes the rigid body of a car. A mass or size that no body can have is replaced by that of a new tuning, with a
+// Computes the rigid body of a car. A mass or size in `tuning` that is not above 0 is replaced by the default, with a
 // line in the log.
 GmRigidBodyParams ComputeCarRigidBody(const CPlugVehiclePhyModel& model, const CPlugVehicleCarPhyTuning& tuning);

@@ -119,7 +119,7 @@ class CPlugBulletModel : public CMwNod {
     float HiddenDist = 0;
     GmVec3 VisualOffsetFirstPerson;
     float VisualOffsetDuration = 0.2f;
-    bool WarmUp = true; // not in files
+    bool WarmUp = true; // files do not store this value
 
     // What the player is shown of the weapon.
     CFastStringInt Name;

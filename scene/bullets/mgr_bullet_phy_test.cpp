@@ -74,7 +74,7 @@ TEST_F(Bullets, LasersHitBulletsWhereTheManagerSaysSo)
     AddBall(10, { 0, 0, 60 }, 4);
     Manager.BulletCapsules = { { { { 0, 0.3f, 40 }, { 1, 0, 0 }, 1 }, 0.2f, 1 }, // these two are within the margin
                                { { { 0.5f, 0.3f, 20 }, { 1, 0, 0 }, 1 }, 0.2f, 2 },
-                               { { { 0, 0, 90 }, { 1, 0, 0 }, 1 }, 5, 1 } }; // behind the wall
+                               { { { 0, 0, 90 }, { 1, 0, 0 }, 1 }, 5, 1 } }; // this one is behind the ball
     EXPECT_EQ(Aim().BulletIndex, 0xFFFFFFFF);
     Manager.LaserVsBullet = true;
     SSceneAim aim = Aim();

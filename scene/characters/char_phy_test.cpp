@@ -150,7 +150,8 @@ TEST(MgrCharPhy, TakesItsPlaceInTheZoneAndGivesItBack)
     EXPECT_EQ(manager->CollisionParams.GroupMaskB, 64u);
     ASSERT_EQ(manager->Presets.size(), 3u);
     EXPECT_TRUE(manager->Presets[0].Model);
-    EXPECT_FALSE(manager->Presets[1].Model); // this entry has no model, but the entries after it keep their indices
+    // an entry without a model stays, so that the entries after it keep their indices
+    EXPECT_FALSE(manager->Presets[1].Model);
     EXPECT_EQ(manager->Presets[2].FallSpeedMax, 500);
 
     const auto isHit = [&] {

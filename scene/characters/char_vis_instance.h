@@ -89,8 +89,9 @@ struct SCharVisInstance {
     u32 LastBodyVariant = 0, LastImpactVariant = 0, LastBreath = 0;
 
     SCharVisViewOffset View, PrevView;
-    float ViewBlend = 0; // from 1, when State.State has just changed and PrevView is shown, to 0
-    GmVec3 JointOffset;  // the offset from the view to the right hand
+    // How much of PrevView is still shown: 1 when State.State has just changed, and then less and less.
+    float ViewBlend = 0;
+    GmVec3 JointOffset; // the offset from the view to the right hand
 
     std::shared_ptr<SSceneBeam> AttractorVisual; // the beam to an attractor, null if there is none
     std::array<CCharSoundSlot, kSoundCount> Sounds;

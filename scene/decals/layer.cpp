@@ -135,7 +135,7 @@ void SDecalLayer::Archive(CClassicArchive& archive, CSystemFids& folder,
         }
     }
 
-    CMwNodRef<CPlugDecalModel> unknown; // one for all decals without a model
+    CMwNodRef<CPlugDecalModel> unknown; // the model of all decals that name none
     constexpr u32 kSmallestDecal = 68;
     archive.DoCount(&m_BitmapDecals, kSmallestDecal);
     for (SBitmapDecal& decal : m_BitmapDecals) {

@@ -70,7 +70,7 @@ protected:
     CPlugBitmap* GetSceneColor(u32 index) const { return Viewport ? Viewport->SceneColors[index].Get() : nullptr; }
     void SetDeviceOrigin(CPlugBitmap& bitmap) const;
 
-    void Rebuild(); // makes the resources anew, if they exist, from changed settings
+    void Rebuild(); // makes the resources anew, if they exist, because settings have changed
     // Sets a member from which the resources are made, and rebuilds them.
     template <auto Field> void SetPart(CMwNod* nod)
     {

@@ -50,7 +50,7 @@ public:
         const char* Name = nullptr;
         GmVec4 Color{ 1, 1, 1, 1 };
         float Min = 0, Max = 1;
-        bool Clears = true; // false: the graph is drawn over those that are already in the panel
+        bool Clears = true; // false: the panel keeps its graphs, and this one is drawn over them
     };
 
     explicit CSceneDebugPanel(const SSceneHelperDrawSet& set) : m_Set(set) {}

@@ -56,7 +56,7 @@ void CSceneMobil::BuildSolidMotions()
     };
     std::vector<CPlugTree*> trees;
     std::vector<CPlugVisual*> visuals;
-    std::vector<SLit> lit; // one for each CFuncLight, in the order in which the tree has them
+    std::vector<SLit> lit; // the lights that each CFuncLight changes, in the order of the tree
     for (CPlugTree* tree : GetTree()->GetHierarchy()) {
         if (tree->FuncTree && tree->FuncTree->AutoCreateMotion) trees.push_back(tree);
         if (tree->Visual && tree->Visual->FuncVisual && tree->Visual->FuncVisual->AutoCreateMotion)

@@ -74,7 +74,8 @@ TEST_F(Beams, HelicesInATubeAreSeenFromBothSides)
 
 TEST_F(Beams, HaveRingsFromEndToEnd)
 {
-    Model->BeamWithCylinders_CoeffLowDef = 0.2f; // applies to all rings, because there is no camera near them
+    // the factor for distant rings: without a camera near them, all rings are distant
+    Model->BeamWithCylinders_CoeffLowDef = 0.2f;
     constexpr u32 kCylinder = 2 * 6, kRing = 8 * 5;
     const struct {
         float Length;

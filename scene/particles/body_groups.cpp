@@ -66,7 +66,7 @@ SSceneParticleTriangles::SSceneParticleTriangles(CSubModel& model, u32 seed)
     SetVisual(m_Triangles);
     m_Triangles.AddTexCoordLayer();
     m_Triangles.SetUseVertexColor(false);
-    m_Triangles.SetVertexCount(3 * m_Capacity); // so that no frame has to allocate memory
+    m_Triangles.SetVertexCount(3 * m_Capacity); // takes the memory here, so that no frame has to
 }
 
 u32 SSceneParticleTriangles::WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed)

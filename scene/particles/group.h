@@ -56,7 +56,8 @@ public:
         std::span<const u16> Triangles;
         GmIso4 Location;
     };
-    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {} // only for SSceneParticleTriangles
+    // does nothing except in SSceneParticleTriangles
+    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {}
 
     u32 UseCount = 0; // how many users have acquired the model
 

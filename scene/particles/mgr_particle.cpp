@@ -230,7 +230,8 @@ void CSceneMgrParticle::UpdateVis()
 
 void CSceneMgrParticle::Update(u32 time)
 {
-    if (m_Groups.empty()) FreePendingEmitters(kNoTime); // without groups, no particles follow these emitters
+    // these emitters only wait for their last particles, and without groups there are none
+    if (m_Groups.empty()) FreePendingEmitters(kNoTime);
     if (m_Groups.empty() && m_Beams.Get().empty() && m_Shields.Get().empty()) return;
     if (time < m_LastTime) OnTimeReset(time);
     const u32 previousTime = std::exchange(m_LastTime, time);

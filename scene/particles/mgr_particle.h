@@ -92,7 +92,8 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     GmColor DustColor{ 150 / 255.f, 112 / 255.f, 96 / 255.f };
 
 private:
-    // Motions only know a model. So CreateEmitter acquires the model's groups too, and the emitter is active at once.
+    // Creates an emitter for a motion, which only knows the model. So this also acquires the model's groups and
+    // activates the emitter.
     std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel& model) override;
     void DestroyEmitter(SMotionEmission& emitter) override;
 

@@ -128,7 +128,7 @@ TEST_F(SceneParticles, AreTheSameInEachRun)
 
 TEST_F(SceneParticles, AreBornBetweenTheFrames)
 {
-    Sub.RollSpeedBirth = 1; // so that the rotation of a particle shows its age
+    Sub.RollSpeedBirth = 1; // particles turn at a known speed, so that their rotation shows their age
     SSceneParticleEmitter& emitter = Start(1000);
     Particles->Update(1000);
     Move(emitter, { 12, 0, 0 }, 1120);

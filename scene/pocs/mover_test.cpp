@@ -33,7 +33,7 @@ TEST(SceneMover, MovesWhatItsControllerDrives)
     CSceneMover mover;
     mover.SetController(controller.Get());
     core->Frame();
-    EXPECT_EQ(controller->X, 5); // without an object, the controller is not asked
+    EXPECT_EQ(controller->X, 5); // the mover does not ask the controller while it has no object
     mover.SetObject(mobil.Get());
     core->Frame();
     EXPECT_GT(controller->X, 5);

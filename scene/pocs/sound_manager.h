@@ -12,7 +12,8 @@ struct SSceneSoundShot {
     CPlugSound* Sound;
     EAudioBalanceGroup Category = EAudioBalanceGroup::Ambiance;
     u32 Index = CHmsSoundSource::kNone;
-    // For sounds of surfaces, the upper half is the surface, and the lower half is how hard the impact is.
+    // For the sound of an impact on a surface, the upper half of the number is the surface, and the lower half is how
+    // hard the impact is.
     u32 Variant = CHmsSoundSource::kNone;
     float Volume = 1, Pitch = 1;
     GmIso4 Location = {};

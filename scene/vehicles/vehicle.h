@@ -19,7 +19,7 @@ class CSceneVehicle : public CSceneMobil {
     bool HasMovedSinceState() const override { return m_Vis && m_Vis->HasMovedSinceSample(); }
 
     void GetBBox(GmBoxAligned* box) const override { *box = PhyModel ? PhyModel->BBox : GmBoxAligned(); }
-    bool GetIsVisible() const override { return false; } // the mobil itself shows nothing; an SVehicleVis shows a car
+    bool GetIsVisible() const override { return false; } // the mobil itself draws nothing: an SVehicleVis shows the car
     void SetIsVisible(bool) override {}
 
     SVehicleVis* GetVis() const { return m_Vis; }          // null for all but cars, and for a car that no scene shows

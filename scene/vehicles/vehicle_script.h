@@ -7,7 +7,7 @@ class CSceneVehicleScript : public CSceneVehicle {
     MW_CLASS(CSceneVehicleScript, CSceneVehicle)
 
     CMwNodRef<CMwNod> GameplayScript;
-    SHmsDynaItem* Body = nullptr; // belongs to the code that simulates the vehicle
+    SHmsDynaItem* Body = nullptr; // owned by the code that simulates the vehicle
 
     // The latest contact.
     CMwNodRef<CMwNod> Contact_Item1, Contact_Item2;

@@ -86,7 +86,7 @@ private:
         std::unordered_map<CFastStringInt, std::string_view> Sections;
         std::vector<std::pair<std::string_view, SLibrary*>> Includes; // the included libraries, with their name spaces
     };
-    struct SText { // the text of a file or label
+    struct SText { // the parsed text of a file or label
         const SNode* Root;
         u32 File;
     };

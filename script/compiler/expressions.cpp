@@ -107,7 +107,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
     case Node::Call:
         return Call(node, into);
     default:
-        break; // the name of a type stands for its default value
+        break; // the name of a type, as a value, stands for the type's default value
     }
     const SScriptType* const type = ReadType(node);
     if (type->Kind == Type::Void || type->Kind == Type::Enum) {

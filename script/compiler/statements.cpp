@@ -426,7 +426,8 @@ void CScriptCompiler::Meanwhile(const SNode* node)
     EndLoop(exit, decided);
 }
 
-// Runs the body for each number from the one in the first slot of `pair` to the one in its second slot.
+// Writes a loop that runs the body for each number from the one in the first slot of `pair` to the one in its second
+// slot.
 template <class F, class G> void CScriptCompiler::Count(u32 pair, F&& body, G&& next)
 {
     KeepPlace();

@@ -392,7 +392,7 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     for (path.Entries = called.Entries;; path.Entries.pop_back()) {
         ChargeWork(path.Entries.size());
         SMwParamValue room;
-        CMwNod* holder = nullptr; // null if the call has destroyed the holder
+        CMwNod* holder = nullptr; // null if the call has destroyed the object that held `nod`
         if (path.Entries.empty())
             holder = m_This.Nod();
         else if (path.GetTarget().Type == EMwParam::Class && m_This &&

@@ -58,7 +58,8 @@ void CScriptExecutionContext::ReleaseAll()
     m_Slots.clear();
 }
 
-// Returns true if the current function may reach a level that is too deep. Only then each element's level is checked.
+// Returns true if elements of the current function can lie deeper than scripts allow. Only then is the level of each
+// element checked.
 bool CScriptExecutionContext::NeedsLevels() const
 {
     const SCall& call = m_Calls.back();

@@ -152,7 +152,7 @@ struct SScriptArray : SScriptPayload {
     void RemoveAt(u32 index);
     void Reverse();
     void Sort(bool byKey);
-    // Adds the steps of the search to `work`; not for keys that are objects.
+    // Adds the steps of the search to `work`. The key must not be an object.
     u32 FindKey(const SScriptSlot& key, u64* work) const;
 
     const SScriptType& Type;

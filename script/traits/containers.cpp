@@ -91,7 +91,7 @@ void CScriptTraitsMetadata::ArchiveStorage(CClassicArchive& archive)
     if (version >= 2) return Storage.Archive(archive);
     u32 count = 0;
     archive.DoNat32(&count);
-    for (u32 i = 0; i < count; ++i) { // only the last of several containers is kept
+    for (u32 i = 0; i < count; ++i) { // old files may hold several containers, of which only the last one is kept
         DoFields(archive, CFastString());
         if (version == 1)
             Storage.Archive(archive);

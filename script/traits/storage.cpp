@@ -281,7 +281,7 @@ void CScriptTraitStorage::SkipOld(CClassicArchive& archive)
         SScriptSlot value = DefaultScriptValue(*type);
         const CScriptSlotGuard guard(value, *type);
         ArchiveValue(archive, *type, value, false);
-    } catch (const SScriptFailure&) { // there is not enough memory for the value
+    } catch (const SScriptFailure&) { // thrown if there is not enough memory for the value
         archive.ThrowCorrupted("script value");
     }
 }

@@ -401,7 +401,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
             archive.DoArray(&config.SavedValues);
             archive.DoNat32(&config.NetworkSpeed);
             if (!archive.IsWriting && !DecipherStoredString(password, &config.NetworkProxyPassword))
-                config.NetworkProxyPassword = password; // it was stored without encryption
+                config.NetworkProxyPassword = password; // it was stored as plain text
         }},
         {0x058, kCurrent, STORES(it.SkinTextureDefinitionMode)},
         {0x059, kCurrent, [](Self& config, CClassicArchive& archive) {

@@ -106,7 +106,7 @@ static bool IsMedium(CSystemFid& fid)
 void CSystemPackDesc::RecomputeChecksum()
 {
     const SSha256 checksum = m_Fid ? ComputeFidChecksum(*m_Fid) : SSha256();
-    if (checksum == SSha256()) return; // unreadable, perhaps only for now
+    if (checksum == SSha256()) return; // the file cannot be read, perhaps only for now
     m_FileTime = GetFileChangeTime(m_Fid->GetFullFileName());
     const bool isNew = Checksum != kInContainer && Checksum != checksum;
     if (isNew && (m_Container || IsMedium(*m_Fid))) { // the objects that were loaded from the file have its old content

@@ -53,7 +53,7 @@ class CSystemPackDesc : public CMwNod {
     CFastString Url;
     // The address was typed by the user or comes from the user's own network, so it may lead into that network.
     bool MayUrlBePrivate = false;
-    bool IsUrlForChecksum = false; // the address came with the checksum, and is not saved in the index
+    bool IsUrlForChecksum = false; // the address came together with the checksum; it is not saved in the index
     SSha256 Checksum = {};         // all zeros if not known
     // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
     bool IsChecksumNamed = false;

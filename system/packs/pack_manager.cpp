@@ -161,7 +161,7 @@ CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16
     return same || !isByContent ? same : findMissing({});
 }
 
-// Finds a file of that name whose checksum is not known so far.
+// Finds the description of a file of that name whose checksum is not known yet.
 CSystemPackDesc* CSystemPackManager::FindUnknown(std::u16string_view name) const
 {
     const auto [begin, end] = m_ByName.Find(name);

@@ -42,7 +42,8 @@ class CSystemPackManager : public CMwNod {
     // Returns the file that a reference means: that of its author, one with the same bytes, what its address has, or
     // what was made of it since. The file may still have to come. Returns null if the reference is empty.
     CSystemPackDesc* ResolvePackDescRef(const SSha256& checksum, std::u16string_view name, const CFastString& url);
-    CSystemPackDesc& GetPackDescForFid(CSystemFid& fid); // `fid` may be a locator; notices that the file was replaced
+    // Also takes the locator of a file. Notices if the file was replaced.
+    CSystemPackDesc& GetPackDescForFid(CSystemFid& fid);
     CSystemPackDesc& GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);
     CSystemPackDesc& GetPackDescForUrlAndFolder(const CFastString& url, std::u16string_view folderName,
@@ -112,7 +113,7 @@ class CSystemPackManager : public CMwNod {
     bool RequireValidation = true; // files are not handed out before they were found valid
     bool RestrictRemoteOnly = false;
 
-    // Functions that other code sets, such as the file transfer.
+    // Other code sets these functions, for example the file transfer.
     std::function<void(CSystemPackDesc&)> OnPackDescCreated, OnPackDescRemoved, OnPackDescUnused, OnContentMissing;
     std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // tells whether a download holds the description
     std::function<bool(CSystemFid&)> KeepCacheFile;
@@ -171,7 +172,7 @@ private:
         CSystemPackDesc* PackDesc;
         CFastString Names;
         u32 ClassId;
-        CMwNodRef<CSystemFid> Result; // what the listener has so far
+        CMwNodRef<CSystemFid> Result; // the file that the listener has been given so far
         CMwNodWatch<CMwNod> Listener;
         bool Retried; // `Result` is the wanted file, but it has not been found valid yet
     };

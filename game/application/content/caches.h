@@ -8,7 +8,7 @@
 class CGameCtnApp;
 class CSystemFid;
 
-// Caches of what is on the disk.
+// What the program remembers of the files on the disk.
 
 bool UpdateUserFidCache(const CGameCtnApp& app); // true: the user's files have changed, and the cache was saved
 void ScanLightMapCache();

@@ -25,8 +25,10 @@ public:
     // Adds blocks and items that a macroblock was made with, where the user has none of the same name. Returns false if
     // nothing new was added.
     bool Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
-    CSystemPackDesc* FindContent(const CSystemFid& file) const; // null if it came neither with the map nor a macroblock
-    static bool IsPart(const CSystemPackDesc& file);            // true: by its name, it belongs to a block or an item
+    // Returns the description with which a file came. Returns null if it came neither with the map nor with a
+    // macroblock.
+    CSystemPackDesc* FindContent(const CSystemFid& file) const;
+    static bool IsPart(const CSystemPackDesc& file); // true: by its name, it belongs to a block or an item
     // The files that the map was made with. The map's file names them when it is saved.
     const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
 

@@ -20,7 +20,7 @@ CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChal
 CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 struct SLightMapRequest {
-    std::optional<EHmsLightMapQuality> Quality = {}; // none: as the player has chosen
+    std::optional<EHmsLightMapQuality> Quality = {}; // none: the quality that the player has chosen
     bool AcceptsSmallCache = true;                   // also accepts the small light map that the map's file holds
     bool ChecksSolids = false;                       // ignores stored light that is older than the newest of the solids
     bool MayCompute = true;                          // false: only stored results are shown

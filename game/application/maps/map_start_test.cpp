@@ -270,7 +270,7 @@ TEST_F(MapStart, AMapThatIsLeftInStepsIsGoneToo)
     App->UnloadChallenge();
     const std::vector<size_t> traces = GetTraces();
     Start();
-    App->SetChallenge(nullptr); // as the game does after a round on this machine
+    App->SetChallenge(nullptr); // the game does the same after a round on this machine
     EXPECT_EQ(GetTraces(), traces);
 
     Start();

@@ -111,7 +111,7 @@ static bool SavePrivately(const CFastString& name, const char* ending, CMwNod& o
     if (!file || !file->CanWrite()) return false;
     const CFastStringInt path = file->GetFullFileName();
     const bool isNew = !file->Exists();
-    MakePrivate(path); // later saves keep the access rights
+    MakePrivate(path); // nobody else may read the file; later saves keep these access rights
     if (CSystemArchiveNod::SaveNodToFid(*file, object, kSaveCompressed | kSaveForReading)) return true;
     if (isNew) RemoveFile(path);
     return false;

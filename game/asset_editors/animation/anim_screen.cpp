@@ -68,7 +68,8 @@ CAnimScreen::~CAnimScreen()
     if (!m_Scene) return;
     SetShown(false);
     if (m_Camera) m_Camera->RemoveOverlay(*m_Scene);
-    if (m_Root->GetParent()) m_Root->GetParent()->RemoveControl(*m_Root); // a later screen may show the same frame
+    // frees the frame, because a later screen may show it
+    if (m_Root->GetParent()) m_Root->GetParent()->RemoveControl(*m_Root);
 }
 
 void CAnimScreen::SetShown(bool isShown) const

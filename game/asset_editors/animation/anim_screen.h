@@ -33,5 +33,5 @@ private:
     const CMwNodLink<CSceneCamera> m_Camera;
     CMwNodRef<CScene2d> m_Scene;
     CMwNodRef<CControlContainer> m_Root;
-    std::vector<CMwNodLink<CControlBase>> m_Buttons; // in the order of the commands
+    std::vector<CMwNodLink<CControlBase>> m_Buttons; // the button of each command, in the order of the commands
 };

@@ -53,7 +53,7 @@ void CGameEditorAnimClip::UpdateUndo()
     if (!std::exchange(m_IsFirstFrame, false) && (hasNewTime || !(State.Options == m_Before.Options))) TakeUndoState();
 }
 
-// Time.
+// The time in the clip, and playing.
 
 void CGameEditorAnimClip::SetTime(float time)
 {

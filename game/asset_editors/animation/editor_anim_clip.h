@@ -27,7 +27,7 @@ class CGameEditorAnimClip : public CMwNod {
         CMwNodLink<CGameScene> GameScene;
         CMwNodLink<CSceneCamera> Camera;
         CMwNodLink<CInputPort> InputPort;
-        std::shared_ptr<SUndoStack> UndoStack; // its archive function calls ArchiveState
+        std::shared_ptr<SUndoStack> UndoStack; // stores states that ArchiveState writes and reads
     };
     struct SScreen {
         CMwNodLink<CControlTimeLine2> TimeLine;
@@ -123,7 +123,8 @@ private:
         State.Options.*Option = !(State.Options.*Option);
     }
     template <SGameEditorAnimClipOptions::EGizmoMode Mode> void SetGizmoMode() { State.Options.GizmoMode = Mode; }
-    void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value); // for changes by the editor itself
+    // for changes by the editor itself, which the user cannot undo
+    void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value);
 
     // Defined in clip_frame.cpp.
     void UpdateUndo();
@@ -172,7 +173,7 @@ private:
     void TurnJoints(const GmVec3& drag);
     CAnimPosing::FFindContact GetFindContact() const;
 
-    // clip_overlay.cpp
+    // Defined in clip_overlay.cpp: what is drawn over the scene.
     void DrawScene(const SSceneHelperDrawSet& set) const;
     void DrawHandle(const SSceneHelperDrawSet& set, const GmVec4& color) const;
     void DrawSkin(const SSceneHelperDrawSet& set) const;
@@ -190,7 +191,7 @@ private:
     u32 m_Clip = kNoAnimIndex;
     SGameEditorAnimClipState m_Before;                     // `State` after the last frame
     SAnimClipMoment m_Sample;                              // the clip's pose, motion and camera at the present time
-    bool m_IsFirstFrame = true;                            // changes before the first frame are no steps for undo
+    bool m_IsFirstFrame = true;                            // what changes before the first frame cannot be undone
     bool m_IsOver = false;                                 // the clip has come to its end at least once
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // the poses have changed since this track was made
 

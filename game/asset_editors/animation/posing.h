@@ -21,8 +21,8 @@ class CAnimPosing {
 public:
     using FFindContact = std::function<SBodyContact(const SPlugAnimPose&)>;
 
-    // Without `findContact` there are no walls. BeginMove sets HoldsLimbs anew; BeginTurn keeps it, unless there are no
-    // walls.
+    // `findContact` finds the limbs that touch a wall; without it there are no walls. BeginMove sets HoldsLimbs, unless
+    // the body touches a wall already. BeginTurn keeps HoldsLimbs, but clears it if there are no walls.
     void BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void Move(const GmVec3& way, bool keepsEndRotations);

@@ -42,7 +42,8 @@ private:
     // The objects below belong to m_Mobil.
     CPlugTree* m_Root = nullptr;
     CPlugShader* m_LineShader = nullptr;
-    std::vector<CPlugVisualIndexedLines*> m_Lines; // as many as the mesh needs, filled one after the other
+    // the lines of the mesh; a new visual begins when the last one is full
+    std::vector<CPlugVisualIndexedLines*> m_Lines;
     std::vector<CPlugVisualIndexedTriangles*> m_Faces;
     CPlugVisualIndexedLines* m_Axes = nullptr;
     CPlugVisualSprite* m_Sprites = nullptr;

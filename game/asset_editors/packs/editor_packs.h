@@ -105,7 +105,7 @@ private:
     static constexpr std::u16string_view kIncomplete = u"$i$C40(Warning: Could not obtain all dependencies.)$z";
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_TitleFile;
-    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // uninstalled until the editor is closed
+    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // packs that are uninstalled until the editor is closed
     STitleContents m_Contents;                       // members of the class table show its `Desc`
     struct {
         SDrovaTitleDesc Desc;

@@ -22,7 +22,7 @@ void CGameCtnPainter::DropReleasedKeys()
     if (IsInputReleased(Input("_MouseButLeft"))) m_IsStroking = false;
 }
 
-// Handles keys and buttons that count whichever control the event is for.
+// Handles the keys and buttons that work everywhere, even if the event is meant for a control.
 bool CGameCtnPainter::OnInputBefore(const SInputValue& event)
 {
     const bool isPressed = event.Value != 0;

@@ -44,7 +44,7 @@ private:
     void UpdateTool();
     void Restore(); // must be called after the device was lost
 
-    // What the player does: input.cpp
+    // Defined in input.cpp: what the player does with keys and pointer.
     bool OnInputBefore(const SInputValue& event) override;
     bool OnInputAfter(const SInputValue& event) override;
     bool OnKey(u32 character);

@@ -45,7 +45,7 @@ struct Painter : testing::Test, SPaintedCar {
     {
         Device.Surfaces.clear();
         if (!Painted->Start(*Menus, *Page, *Car, skin)) return false;
-        // finds the surface whose source is the texture of the car, and not another surface
+        // finds the surface whose source is the texture of the car, and not another surface of the painter
         const auto copiesTexture = [this](const auto& surface) {
             const auto* const render = dynamic_cast<const CPlugBitmapRenderSolid*>(surface.first->Render.Nod());
             return render && render->Bitmap && !Device.Surfaces.contains(render->Bitmap.Get());

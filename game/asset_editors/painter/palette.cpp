@@ -16,7 +16,7 @@
 static constexpr std::array kColorButtons = { "ButtonCustomColor0", "ButtonCustomColor1", "ButtonCustomColor2",
                                               "ButtonCustomColor3", "ButtonCustomColor4" };
 
-// Images.
+// The images with which the user paints.
 
 void CGameCtnPainter::LoadLibraries()
 {

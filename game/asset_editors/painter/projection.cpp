@@ -20,7 +20,7 @@ GmMat4 SPaintImage::GetMatrix(float roll) const
     return { { { { xx, xy, 0, x }, { yx, yy, 0, y }, { 0, 0, 1, 0 }, { 0, 0, 0, 1 } } } };
 }
 
-// On screens and on the engine's images x runs in opposite directions.
+// Mirrors x, because it runs in opposite directions on screens and on the engine's images.
 static GmMat4 TurnX(GmMat4 projection)
 {
     projection.Rows[0] = projection.Rows[0] * -1;

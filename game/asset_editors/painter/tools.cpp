@@ -8,7 +8,7 @@
 #include "hms/view/paint_device.h"
 #include "plug/font/font.h"
 
-// Modes.
+// The modes of the painter.
 
 void CGameCtnPainter::SetModeMember(EPaintMode mode)
 {

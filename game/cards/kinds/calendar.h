@@ -28,6 +28,6 @@ private:
     CFastStringInt GetMonthText() const;
 
     CFastString TodayTextModifier = "$F00";
-    SPackedDateTime m_Today; // the date when the months were last updated
+    SPackedDateTime m_Today; // the day for which the months were last updated
     std::vector<SMonth> m_Months;
 };

@@ -72,7 +72,7 @@ void CGameControlFrameInventory::Reset()
     if (GridCards) GridCards->Clean();
 }
 
-// Free cards.
+// The cards outside the grid.
 
 void CGameControlFrameInventory::SetFreeCardCollectors(std::span<const CMwNodRef<CGameCtnCollector>> collectors)
 {

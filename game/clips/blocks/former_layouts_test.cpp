@@ -32,7 +32,7 @@ CWords Reals(std::initializer_list<float> values)
 
 const CWords kZeros3(3, 0), kNeutral = Reals({ 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1, 0 });
 const CWords kName = { 3, 0x40000000, 1, u8('P') };                   // the first id in a file
-const CWords kStill = Reals({ 0, 0, 0, 0, 0, 0, 60, 0, 0, 0, 0.2f }); // a tangent that is not used
+const CWords kStill = Reals({ 0, 0, 0, 0, 0, 0, 60, 0, 0, 0, 0.2f }); // ends with a tangent that is not used
 const CWords kShape = CWords{ 1, 2.f, 1, 3 } + CWords(9, 4.f) + CWords{ 3 } + CWords(12, 1.f) + CWords{ 1, 0, 1, 2 };
 
 } // namespace
@@ -180,7 +180,7 @@ TEST(MediaBlocks, FormerTextsKeepTheirKeys)
     EXPECT_EQ(value.Opacity, 1);
 }
 
-// The first poses were made for a scene with another origin.
+// Old files hold poses that count from another origin, so loading moves them.
 TEST(MediaBlocks, FormerPosesAreMoved)
 {
     const CMwNodRef<CGameCtnMediaBlockSkel> skel = new CGameCtnMediaBlockSkel;

@@ -57,6 +57,6 @@ void CGameCtnMediaBlockText::SetColor(const GmColor& color)
 {
     m_Color = color;
     if (!Mobil) return;
-    Mobil->GetStyleOrDefault().Grayed.Color = color; // the control is read-only, and so has this colour
+    Mobil->GetStyleOrDefault().Grayed.Color = color; // the control is read-only, so its text has the colour of Grayed
     Mobil->Draw();
 }

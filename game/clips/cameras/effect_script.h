@@ -36,7 +36,7 @@ protected:
 private:
     void ArchiveScript(CClassicArchive& archive);
 
-    // Read by the script.
+    // The script reads these values.
     float Now = 0;
     float A = 0, B = 0, C = 0;
     // Set by the script.

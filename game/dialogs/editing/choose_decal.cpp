@@ -103,8 +103,8 @@ static CMwId GetTypeId(u32 type)
     return map && map->Collection && type != CDecalDialog::kNone ? map->Collection->GetDecalsTypeId(type) : CMwId();
 }
 
-// Returns how many sets of decals there are for the chosen values. `density` counts from 0, but in CountDecalSets from
-// 1.
+// Returns how many sets of decals there are for the chosen values. The lowest `density` is 0, but CountDecalSets calls
+// it 1.
 u32 CDecalDialog::Count(u32 solidVariant, u32 type, u32 density) const
 {
     if (!m_Block || (type != kNone && !GetTypeId(type).IsAssigned())) return 0;

@@ -12,7 +12,7 @@ class CPackDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { m_Question = {}; }
 
-    static constexpr u32 kDefault = 0xFFFFFFFF; // none of the packs
+    static constexpr u32 kDefault = 0xFFFFFFFF; // the answer that stands for none of the packs
     struct SQuestion {
         std::vector<CMwNodRef<CSystemPackDesc>> Packs;
         CFastStringInt Title;

@@ -137,7 +137,7 @@ void CMapBrowser::MenuChooseChallenge_OnOk()
     Menus.MenuResult = isForServer ? EMenuResult::CreateServer : EMenuResult::PlayMap;
 }
 
-// The lists.
+// The browser's lists.
 
 CGameControlGridCard* CMapBrowser::FindGrid(const char* name) const
 {

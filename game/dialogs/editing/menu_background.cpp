@@ -37,8 +37,8 @@ CMenuBackground::~CMenuBackground()
 std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& folder)
 {
     constexpr std::u16string_view kIntro = u"intro";
-    // Pairs of an intro and the picture that follows it, by the name of the picture. Files of several folders can share
-    // a name, which then has several pairs.
+    // For the name of a picture, the pairs of an intro and the picture that follows it. There are several pairs if
+    // files of several folders share the name.
     std::map<std::u16string, std::vector<SPair>> pairs;
     // The class id of ".avi" and ".bik" films, which have no class in this engine.
     constexpr u32 kFilms[] = { 0x0905F000 };

@@ -366,7 +366,8 @@ CMwRoutine CScriptEditorDialog::WithNewest(CScriptEditorDialog* self, CMwNodRef<
             files[i].Take(*newer);
         } else if (!self->IsReadOnly(files[i])) {
             if (!co_await ConfirmOverwriteNewer(dialogs, files[i].Fid->FileName)) co_return;
-            files[i].Script->Text = *newer; // so that the player is not asked about this text again
+            // now the text of the file counts as known, so the player is not asked about it again
+            files[i].Script->Text = *newer;
         }
     }
     (self->*action)();

@@ -128,7 +128,7 @@ TEST_F(Messenger, ADraftGoesToNobodyElse)
         EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
         Reply(answer);
         Frames(3);
-        if (answer[6] == 'N') PressHere("ButtonNew"); // shows the draft again
+        if (answer[6] == 'N') PressHere("ButtonNew"); // after "No", the draft is still there, and this shows it again
         EXPECT_EQ(GetDraft().ReceiverLogin, receiver);
         EXPECT_EQ(GetDraft().Subject, subject);
     }

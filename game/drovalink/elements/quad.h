@@ -8,7 +8,7 @@ class CGameDrovalinkQuad : public CGameDrovalinkControl {
 
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CGameDrovalinkFrame* parent);
-    // Gives the images of `node` to `control`, which belongs to an old table.
+    // For the tables of old pages: only gives the images of `node` to `control`.
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CControlBase& control);
 

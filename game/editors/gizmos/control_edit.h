@@ -23,7 +23,8 @@ public:
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 
     const SGameEditViewContext View;
-    bool SelectFirst = false; // until two objects are selected, a click on an object comes before one on a handle
+    // While fewer than two objects are selected, a click chooses an object even if it also hits a handle.
+    bool SelectFirst = false;
     CGameControlSelection Selection{ View };
     CGameControlMove Move{ View, Selection };
     CGameControlRotate Rotate{ View };

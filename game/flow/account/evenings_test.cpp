@@ -1,4 +1,4 @@
-// What a player owns, from one start of the program to the next, with a master server that has bad evenings.
+// Tests what a player owns over several starts of the program, with a master server that often fails.
 #include "core/log.h"
 #include "game/application/profiles/profiles.h"
 #include "game/flow/account/account.h"

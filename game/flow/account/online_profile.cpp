@@ -13,7 +13,7 @@
 #include "game/session/account/profile_chunks.h"
 #include "system/config/config.h"
 
-// Makes the player's profile the same here and on the master server, whose answers count.
+// Keeps the player's profile the same here and on the master server. Where they differ, the server's answers count.
 
 namespace {
 

@@ -152,7 +152,7 @@ TEST_F(FlowDownloads, MediaMustFitTheirFolder)
 {
     const struct {
         const char* Path;
-        const char* Error; // null: the file is installed
+        const char* Error; // null if the file is installed without an error
     } cases[] = {
         { "Media\\Musics\\Menu\\A.tga", "Invalid file format" },
         { "Media\\Images\\A.tga", nullptr },

@@ -50,7 +50,8 @@ void Queue(SRun& run, SGamePendingAction action)
 
 CMwRoutineOf<bool> ShowMessageOf(SRun& run, const SDrovaCodeAction& action)
 {
-    constexpr u32 kMax = 10; // nobody reads more messages, and the player can do nothing else while they are shown
+    // The most messages that are shown. Nobody reads more, and the player can do nothing else while they are shown.
+    constexpr u32 kMax = 10;
     if (++run.MessageCount <= kMax) co_await ShowMessage(run.App.BasicDialogs, action.Message);
     co_return true;
 }

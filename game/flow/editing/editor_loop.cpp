@@ -114,7 +114,8 @@ template <CMwRoutine (*edit)(CGameCtnEditorCommon&)> FEdit EditEditorScript(CGam
     co_return EEdit::GoOn;
 }
 
-// A status that is neither here nor among the next editors leads straight back to the editor.
+// What follows when the editor ends with one of these statuses. Any other status that does not open another editor
+// leads straight back to the editor.
 constexpr struct SEditorTask {
     EEditorStatus Status;
     FEdit (*Run)(CGameCtnApp&);

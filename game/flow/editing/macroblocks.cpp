@@ -49,7 +49,7 @@ FEdit SaveMacroblock(CGameCtnApp& app)
             co_await Tell(app, u"Could not save the macroblock!");
             continue;
         }
-        block->Ident.Id = CMwId(ToUtf8(path)); // the id of a macroblock in a file is its path
+        block->Ident.Id = CMwId(ToUtf8(path)); // the path of its file is the macroblock's id
         AddMacroblockToCatalog(app, *file);
         break;
     }

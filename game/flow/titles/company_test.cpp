@@ -270,7 +270,8 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
-    void MakeServer(CRateLimit& guest) // also calls `guest`, who waits for the server
+    // Also lets `guest` go on, the other program, which waits for the server.
+    void MakeServer(CRateLimit& guest)
     {
         MakeServer();
         ASSERT_TRUE(RunUntil([&] { return Accept(), bool(Game->CurrentPlayground); })) << GetState();
@@ -367,7 +368,7 @@ struct SCompany : STitleGame {
     {
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).find(text) == CFastString::npos; })) << text;
     }
-    bool IsPlayedBy(size_t count, u32 frames = 3000) // counts the players on this machine's map
+    bool IsPlayedBy(size_t count, u32 frames = 3000) // waits until `count` players are on this machine's map
     {
         const auto& played = Game->CurrentPlayground;
         return RunUntil([&] { return played && played->Players.size() == count; }, frames);
@@ -1708,7 +1709,8 @@ struct SArtist : SMaker {
         const size_t count = Game->GetChallenge()->Blocks.size();
         EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
         editor.SelectBlockModel(Environment.Tower.Get());
-        editor.Press(EMapAction::CursorRaise); // at this height, the tower looks like no other one on the map
+        // one level higher, so that this tower differs from all others on the map
+        editor.Press(EMapAction::CursorRaise);
         Place(editor);
         EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
         editor.Press(EMapAction::Undo);

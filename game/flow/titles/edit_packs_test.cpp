@@ -271,7 +271,7 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
         Editing = {};
         EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz")) << waits;
         EXPECT_FALSE(Dialogs->IsDialogShown()) << waits;
-        FindControlByName(GetCard(), "CardOk")->OnAction(); // no editor hears the button any more
+        FindControlByName(GetCard(), "CardOk")->OnAction(); // the editor is closed, so its button does nothing
         Open();
         AddFile(u"Maps\\", u"a.txt");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
@@ -422,7 +422,7 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_EQ(publish(false).find("<i>8</i>"), std::string::npos);
     ChooseExisting();
     EXPECT_NE(publish(false).find("<i>8</i>"), std::string::npos);
-    AddFile(u"Maps\\", u"Cup.txt"); // begins as a new pack, but with the same name
+    AddFile(u"Maps\\", u"Cup.txt"); // this begins a new pack, but with the name of the old one
     EXPECT_NE(publish(true).find("<i>8</i>"), std::string::npos);
 
     // The master server has registered the pack, but its answer is an error.

@@ -65,7 +65,7 @@ static CMwRoutineOf<SGamePackagesResult> FetchPack(CGameDrovaSphere& app, const 
 // Returns whether the master server has answered. Else the line is broken, or the master server itself.
 static bool HasAnswered(const CGameDrovaSphere& app)
 {
-    constexpr s32 kErrorsOfTheWeb = 400; // errors from this number on are those of HTTP
+    constexpr s32 kErrorsOfTheWeb = 400; // errors from this number on come from HTTP
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     return server && server->LastError >= 0 && server->LastError < kErrorsOfTheWeb;
 }

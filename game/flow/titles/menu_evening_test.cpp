@@ -433,7 +433,7 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
         letPass();
         open();
         const std::string row = std::string("5 000 Players=") + place + ' ';
-        // At its end, the strip begins again with its first row.
+        // The strip repeats its rows: after the last one comes the first one again.
         EXPECT_TRUE(Shows(*strip, (row + row + row + row).c_str())) << GetRows(*strip);
         Game->Menus->RunAction("MenuSolo_SetModeStart");
         Click(*Maps, Bay.Get());

@@ -738,7 +738,7 @@ TEST_F(WholeTitle, IsLeftForALinkInTheEnd)
         Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Oasis");
         ASSERT_TRUE(Game->Menus->RunAction("MenuChooseChallenge_OnOk"));
         Frames(frames);
-        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // the link names no title that the player has
+        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // this link names no title that the player has
         Frames(3);
         EXPECT_NE(GetPage(), "FrameMain");
         ASSERT_TRUE(Drive()) << GetState();
@@ -1163,13 +1163,14 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Replays\\Last.Replay.Kvz", *recorded, &user));
     recorded->Fid->UnlinkNod();
     ASSERT_TRUE(song.WriteContent("new"));
-    packs.ClearPackDescs(); // as after a restart
+    packs.ClearPackDescs(); // as if the program had been started again
     EXPECT_EQ(songOf(load(u"Own")), &song);
     EXPECT_EQ(songOf(load(u"Other")), &song);
     const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*user.GetFidByPath(u"Replays\\Last.Replay.Kvz"));
     ASSERT_TRUE(replay);
     EXPECT_EQ(songOf(replay->GetChallenge()), &song);
-    CSystemFid& former = *user.GetOrCreateFidByPath(u"Former.ogg"); // the old song, as if it had been downloaded
+    // the old version of the song, as if it had been downloaded
+    CSystemFid& former = *user.GetOrCreateFidByPath(u"Former.ogg");
     ASSERT_TRUE(former.WriteContent("old"));
     packs.FindOrCreatePackDesc(ComputeSha256("old"), u"Media\\Musics\\Song.ogg", &former);
     EXPECT_EQ(songOf(load(u"Own")), &song);

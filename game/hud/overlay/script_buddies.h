@@ -101,7 +101,7 @@ private:
     SAccount m_Account;                   // the account that the session is for
     std::optional<u32> m_LastTry;         // when it last tried to reach the chat server
     CNetAddressLookup m_Lookup;           // finds the address of the chat server
-    u64 m_RosterStamp = 0;                // changes with the session's list of friends
+    u64 m_RosterStamp = 0;                // the version of the friend list that was last read from the session
 
     EConnectionStatus CurrentConnectionStatus = EConnectionStatus::Offline;
     CFastBuffer<CMwNodRef<CGameScriptBuddy>> Buddies, OnlineBuddies, OfflineBuddies;

@@ -67,7 +67,7 @@ private:
     CFastStringInt m_AllConsoles;
     bool m_HasOutput = false; // there is output that is not shown yet
     bool m_IsFailureSelected = false;
-    u32 m_Selected = 0; // the index of the selected row, in the list that has the selection
+    u32 m_Selected = 0; // the index of the selected row; m_IsFailureSelected tells in which list
     bool m_IsDirty = false, m_IsClosing = false;
 };
 template <>

@@ -98,7 +98,7 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     EXPECT_EQ(Rows("ListDebugInstances"), "$3F3Fine $F33Bad* ");
     EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
     EXPECT_EQ(Code(), "log(\"bad \");\nlog(1 / 0);");
-    Run(failing); // the script has failed, so that it does not run, and logs nothing
+    Run(failing); // a script that has failed does not run again, so it logs nothing
     EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
 
     FindControlByName(Find<CControlListCard>("ListDebugInstances").GetListCard(0), "ButtonSelection")->OnAction();

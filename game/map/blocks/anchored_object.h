@@ -50,7 +50,8 @@ class CGameCtnAnchoredObject : public CMwNod {
     CMwNodRef<CGameWaypointSpecialProperty> WaypointSpecialProperty;
     GmIso4 BlockLocation, LocationInBlock; // locations of the block, and of the anchor in it
     bool IsLocationInitialised = false;
-    bool LinkMark = false; // an old file links it to another item; the map then makes its position absolute
+    // Set if an old file links the object to another item. The map then makes its position absolute.
+    bool LinkMark = false;
     s32 GroupIndex = kNoGroup;
 
 private:

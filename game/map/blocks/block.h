@@ -50,7 +50,7 @@ class CGameCtnBlock : public CMwNod {
     EMwParamResult UseCustomAnchor(); // gives the block a waypoint property of its own, which can be changed
     void UseDefaultAnchor() { WaypointSpecialProperty = {}; }
 
-    // The block's cells.
+    // The block's units. Each unit is one cell of the block.
     CGameCtnBlockUnit* GetUnit(u32 index) const;
     u32 FindUnitByOffset(const GmNat3& offset) const; // kNone if there is none
     u32 CountFlaggedUnits() const;

@@ -22,7 +22,7 @@ BLOCK_KIND(CGameCtnBlockInfoSlope);
 BLOCK_KIND(CGameCtnBlockInfoFlat);
 BLOCK_KIND(CGameCtnBlockInfoTransition);
 
-// Terrain between two zones.
+// A block of terrain between two zones.
 class CGameCtnBlockInfoFrontier : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoFrontier, CGameCtnBlockInfo)
 
@@ -65,7 +65,7 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     bool IsCompatibleClip(const CGameCtnBlockInfoClip* other) const;
     bool IsCompatibleFreeClip(const CGameCtnBlockInfoClip& other, u32 dirThis, u32 dirOther) const;
 
-    CMwId ASymmetricalClipId; // the clip that this one connects to; unassigned: its own kind
+    CMwId ASymmetricalClipId; // the clip to which this one connects; unassigned: to clips of its own kind
     EClipType ClipType = EClipType::ClassicClip;
     bool IsFullFreeClip = false;
     bool IsExclusiveFreeClip = false;

@@ -286,8 +286,8 @@ TEST(BlockInfo, OldChunksEndWhereTheyDid)
         while (count--) text += zero;
         return text;
     };
-    // What these chunks begin with: an id, six numbers (one of them a flag), pillars, cells, two slots of the variant
-    // on the ground, and one slot of the variant in the air.
+    // All these chunks begin with an id, six numbers (one of them a flag), pillars, cells, two slots of the variant on
+    // the ground, and one slot of the variant in the air.
     const std::string base = id + zeros(6) + none + zeros(2) + "02 00 00 00 " + zeros(2) + "01 00 00 00 " + zero;
     const std::pair<const char*, std::string> chunks[] = {
         { "00", base + none },

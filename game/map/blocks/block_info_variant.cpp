@@ -328,7 +328,8 @@ void CGameCtnBlockInfoVariant::ApplyZoneId(CMwId id)
 CGameCtnBlockInfoVariant::EGroundLevel CGameCtnBlockInfoVariant::GetNeighbourGroundLevel(const GmNat3& offset,
                                                                                          u32 side) const
 {
-    const auto hasClip = [&](const auto& place) { // any unit will do: macroblocks may have several in one cell
+    // one unit with a clip is enough, because macroblocks may have several units in one cell
+    const auto hasClip = [&](const auto& place) {
         const CGameCtnBlockUnitInfo& unit = *BlockUnitInfos[place.Index];
         return unit.Offset.y == offset.y && unit.GetClip(side);
     };

@@ -102,7 +102,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     EPhysicsModTrigger PhysicsModTriggerType = EPhysicsModTrigger::PlusZ;
     CMwNodRef<CSceneMobil> LegacyTrigger; // the trigger of an old file, until the block model takes it over
     GmIso4 SpawnLoc;
-    struct SSymmetries { // in the order of EBlockSymmetry
+    struct SSymmetries { // whether the variant has each of the symmetries in EBlockSymmetry
         bool H = false, V = false, D1 = false, D2 = false;
 
         bool HasAny() const { return H || V || D1 || D2; }

@@ -116,7 +116,7 @@ class CGameCtnCollection : public CMwNod {
     CFastBuffer<CMwNodRef<CGameCtnZone>> SetAsideZoneList;
     CMwNodRef<CGameCtnZoneFlat> DefaultZone; // the ground of an empty map
     CMwNodRef<CGameCtnZoneFrontier> DefaultZoneVoidFrontier;
-    u32 MaxZoneHeightChange = 0; // the largest of the zones in use
+    u32 MaxZoneHeightChange = 0; // the largest height change of the zones in use
     // Zones that may stand in for others, and the terrain modifier for each case. These lists are equally long.
     CFastBuffer<CMwId> BaseZoneIds, ReplacementZoneIds;
     CFastBuffer<CFastStringInt> BaseZoneStrings, ReplacementZoneStrings;
@@ -129,7 +129,8 @@ class CGameCtnCollection : public CMwNod {
     bool IsEditable = true;
     s32 SortIndex = 0;
     FidNodRef<CPlugBitmap> IconFid, LoadScreenFid, MapFid;
-    GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 }; // on the map of the world, like the places below
+    // a rectangle on the map of the world, where the places below are, too
+    GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 };
     GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc;
 
     // Maps.
@@ -208,7 +209,7 @@ private:
     FrontierWay FindWayTo(const CGameCtnZone& zone) const;
     void ReportUnknownZone(CMwId zoneId) const;
 
-    struct SZonesOfId { // the first zone of each class that has the id
+    struct SZonesOfId { // the first zone of each class that has a certain id
         CGameCtnZone* Zone = nullptr;
         CGameCtnZoneFlat* Flat = nullptr;
         CGameCtnZoneFrontier* Frontier = nullptr;

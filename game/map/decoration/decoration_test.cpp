@@ -55,7 +55,7 @@ TEST(Decoration, ReadsOldFiles)
     for (const auto& [dayTime, start, isNight] : cases) {
         CGameCtnDecoration decoration;
         ASSERT_TRUE(Load(decoration, "0A 80 03 03 " + std::string(dayTime) +
-                                         "FF FF FF FF  FF FF FF FF" // two files that nobody uses
+                                         "FF FF FF FF  FF FF FF FF" // references to two files that are no longer used
                                          "0B 80 03 03  02 00 00 00  03 00 00 00"
                                          "01 DE CA FA"));
         EXPECT_EQ(decoration.DecoMood->RemappedStartDayTime, start);

@@ -48,7 +48,7 @@ class CGameCtnDecorationMood : public CMwNod {
     bool SolidLightAreSkinned = false;
     FidNodRef<CHmsLightMap> HmsLightMap;
     CMwNodRef<CHmsAmbientOcc> HmsAmbientOcc;
-    FidNodRef<CMwNod> MoodIcon; // taken from Remapping
+    FidNodRef<CMwNod> MoodIcon; // the file that Remapping has for "IconMoodSmall", or else for "AmbCube"
 
     // Values for renderers: those of the mood that was shown or changed last.
     void PublishSpecular() const;

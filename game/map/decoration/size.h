@@ -18,7 +18,7 @@ class CGameCtnDecorationSize : public CMwNod {
     u32 BaseHeight = 0;                    // the height of the ground, in cells
     bool OffsetBlockY = true;              // blocks stand BaseHeight + 1 cells lower
     GmVec2 EditionZoneMin, EditionZoneMax{ -1, -1 };
-    u32 VertexCount = 0; // how many vertices the scene has, once it was shown
+    u32 VertexCount = 0; // the number of vertices in the scene; 0 until the scene was shown
     // Parts of the scene that have files of their own. They are held because the scene is soon loaded again.
     CFastBuffer<CMwNodRef<CMwNod>> SceneResources;
 

@@ -31,6 +31,6 @@ struct SGameCtnBoxVolume {
     void ExtractBoxes(SGrid grid, const GmNat3& steps, const GmNat3& origin);
     void Archive(CClassicArchive& archive);
 
-    GmNat3 Steps{ 3, 1, 3 }; // how many steps a cell has along each axis
+    GmNat3 Steps{ 3, 1, 3 }; // into how many parts a cell is divided along each axis
     CFastBuffer<SBox> Boxes;
 };

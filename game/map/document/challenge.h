@@ -98,7 +98,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // Gives the map its grid, which it has while it is played or edited. Baked blocks can be computed from the other
     // blocks, but files hold them too. With `useBaked`, those of the file are used.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
-    void ClearBlocks(bool releaseBlocks); // also takes the grid away
+    void ClearBlocks(bool releaseBlocks); // also removes the map's grid
     void RebuildBakedBlocks();
     void ReleaseBlockStock(); // called when the simple editor no longer edits the map
     std::shared_ptr<CMapGrid> Grid;
@@ -176,7 +176,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     EMapKind Kind = EMapKind::Custom;
     bool IsLapRace = false;
     u32 NbLaps = 3;
-    SMd5 HashedPassword = {}; // zeros: none
+    SMd5 HashedPassword = {}; // all zeros if the map has no password
     bool CreatedWithEditorSimple = false;
     bool NeedUnlock = false;
     CFastStringInt MapName, Comments;

@@ -40,7 +40,7 @@ TEST(ChallengeHeader, SummariesOfAllVersionsLoad)
         { 1, kNewest, "04 00 00 00  03 00 00 00  02 00 00 00  01 00 00 00" }, // the medals, then the author
         { 2, 2, "08" },                                                       // kind
         { 4, kNewest, "05 00 00 00" },                                        // price
-        { 5, kNewest, "01 00 00 00" },                                        // laps
+        { 5, kNewest, "01 00 00 00" },                                        // IsLapRace
         { 6, 6, "01 00 00 00" },
         { 7, kNewest, "06 00 00 00" }, // the type of the map
         { 9, kNewest, "00 00 00 00" },

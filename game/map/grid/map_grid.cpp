@@ -28,7 +28,7 @@ CMapGrid::CMapGrid(CGameCtnChallenge& map)
     g_GameCtnGrid = m_Cells;
 }
 
-// The zones may go with their collection, so the ground forgets them and keeps only their ids.
+// The collection may end before the ground does, so the ground forgets the zones and keeps only their ids.
 CMapGrid::~CMapGrid()
 {
     for (const auto& column : m_Map.TerrainCells)

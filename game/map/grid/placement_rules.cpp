@@ -70,9 +70,8 @@ bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
     return !variant.BlockUnitInfos.empty();
 }
 
-// Returns whether the block fits the ground below a unit. If this is the ground that the model wants, `replacement`
-// stays as it was. If it is another one that may take its place, `replacement` becomes the index of these two zones in
-// the lists of the collection.
+// Returns whether the block may stand on the ground below a unit. If this is not the ground that the model wants, but
+// one that may stand in for it, `replacement` becomes the index of this case in the collection's BaseZoneIds.
 bool CPlacementRules::FindReplacementUnder(u32 unit, s32* replacement, CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariantGround* const variant = GetGroundVariant();

@@ -24,7 +24,7 @@ CGameCtnPylonColumn::CGameCtnPylonColumn(CGameCtnBlockInfoPylon& model, const Gm
             return 1u << middle <= height - 1 - level && model.VariantBaseAir->GetMobil(middle, 0);
         };
         while (slot > 0 && !fits(slot - 1)) --slot;
-        if (slot == 0) break; // the model has no middle piece that is small enough
+        if (slot == 0) break; // the model has no middle piece that fits into the rest of the column
         AddPylonBlock(false, --slot, level);
         level += 1u << slot;
     }

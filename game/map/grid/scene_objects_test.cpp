@@ -77,7 +77,7 @@ TEST_F(SceneObjects, WearTheGroundOfTheirPlace)
     house.AppliedTerrainModifierId = CMwId("Roof");
     EXPECT_EQ(build(), covered);
 
-    // The house was made for rock, but it stands on grass.
+    // The house was made for a ground of rock, but it stands on grass.
     const CMwNodRef<CGameCtnAutoTerrain> rock = new CGameCtnAutoTerrain;
     rock->Offset = {};
     rock->CreateGenealogy(CMwId("Rock"), 0, 0);

@@ -40,7 +40,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
 
         void Archive(CClassicArchive& archive);
     };
-    static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 }; // stands for an item that is on no block
+    // the coordinates in place of a block's, for an item that is on no block
+    static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 };
     static constexpr u32 kNone = 0xFFFFFFFF;
     struct SItem {
         SGameCtnIdentifier Ident;
@@ -68,7 +69,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void Clear();
     // Copies the blocks, items and terrain, but no skins, decals, clips, traffic, animations or links between items.
     void CopyFrom(const CGameCtnMacroBlockInfo& source);
-    // `slot` is a slot of the map, and `origin` the corner of this macroblock there.
+    // Adds a copy of `slot`, which belongs to the map. Its place then counts from `origin`, the corner of this
+    // macroblock on the map.
     void AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin);
     void Disconnect();
 

@@ -131,7 +131,7 @@ TEST(BlockUnitInfo, CopiesHaveTheirOwnOriginal)
     EXPECT_NE(copy->OriginalBlockUnitInfo, original);
     EXPECT_EQ(copy->OriginalBlockUnitInfo->Offset, original->Offset);
 
-    // A unit must not become its own original.
+    // A unit must not become its own original, not even by way of another unit.
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(*original, "OriginalBlockUnitInfo"), 0);
     original->ParamSetByPath(path, static_cast<CMwNod*>(unit.Get()));

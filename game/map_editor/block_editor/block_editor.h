@@ -20,7 +20,7 @@ public:
     void PlaceFootprint();
     bool RemoveFootprint(); // returns whether there was an outline
 
-    // The clip, which is the end of a block, or the pylon that the user places.
+    // The model that the user places: a clip, which is the end of a block, or a pylon.
     void ChooseNextModel();
     using FModels = std::vector<CMwNodRef<CGameCtnBlockInfo>>;
     FModels ListClips() const; // sorted by name

@@ -62,7 +62,7 @@ struct SBlockCells {
 
 SBlockCells CollectCells(const CGameCtnBlockInfoVariant& variant, bool withTerrain)
 {
-    constexpr u32 kMaxOffset = 0xFFFF; // larger offsets lie outside every map
+    constexpr u32 kMaxOffset = 0xFFFF; // units that are further away lie outside every map
     constexpr s32 kMaxHeight = 255;
     SBlockCells cells;
     for (const auto& unit : variant.BlockUnitInfos) {
@@ -116,7 +116,7 @@ bool CGameCtnCursor::NeedsBox(const SBoxPlace& place)
 // If the cursor divides cells into parts, the box covers only the part that the cursor is in.
 void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
 {
-    constexpr u32 kMaxHeight = 255; // the height of the highest map
+    constexpr u32 kMaxHeight = 255; // no map is higher
     height = std::clamp(height, 1u, kMaxHeight);
     if (NeedsBox({ { 1, height, 1 }, { 0, s32(bottom - Place.Coord.y), 0 } })) {
         const GmNat3& parts = SubdivFactors;
@@ -204,7 +204,7 @@ void CGameCtnCursor::UpdateShadow(s32 heightAboveGround)
     CursorBoxShadow->Flags.IsVisible = lines.GetVertexCount() > 0;
 }
 
-// Previews.
+// Previews of what the user is about to place.
 
 static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlockUnitInfo& unit, u32 side,
                            bool isFree)
@@ -221,8 +221,8 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
                           s32(unit.Offset.y));
 }
 
-// Adds to `mobil`, at each side where other blocks can join, the clip that closes the side or, without `ofModel`, the
-// helper of this clip.
+// Adds a marker to `mobil` at each side where other blocks can join: the clip that closes this side or, without
+// `ofModel`, the HelperMobil of this clip.
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;

@@ -7,7 +7,8 @@
 // Finds the place to which an event leads the cursor. Returns false if that is outside the map: then the cursor stays,
 // but the event keeps its other requests.
 bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
-bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event); // false: the cursor stays on its level
+// returns false if the cursor stays on its level
+bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir);
 // Returns whether what the cursor carries may stand in the cell.

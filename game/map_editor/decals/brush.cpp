@@ -67,7 +67,7 @@ void CGameCtnDecalsBrush::ResetAll()
     RandomizeAtlasId = RandomizeRoll = RandomizeSize = RandomizeOpacity = false;
 }
 
-// Sizes.
+// The size of the brush's decals.
 
 void CGameCtnDecalsBrush::UpdateDecal()
 {

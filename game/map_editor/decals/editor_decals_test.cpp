@@ -229,7 +229,7 @@ TEST_F(DecalsEditor, EditsTouchTheirDecalAlone)
     EXPECT_GT(Decals().size(), 3u);
 }
 
-// The modified decal blinks in the picture, but never leaves the set.
+// The decal that the user edits blinks in the view, but stays in the set all the time.
 TEST_F(DecalsEditor, BlinkingLeavesTheDecalAsItIs)
 {
     for (u32 timeMs = 0; timeMs < 600; timeMs += 50) {
@@ -307,7 +307,7 @@ TEST_F(DecalsEditor, FillsTheWayToTheLastDecal)
         u32 Count;
     } cases[] = {
         { { 3, 0, 2 }, { 1, 1, 0.5f }, 12 },
-        { { 3, 0, 0 }, { 1, 1, 0.5f }, 0 }, // along one axis only
+        { { 3, 0, 0 }, { 1, 1, 0.5f }, 0 }, // a line, which has no area to fill
         { { 3, 0, 2 }, { 0, 1, 0.5f }, 0 },
         { { 3, 0, 2 }, { 0.001f, 1, 0.003f }, 0 }, // so small that two million decals would have to be placed
     };

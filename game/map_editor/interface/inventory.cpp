@@ -172,7 +172,7 @@ bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
     return true;
 }
 
-// Lists.
+// The lists of articles.
 
 CGameCtnArticleNodeDirectory* CEditorInventory::GetRoot(EInventory page) const
 {
@@ -329,7 +329,7 @@ void CEditorInventory::Select(u32 level, u32 index)
     CGameCtnArticle* const article = GetArticle(level, index);
     if (!article) {
         OpenDirectory(level, index);
-        // Takes the selected decal, or the first one of the open directory.
+        // On the page of decals, chooses the selected decal, or the first one of the open directory.
         if (m_Page == EInventory::Decals) ApplyCurrentDecal(m_Editor);
         return;
     }

@@ -61,7 +61,7 @@ std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCt
         const CGameCtnBlockUnit* const owner = FindColumnOwner(grid, *piece.BlockUnits[0]);
         if (owner) block = owner->Block;
     }
-    constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast }; // from a piece to each side
+    constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast }; // the direction in which each side of a piece lies
     GmNat3 reached[4];
     for (u32 side = 0; side < 4; ++side) {
         GmNat3 cell = block->Coord;
@@ -189,7 +189,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
 
     CMapGrid& grid = GetGrid(editor);
-    if (!grid.HasBlock(block)) return true; // the block was removed with a block below
+    if (!grid.HasBlock(block)) return true; // the block was already removed, together with a block below it
     {
         const CCellRemovalBatch together(editor);
         MarkBlockRemoved(editor, block);

@@ -69,7 +69,7 @@ SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, con
     return check;
 }
 
-// Pillars.
+// Pillars below blocks.
 
 SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed, u32 unit)
 {

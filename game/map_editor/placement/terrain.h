@@ -40,8 +40,8 @@ struct STerrainResult {
     // IsAsWanted: the ground is now as wanted, even if nothing had to change
     bool HasChanged = false, IsAsWanted = false;
 };
-// Users draw ground as rectangles, which get the child zone of the frontier `model`. The steps that lead to this zone
-// begin at the ground of the first corner.
+// The user draws a rectangle of ground from `start` to `end`. It gets the child zone of the frontier `model`. The steps
+// from zone to zone that lead there begin with the ground at `start`.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,

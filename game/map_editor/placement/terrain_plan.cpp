@@ -154,7 +154,7 @@ private:
     struct SUnit {
         GmNat3 Column;
         CMwNodRef<CGameCtnZoneGenealogy> Target;
-        bool IsChanged; // false: the column keeps its level, and its piece grows together with what is there
+        bool IsChanged; // false: the column keeps its level, so its piece is merged with the one that stands there
     };
     s32 GetBaseHeight() const
     {

@@ -170,7 +170,7 @@ TEST_F(EditedTerrain, BlocksBringTheirGround)
     EXPECT_FALSE(Edit->CanPlaceBlock(*ramp, { 9, 0, 9 }, kNorth, false).CanPlace);
 }
 
-// A column never has two ground blocks.
+// Ground that the user places replaces the ground block of its column, so that a column never has two.
 TEST_F(EditedTerrain, GroundIsShapedNotPlaced)
 {
     const size_t count = Map->Blocks.size();

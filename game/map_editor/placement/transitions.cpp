@@ -116,7 +116,7 @@ void FixTransitions(CGameCtnEditorCommon& editor)
     if (!visits.empty()) KeepItemsInPlace(editor);
 }
 
-// Blocks that come back.
+// Removed blocks that are placed again.
 
 // Places the removed blocks again where they fit, the highest first. Where the ground has risen, they stand on it.
 static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)

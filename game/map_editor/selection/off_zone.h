@@ -7,7 +7,7 @@ class CGameCtnEditorCommon;
 // The off-zone is where players may not go. A map keeps it as boxes, and may divide its cells into any number of steps
 // for them. The editor divides them like this.
 constexpr GmNat3 kOffZoneSteps{ 3, 1, 3 };
-// Divides the cells of `volume` into kOffZoneSteps, if these are multiples of its present steps.
+// Makes the parts of the cells in `volume` as fine as kOffZoneSteps, if the present parts can be divided evenly.
 void RefineOffZone(SGameCtnBoxVolume& volume);
 // Marks all between two corners, including these, or clears it. Returns false, and changes nothing, if a corner is
 // outside the map.

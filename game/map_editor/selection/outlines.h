@@ -21,7 +21,7 @@ void ShowDraggedBox(CGameCtnEditorCommon& editor); // hides the box while both c
 
 void ShowSelection(CGameCtnEditorCommon& editor);       // outlines the cells that the place mode works on
 void ShowCustomSelection(CGameCtnEditorCommon& editor); // what scripts have marked
-void ShowUnderground(CGameCtnEditorCommon& editor);     // all cells below the ground
+void ShowUnderground(CGameCtnEditorCommon& editor);     // outlines all cells below the ground
 
 // Shows the marked cells of a grid as an outline, from the cell `first` on. `steps` tells how the grid divides its
 // cells. If there is nothing to show, the outline is hidden.

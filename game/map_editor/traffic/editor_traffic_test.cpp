@@ -274,7 +274,7 @@ TEST_F(EditorTraffic, ObjectsGetTheirZones)
 {
     const CMwNodRef<CGameCtnObjectInfo> boat = new CGameCtnObjectInfo;
     boat->Ident = SMapEnvironment::Ident(CMwId("Boat"));
-    Editor->OnArticleChosen(); // the user has not chosen an object, which a message says
+    Editor->OnArticleChosen(); // the user has not chosen an object yet, and a message says so
     Editor->SelectTrafficObjectModel(boat.Get());
     Tool->NewTrafficElement();
     EXPECT_TRUE(Map->Traffic.ElemDescs.empty());

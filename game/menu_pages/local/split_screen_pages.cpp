@@ -47,7 +47,7 @@ MW_PART_TABLE(CSplitScreenPages, MenusPart<CSplitScreenPages>) = { 0x144, {
 } };
 // clang-format on
 
-// The kind of game.
+// The page on which the player chooses the kind of game.
 
 template <CSplitScreenPages::EMode Mode> void CSplitScreenPages::ChooseMode()
 {

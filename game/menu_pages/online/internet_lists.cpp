@@ -212,7 +212,7 @@ static void MenuInternetLeague_FindPlayerParams(CGameMasterServerRequestParams& 
     params.Set("ns", text);
 }
 
-// Opens the search. The session waits for its end.
+// Opens the dialog for a search. The session waits until it is closed.
 void CInternetLists::Browse(EList list, const char* type, FSearch search)
 {
     const CGameControlGridCard* const grid = Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame);

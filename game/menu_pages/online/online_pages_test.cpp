@@ -289,7 +289,7 @@ TEST_F(OnlinePages, AskForWhatIsInView)
     expectAsked("S2f ");
     EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->MenuInternetView, 1u);
     Menus->RunAction("MenuInternetLeague_OnRankings");
-    expectAsked("G1 G0 "); // the rankings of zones; there are none, so also those of players
+    expectAsked("G1 G0 "); // asks for the rankings of zones and, as there are none, also for those of players
     Menus->RunAction("MenuInternetLeague_OnAll");
     EXPECT_TRUE(Menus->Part<CInternetPage>().IsInView("FrameServers"));
     EXPECT_FALSE(Menus->Part<CInternetPage>().IsInView("FramePlayers"));
@@ -465,7 +465,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     ASSERT_TRUE(goOn());
     Press(Menus->Menus, "ButtonOk");
     EXPECT_EQ(Menus->MenuResult, EMenuResult::CreateServer);
-    FramesUntil([&] { return !goOn(); }); // the network is still searched
+    FramesUntil([&] { return !goOn(); }); // first, the search in the network has to end
     EXPECT_EQ(choice.Action, CGameNetwork::EMenuAction::Host);
     EXPECT_EQ(server.GetPlayerPassword(), "of a tool");
     EXPECT_EQ(FromUtf8(server.GetSpectatorPassword()), u"\u0433\u043E\u043D\u043A\u0430");

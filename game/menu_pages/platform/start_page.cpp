@@ -350,7 +350,7 @@ CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
 {
     if (station->HasTitle()) {
         CMwNodRef<CGameDrovaTitle> title = GetPlatform()->FindTitle(station->Desc->TitleId);
-        if (!title) { // the pack of the title is not here yet
+        if (!title) { // the title's pack is not here yet, so an empty title stands in for it
             title = new CGameDrovaTitle;
             title->Id = station->Desc->TitleId;
             title->Name = Widen(title->Id.GetText());
@@ -411,7 +411,7 @@ void CStartPage::HomePage_Open()
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     if (!title || title->MenuMainDrovalinkUrl.empty()) return;
     if (!Menus.Part<CNetPages>().ShowNetPage(CNetPages::kHome, { Widen(title->MenuMainDrovalinkUrl), "" }))
-        return Menus.Part<CMainPage>().ShowMainPage(); // the home page could not be shown
+        return Menus.Part<CMainPage>().ShowMainPage(); // in place of the home page, which could not be shown
     Menus.Part<CMainPage>().ResetMenuState();
     Menus.CurrentPage = EMenuPage::WebHome;
 }

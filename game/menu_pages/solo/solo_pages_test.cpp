@@ -140,7 +140,7 @@ TEST_F(SoloPages, AMapIsPlayedByItsSecondClick)
     AddMaps(3);
     Campaign->GetMapByGlobalIndex(1)->Unlocked = false;
     Open();
-    PressOnCard(*Grid, 3); // an empty cell
+    PressOnCard(*Grid, 3); // this cell is empty, because there are only three maps
     PressOnCard(*Grid, 1);
     PressOnCard(*Grid, 1);
     EXPECT_EQ(Menus->MenuResult, EMenuResult::None);

@@ -8,7 +8,7 @@ class CEditorChoice : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     bool IsAsked() const; // whether to ask the player at all; if not, the editor has all tools
-    // `simple` and `advanced` are actions of the menus.
+    // `simple` and `advanced` name the actions of the menus that follow the two answers.
     CGameCtnMenus::CAnswer DialogChooseEditor_Show(const char* simple, const char* advanced);
 
     // Asks how to edit a map that was made the simple way. If the player does not want this choice, the answer is

@@ -97,7 +97,7 @@ TEST_F(CSphereScene, EditingEndsWithTheKeyWhoeverHearsOfIt)
     Port->Held = 0xFFFFFFFF;
     View.Update(20, 0.01f);
     EXPECT_FALSE(View.IsEditing);
-    View.IsEditing = true; // the player has pressed the edit button
+    View.IsEditing = true; // as if the player had pressed the edit button
     View.Update(30, 0.01f);
     EXPECT_TRUE(View.IsEditing);
 }

@@ -102,7 +102,7 @@ void CGameMenuScene::SetView(const SView& view) const
 void CGameMenuScene::AddOverlayControl(CControlBase& control, const GmIso4& location)
 {
     if (!m_Overlay) {
-        constexpr u32 kPriority = 1; // below the menus
+        constexpr u32 kPriority = 1; // draws this overlay below the menus
         m_Overlay = new CScene2d;
         m_Overlay->OnCreate();
         if (m_Context.Viewport) m_Context.Viewport->AddOverlayZone(*m_Overlay->GetZone(), kPriority);

@@ -92,7 +92,7 @@ struct Advertising : testing::Test {
     }
     template <class Condition> void FramesUntil(Condition isTrue)
     {
-        Core->SetFixedStep(true, 1); // a server has 30 s to answer
+        Core->SetFixedStep(true, 1); // short steps, because a server has only 30 s to answer
         for (int i = 0; i < 20000; ++i) {
             if (isTrue()) return;
             PerformWebTransfers(1);

@@ -17,7 +17,8 @@ class CAnswerReader {
 public:
     explicit CAnswerReader(CFastString text) : m_Text(std::move(text)) {}
 
-    // The functions Read return false, and leave the value as it was, if it cannot be read.
+    // Each function Read takes the next value from the text. It returns false, and leaves its argument as it was, if
+    // that value cannot be read.
     bool Read(CFastString* text)
     {
         if (m_Position > m_Text.size()) return false;

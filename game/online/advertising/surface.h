@@ -31,8 +31,8 @@ struct SAdMeasure {
 // is 2 x 1.5. All values are 0 if it is not seen.
 SAdMeasure MeasureAdSurface(const SAdSurface& surface, const GmIso4& location, const GmFrustum* view);
 
-// How much of the window a box covers: `Size` is four times the visible part's share of the window, `Inside` the share
-// of the box that is visible.
+// How much of the window a box covers. `Size` is four times the share of the window that the visible part fills.
+// `Inside` is the share of the box that is visible.
 struct SScreenCoverage {
     float Size = 0, Inside = 0;
 };

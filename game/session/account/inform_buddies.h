@@ -8,7 +8,7 @@ class CGameNetwork;
 
 struct SServerWithBuddies {
     SSockAddr Address;
-    std::vector<CFastString> Buddies; // the logins of the friends
+    std::vector<CFastString> Buddies; // the logins of the friends who play on this server
 };
 // Tells friends who play on other servers that the player has come online. If a server cannot be reached, the friends
 // there are not told.

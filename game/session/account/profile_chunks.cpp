@@ -115,7 +115,7 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
         // older programs did not note what they had sent
         if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent();
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
-        // the online copy came from here, but the answer to the upload was lost
+        // the online copy was uploaded from here, but the server's answer was lost
         if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp);
         return !isOwn;
     }

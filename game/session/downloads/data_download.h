@@ -44,11 +44,12 @@ class CGameNetDataDownload : public CMwNod {
 
     CMwNodRef<CSystemPackDesc> PackDesc;
     CMwNodRef<CSystemFid> FidFile;
-    u32 Tag = 0; // the priority: smaller ones come first. Also tells which part of the game wants it
+    // The priority: smaller numbers come first. The number also tells which part of the game wants the file.
+    u32 Tag = 0;
     std::vector<FObserver> Observers;
     FObserver List; // told before the Observers: CGameDownloads, which lists all downloads
 
-    enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // errors besides those of the master server
+    enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // errors that do not come from the master server
     s32 ReturnedError = 0;
     bool CheckUpToDate = true, PauseOnError = false;
     bool IsPaused = false, IsFinished = false;

@@ -48,7 +48,7 @@ struct SGameUpdate {
 };
 struct SGameUpdateResult {
     bool CanContinue = false; // the game can go on
-    bool IsHandled = false;   // no other list has to be tried
+    bool IsHandled = false;   // no other list of files has to be tried for this update
 };
 CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);
 

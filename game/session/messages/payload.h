@@ -6,7 +6,8 @@
 // The content of a message. The message's kind says what it is, and the receiver reads it by an archive.
 class CGameNetPayload : public CClassicBufferMemory {
 public:
-    // The length takes four bytes if `isLong` is true, else two. A payload that does not fit is not sent.
+    // Writes or reads the payload with its length in front, which takes four bytes if `isLong` is set, otherwise two. A
+    // payload that is too long for this is not sent.
     void ArchiveFields(SNetFormCursor& fields, bool isLong);
 
     // To be called once, with the values in the order in which they are read.

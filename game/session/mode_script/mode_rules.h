@@ -51,6 +51,7 @@ private:
     std::optional<CScriptSettings> m_OfServer;
     u32 m_LastRun = 0; // in ms of game time
     bool m_WantsMap = false, m_IsMapOver = false, m_HasEnded = false;
-    std::optional<u32> m_EndTime;                           // in ms: until then the script may end the match by itself
-    std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns; // the replays that were read, with their times
+    std::optional<u32> m_EndTime; // until this time, in ms, the script may end the match by itself
+    // the replays that were read, with the best times that they had
+    std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns;
 };

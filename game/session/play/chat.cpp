@@ -180,10 +180,10 @@ void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServ
     DoFields(archive, line.Sender, line.Target, line.Kind, line.Style, line.IsLocal, count, line.Text);
     line.IsLocal = false;
     if (client && !InfoOf(*client).Chat.Take(session.Server->GetNow())) return;
-    if (client) { // the server knows the sender, whatever the message says
+    if (client) { // the sender is the client that the message came from, whatever the message says
         line.Sender = InfoOf(*client).PlayerId;
         line.Style = SLine::OfPlayer;
-        if (!IsCommand(line)) // commands go to tools, and are not cut
+        if (!IsCommand(line)) // commands go to tools, which need the whole text
             line.Text = line.Text.substr(0, kMaxShown);
     }
     TakeLine(session, line, false);

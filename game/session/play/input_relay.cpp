@@ -186,7 +186,7 @@ void CGameInputRelay::RelayRecords(u32 now)
     const u64 budget = std::min(rate * period * periods / 1000, rate - backlog.Bytes);
     CaptureLocalRecord(now);
 
-    // A copy, because players who cannot follow are sent away, and leave the list.
+    // A copy of the list, because players who cannot follow are sent away, which removes them from the list.
     const std::vector receivers(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end());
     u64 sent = 0;
     for (size_t i = 0; i < receivers.size() && sent < budget; ++i) {
@@ -269,7 +269,7 @@ void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
     if (!m_Command || (form.Time > now && form.Time - now > kMaxAhead)) return;
     const size_t headerSize = CGameNetFormPlaygroundSync::kRecordHeader;
     const size_t size = CGameNetFormPlaygroundSync::s_RecordSize + headerSize;
-    if (form.Records.size() % size != 0) return; // the records are those of another title
+    if (form.Records.size() % size != 0) return; // records of another size come from another title
     for (std::span<const u8> rest = form.Records; rest.size() >= size; rest = rest.subspan(size)) {
         if (rest[0] != sender && sender != CGameNetForm::kServer) continue;
         const CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, rest[0]);

@@ -138,7 +138,7 @@ void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
     const auto& answered = form.Answered;
     if (!player || answered.Instance == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
-    // The answer may also be to a layer of the player's interface, or of everybody's.
+    // The page may also be a layer in the interface of the player, or of everybody.
     const auto& layers = session.UIConfigMgr->GetUIAll().GetLayers();
     bool isPage =
         std::ranges::none_of(layers, [&](const auto& layer) { return layer->GetId().GetText() == answered.PageId; });

@@ -27,7 +27,7 @@ public:
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
-    // shared by `Pages` and the pages of the mode
+    // the limits that `Pages` and the pages of the mode share
     const std::shared_ptr<CPageBudget> PageShare = std::make_shared<CPageBudget>(true);
     u8 PageCount = 0; // the serial number of the pages that were sent last, from 1 to 255
 

@@ -104,7 +104,7 @@ static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& se
         const bool isOfGame = file->IsInContainer() && !CSystemEngine::s_Instance->IsUserContent(*file);
         if (content)
             all.Packs.emplace_back(content);
-        else if (session.PackManager && !isOfGame) // all players have the game's own files
+        else if (session.PackManager && !isOfGame) // the game's own files are left out, because all players have them
             all.Packs.emplace_back(&session.PackManager->GetPackDescForFid(*file));
     }
     return std::move(all.Packs);
@@ -427,7 +427,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     // Older hosts tell the map's name before its files.
     const auto areFilesKnown = [&] { return m_FilesRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
     if (!co_await WaitForServer(m_Session, [&] { return areFilesKnown() || isOver(); })) co_return false;
-    if (!co_await WaitUntil(isDone, kQuietTime)) { // from now on a message lets the player cancel
+    if (!co_await WaitUntil(isDone, kQuietTime)) { // after this time, a message lets the player cancel
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
@@ -452,7 +452,7 @@ u32 CGameMapContent::GetDownloadRank(const SSha256& checksum) const
     return isOfNext ? 1 : 2;
 }
 
-// What is fetched
+// Which files are fetched, and in which order
 
 static constexpr u32 kNeededNow = 0, kNeededNext = 100;
 
@@ -473,7 +473,7 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
         for (const SGameCtnMapOverrides::SMod& mod : overrides->Mods) add(mod.Pack.Get(), kNeededNext);
         add(overrides->Music.Get(), kNeededNext);
     }
-    if (m_Session.IsServer) { // skins that tools force upon players, some of whom may come later
+    if (m_Session.IsServer) { // also the skins that tools force upon players, because some of these may come later
         for (const auto& remap : g_PlayerServices.SkinRemaps) add(remap.Skin.Get(), kNeededNext);
         for (const auto& skin : g_PlayerServices.OtherSkins) add(skin.Get(), kNeededNext);
     }

@@ -48,7 +48,7 @@ public:
     // else 2.
     u32 GetDownloadRank(const SSha256& checksum) const;
 
-    // To be called in each frame. Once something has changed, files are fetched in another order.
+    // UpdateDownloads is to be called in each frame. After OnNeedsChanged, it decides anew which files come first.
     void OnNeedsChanged() { m_AreNeedsKnown = false; }
     void UpdateDownloads();
     using FPack = CMwNodRef<CSystemPackDesc>;

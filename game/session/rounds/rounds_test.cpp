@@ -172,7 +172,7 @@ TEST_F(NetRounds, PlayersHearWhatTheOwnerChanges)
     EXPECT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; }));
 }
 
-// Each version of a map has an id of its own.
+// A newer version of a map, which has an id of its own, replaces the file of the server's next map.
 TEST_F(NetRounds, MapsAreReplacedWhileTheServerRuns)
 {
     const char* const second = "SecondMapOfThisServer000002";

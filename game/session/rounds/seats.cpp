@@ -170,7 +170,7 @@ void BalanceTeams(CGameCtnNetwork& session)
             SetTeam(session, players[i]->GetPlayerId(), team);
 }
 
-// On the player's machine
+// Asking the server for a seat, on the player's machine
 
 void SGameSeatRequest::OnAnswer(CClassicArchive& archive)
 {

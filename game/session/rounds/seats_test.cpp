@@ -185,7 +185,7 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
         Host->MapFile->Bytes = { 1, 2, 3 };
     });
     const u32 seats = Host->GetCtnServerInfo().Places.Players;
-    ada->LocalPlayer->HasSeat = false; // Ada claims to have no seat, so that another player could get it
+    ada->LocalPlayer->HasSeat = false; // Ada's program claims to have no seat, so that another player could join
     ada->LocalPlayer->MarkChanged();
     Run(60);
     Host.Do([&] { Host->UpdatePlayerCounts(); });

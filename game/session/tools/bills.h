@@ -23,7 +23,7 @@ struct SGameNetBill {
     EState State = New;
     CFastString StateName = {};
     u32 TransactionId = 0;            // given by the master server; 0 until then
-    CMwNodRef<CRequest> Request = {}; // null: the master server is not being asked
+    CMwNodRef<CRequest> Request = {}; // the request that the master server has not answered yet, or null
 };
 
 // The bills of a server, and on every machine those that the local player is asked to pay, one after the other.

@@ -78,7 +78,7 @@ xmlrpc_value* GetLines(CGameNetwork& session, const SToolCall& call)
                          [&](const CFastString& line) { return BuildRpcValue(call, "s", line); });
 }
 
-// Manual routing of the chat
+// Manual routing: a tool decides who gets which chat line
 
 // Ends the manual routing when the connection of its tool is closed, because the tool may leave without ending it.
 void WatchRouter(CGameNetwork& session)

@@ -122,7 +122,7 @@ struct SToolStruct {
 template <> struct SToolParameter<SToolStruct> : SToolValue<SToolStruct, 'S'> {
 };
 template <> struct SToolParameter<SToolPage> {
-    static constexpr const char* kLetter = "ii*"; // further values are ignored
+    static constexpr const char* kLetter = "ii*"; // two numbers; further values are ignored
     auto Places() { return std::tuple(&Max, &Start); }
     SToolPage Get() const { return { Max, Start }; }
     xmlrpc_int32 Max = 0, Start = 0;

@@ -62,7 +62,7 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     SModeScriptAnswer answer{ DescribeModeScript(script) };
     engine.DestroyScript(script);
 
-    // map files may name a type with this folder in front of it
+    // files of maps may name a type together with this folder
     const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle;
     std::vector<CFastStringInt> types;
     for (const CFastStringInt& type : answer.Info.MapTypes) {

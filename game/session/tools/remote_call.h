@@ -11,6 +11,6 @@ struct SRemoteCallText {
     CFastString Method;
     std::vector<CFastString> Parameters;
     CFastString Shown;       // the parameters as text, in which maps are named and not numbered
-    bool NamesNoMap = false; // no map has the number that was given
+    bool NamesNoMap = false; // the call names a map by a number that no map has
 };
 std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& request);

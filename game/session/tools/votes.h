@@ -27,7 +27,7 @@ void UpdateCallVote(CGameNetwork& session); // called each frame
 void SendCallVoteTo(CGameNetwork& session, const CGameNetPlayerInfo& player);
 void CancelCallVote(CGameNetwork& session);
 
-// These functions run on all machines.
+// These functions run on the server and on the machines of all players.
 void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
 bool CanLocalPlayerVote(const CGameNetwork& session); // false for ten seconds after each ballot

@@ -268,7 +268,7 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
     content.IsFromOtherHost = answer.IsFromOtherHost;
 }
 
-// Removes the document of a resource if it has to be fetched again.
+// Removes the document of a resource if it is out of date and has to be fetched again.
 static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request,
                                 CMwNodRef<CGameDrovaNetResource> resource)
 {

@@ -221,7 +221,7 @@ TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
     EXPECT_EQ(Messages, std::vector<std::string>{ "Access denied" });
 }
 
-// The film of a map leads to these addresses. The player has not clicked, and so is not asked anything.
+// A cut scene of a map leads to these addresses, not a click. So the player is not asked anything.
 TEST_F(WebPages, AskNobodyWhoDidNotAsk)
 {
     HasNames();

@@ -61,7 +61,7 @@ private:
     static GmScaleOffset2 GetCellOf(u32 coef);
 
     SHmsYieldOnTimeOut::SYield YieldWhenDue() { return m_Map.YieldOnTimeOut.YieldWhenDue(); }
-    bool Check(bool hasSucceeded); // counts a failure
+    bool Check(bool hasSucceeded); // returns `hasSucceeded`, and counts a failure
     void SetStep(std::u16string_view text);
     u32 GetSubSampleGrid() const { return SHmsLightMapSampling::Of(m_Map.Quality).SubSampleGrid; }
 
@@ -107,7 +107,8 @@ private:
     void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame); // draws one light from one place
     void ResolveSamples();
     bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
-    void ClearUnlessDrawn(CPlugBitmap& target); // an undrawn target may hold the light of an older computation
+    // clears a target that was not drawn, because it may hold the light of an older computation
+    void ClearUnlessDrawn(CPlugBitmap& target);
 
     // Defined in direct_light.cpp.
     CMwRoutine RenderLightDirect(SLightDirect direct, GmBoxAligned receivers, ERadius radius);

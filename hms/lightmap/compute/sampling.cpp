@@ -115,7 +115,7 @@ CHmsSampleJitter::SJitter CHmsSampleJitter::Get(u32 sampleIndex, u32 sampleCount
     constexpr float kRadius = 0.5f, kSmallestDepth = 0.05f;
     if (sampleCount < 2) return {};
     if (sampleIndex != m_Sample) {
-        GmRandRealSeeded(&m_EndState, 0, 1); // skips one number between two samples
+        GmRandRealSeeded(&m_EndState, 0, 1); // leaves out one random number between two samples
         m_StartState = sampleIndex == 0 ? kFirstState : m_EndState;
         m_Sample = sampleIndex;
     }

@@ -14,7 +14,7 @@ struct SPlace {
     u32 Vertex, Polygon, Corner; // Corner: its number among all corners of the mesh
 };
 
-// Normals, colours or texture coordinates, and where those of a corner stand.
+// The normals, colours or texture coordinates of a mesh, and how they belong to its corners.
 struct SElement {
     enum EMapping { None, ByVertex, ByCorner, ByPolygon, AllSame };
     static constexpr u32 kNowhere = ~0u;

@@ -19,7 +19,7 @@ public:
 
     std::vector<GmVec3> Positions, Normals;
 
-    // Gives a visual its shape at rest while it is written.
+    // While this object lives, a visual that is being written has its shape at rest.
     class CPause {
     public:
         CPause(const CPlugVisual& visual, const CClassicArchive& archive);

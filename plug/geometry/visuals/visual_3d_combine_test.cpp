@@ -5,7 +5,7 @@
 
 namespace {
 
-// A square of side 1 at a height, in as many texture layers as wanted.
+// Returns a square with sides of length 1, which lies at `height` and has `layers` layers of texture coordinates.
 CMwNodRef<CPlugVisualIndexedTriangles> MakeSquare(float height, u32 layers, u32 cells = 1)
 {
     auto visual = MakeSurface(cells, cells, [&](float u, float v) { return GmVec3{ u, v, height }; });

@@ -55,7 +55,8 @@ TEST(Normals, FollowAnyTransform)
     }
 }
 
-// From inside a cone, only one side of every triangle of a bent patch can be seen.
+// From within the cone that ComputeFaceCull finds, only one side of every triangle can be seen, even if the patch is
+// bent.
 TEST(FaceCull, ConesSeeOneSideAlone)
 {
     u32 random = 7, found = 0;

@@ -6,7 +6,7 @@
 
 class CPlugModelMesh;
 
-// The elements of a mesh that become a mesh of their own, in this order.
+// The elements of a mesh that become a mesh of their own. They keep the order of these lists.
 struct SMeshSelection {
     CIndexRuns Polygons, Sprites, Lines;
 };

@@ -124,7 +124,7 @@ TEST(Effects, KeepTheirMembersInFiles)
         { "CPlugMaterialFxDynaBump", {} },
         { "CPlugDecalModel", { "ImpactSize" } },
         { "CPlugFogMatter", {} },
-        { "CPlugFogVolumeBox", { "Matter" } }, // not stored if the fog has a MatterId
+        { "CPlugFogVolumeBox", { "Matter" } }, // Matter is not stored if the fog has a MatterId
     };
     for (const auto& [name, notStored] : classes) ExpectMembersSurviveFile(*FindClassInfoByName(name), notStored);
 }

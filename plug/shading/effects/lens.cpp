@@ -65,7 +65,7 @@ MW_CLASS_TABLE(CPlugFxLensFlareArray) = {
 
 void CPlugFxLensFlareArray::GenerateDirt()
 {
-    constexpr u32 kMaxCount = 65536; // sprites of all generators together
+    constexpr u32 kMaxCount = 65536; // the most sprites, for all generators together
     DirtSprites.clear();
     const CPlugBitmapAtlas* atlas = Bitmap ? Bitmap->Atlas.Get() : nullptr;
     if (!atlas) return;

@@ -371,7 +371,8 @@ void CPlugParticleEmitterSubModel::SetMaterial(CPlugMaterial* material)
     if (material) Shader = material->GetShader();
 }
 
-// Returns the splash model. Makes a new one if a file has removed it before an older chunk sets its values.
+// Returns the splash model. Makes a new one if there is none: a file may have removed it before an older chunk sets its
+// values.
 CPlugParticleSplashModel& CPlugParticleEmitterSubModel::Splash()
 {
     if (!SplashModel) SplashModel = new CPlugParticleSplashModel;

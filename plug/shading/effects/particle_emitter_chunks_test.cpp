@@ -168,7 +168,7 @@ TEST(ParticleEmitter, ReadsEveryFormerChunk)
             SCOPED_TRACE(testing::Message() << std::hex << id);
             CFormerChunk former(id, list, run);
             std::vector<u8> file = Save(former);
-            if (chunk == 0x28) { // this chunk has a frame, by which readers can skip it
+            if (chunk == 0x28) { // in files, this chunk begins with a header that lets readers skip it
                 const std::vector<u8> frame = ChunkOf(0x534B4950, { u32(file.size() - 8) });
                 file.insert(file.begin() + 4, frame.begin(), frame.begin() + 8);
             }

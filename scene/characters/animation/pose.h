@@ -17,7 +17,7 @@ struct SAnimTransformSum {
         Sum.Trans += transform.Trans * weight;
         Weight += weight;
     }
-    void Normalize(); // turns the sum into the mean, unless there is no weight
+    void Normalize(); // divides the sum by the weight, if there is any
 
     GmTransQuat Sum{ { 0, 0, 0, 0 }, {} };
     float Weight = 0;

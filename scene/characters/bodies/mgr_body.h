@@ -31,7 +31,7 @@ struct SBody {
     s32 Vertex = 0;    // the vertex where the body stands or, while it walks, from which it came
     s32 HalfEdge = -1; // the half-edge on which the body walks; -1: it does not walk
     EPhase Phase = In;
-    float Progress = 0; // in ms, through the phase or along the path
+    float Progress = 0; // in ms: how much of `Phase`, or of the way along the path, is over
     // The clip that the body plays, as an index in the BakedClips of the animation file, and the time when it began.
     // While the body walks, Clip is kNoAnimIndex.
     u32 Clip = kNoAnimIndex, ClipStart = 0;

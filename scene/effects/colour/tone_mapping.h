@@ -30,7 +30,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     // operator.
     enum EOperator : u32 {
         Curve,        // one curve for the whole picture
-        Histogram,    // each brightness gets a range that fits how often it occurs
+        Histogram,    // brightnesses that occur often get a larger part of the range
         Surroundings, // each pixel is mapped by the brightness around it
         Boxes,        // like Surroundings, but measured in boxes of several sizes
         MeanOfBoxes,  // shows the mean brightness of the boxes, for debugging

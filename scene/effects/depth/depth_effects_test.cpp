@@ -228,7 +228,7 @@ TEST(HdrAndDepthEffects, PassOnWhatTheyCannotChange)
         node.SetIsActive(true);
         effect.CreateResources();
         EXPECT_NE(world.Draw().find("Scene>Screen"), std::string::npos);
-        node.Render(world.Target()); // renders the node even if it could not become active
+        node.Render(world.Target()); // must not fail even if the node could not become active
     }
 }
 

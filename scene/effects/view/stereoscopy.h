@@ -53,7 +53,8 @@ private:
     void SetUserScale(float scale);
     float GetGameScale() const { return Viewport ? Viewport->Stereo.GetStereoStrength() : 0; }
 
-    CPlugShaderApply* GetComposition() const; // the shader that joins both eyes; null if its program is missing
+    // Returns the shader that joins the pictures of both eyes, or null if its program is missing.
+    CPlugShaderApply* GetComposition() const;
     bool NeedsComposition() const;
     SFxEyeCamera GetEye(SFxEyeCamera camera, bool isRight, const CHmsCamera& focus) const;
     void DrawEye(CSceneFxNod& nod, CHmsTextureTarget& target, u32 pass) const;

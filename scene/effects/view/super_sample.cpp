@@ -188,7 +188,8 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
     if (m_Sample == 0 && m_AlphaDither) CollectDithered();
     Accumulate(target);
 
-    if (m_Settings.Progressive && target.IsContinued) return; // not yet: the other eye draws this sample, too
+    // the other eye has to draw this sample, too, before the next one begins
+    if (m_Settings.Progressive && target.IsContinued) return;
     if (++m_Sample < m_Grid.GetCount()) return;
     m_Sample = 0;
     if (++m_Pass == GetPassCount()) m_Pass = 0;

@@ -37,7 +37,7 @@ class CSceneToySea : public CSceneToy {
 
     void SetHoules(CSceneToySeaHouleTable* houles); // null: a flat sea
     CSceneToySeaHouleTable& GetHoules() const { return *Houles; }
-    void ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& view); // the tree's ViewHook calls it for each view
+    void ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& view); // called by the tree's ViewHook for each view
 
 private:
     struct SGrid;

@@ -26,7 +26,7 @@ class CSceneToySeaHouleTable : public CMwNod {
 
     CFastArray<CMwNodRef<CSceneToySeaHoule>> Houles; // none of them null
     bool FieldHouleUncompress = true;                // prefers FieldUncompressed to FieldCompressed
-    float HouleGlobalScale = 1;                      // multiplies the heights, unless both fields below are null
+    float HouleGlobalScale = 1; // multiplies the heights, unless FieldCompressed and FieldUncompressed are null
     float SeaBumpScale = 0.25f;
     GmVec2 SeaBumpScaleUV{ 0.02f, 0.02f };
     float FoamExponant = 1.5f;

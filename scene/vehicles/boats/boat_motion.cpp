@@ -192,7 +192,8 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
     const float depth = hull.SeaHeight - boat.Transl.y + param.FloatingDeltaY,
                 full = param.FloatingForceFullImmersionDist;
     const float immersion = full > 0 ? ClampReal(depth / full, 0, 1) : depth > 0;
-    m_Velocity += ahead * (Speed - m_SpeedByForces); // the speeds differ after a touch, or if another player steers
+    // takes over changes of Speed by a touch, or by another player who steers
+    m_Velocity += ahead * (Speed - m_SpeedByForces);
     const float drift = Dot(m_Velocity, side);
     const float rise = immersion * immersion * param.FloatingForceFromImmersionNormedSq +
                        immersion * param.FloatingForceFromImmersionNormed - (1 - immersion) * param.Gravity -

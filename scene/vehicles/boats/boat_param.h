@@ -17,7 +17,8 @@ class CBoatParam : public CMwNod {
     // To be called before a boat sails. Returns false if a sail has no type, or lacks curves: `errorText` names these.
     bool Prepare(CFastString* errorText);
 
-    // The part of the speed that a boat keeps when it heels, and the speed that the tiller takes from it in a second.
+    // GetBoatSpeedCoefFromHeel returns which part of its speed a boat keeps when it heels. GetTillerDeceleration
+    // returns how much speed the tiller takes from it in a second.
     float GetBoatSpeedCoefFromHeel(float heel) const;
     float GetTillerDeceleration(float boatSpeed, float normedTiller, bool isLuffing) const;
     float GetOldHeelAngle(const CBoatSail& sail, float twa, float tws) const; // used by the old sail physics

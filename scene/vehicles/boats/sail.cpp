@@ -370,7 +370,7 @@ bool CBoatSail::CheckCurves(CFastString* errorText)
         return false;
     if (VppCurves)
         for (const CFuncCurvesReal::SItem& item : VppCurves->Items) {
-            auto& keys = item.Curve->Track.Keys; // wind angles are at most half a turn
+            auto& keys = item.Curve->Track.Keys; // drops the keys beyond half a turn, because no wind angle is larger
             while (!keys.empty() && keys.back().Time > kPi) keys.pop_back();
         }
     return true;

@@ -24,7 +24,7 @@ class CBoatSailState : public CMwNod {
     void Unbind();
 
     EBoatSailType GetType() const { return Sail ? Sail->SailType : EBoatSailType::None; }
-    void SetSheet(bool isOnPort, float sheet); // `sheet` is from 0, the tightest, to 1
+    void SetSheet(bool isOnPort, float sheet); // `sheet` is from 0 (tight) to 1 (loose)
     float GetOptimalSailAngle(const SBoatWind& wind) const;
     float GetBoatSpeedCoef(const SBoatWind& wind) const;
     float GetHeelAngle(const SBoatWind& wind) const;

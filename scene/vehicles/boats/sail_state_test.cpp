@@ -188,7 +188,7 @@ TEST(BoatRecord, ReadsWhatReplaysHold)
     EXPECT_EQ(record.Sails[2].Type, EType::None);
 
     std::vector<u8> bytes = Hex(kStored);
-    bytes.back() = 0xFF; // type 7, state 7
+    bytes.back() = 0xFF; // type 7 and state 7, which do not exist
     CClassicBufferMemory unknown(bytes);
     ASSERT_TRUE(record.Read(unknown, SBoatRecord::Version5));
     EXPECT_EQ(record.Sails[2].Type, EType::None);

@@ -96,7 +96,7 @@ private:
     CMwNodRef<CBoatSailState> m_MainSail;
     SBoatRecord m_Previous, m_Current;
     std::optional<float> m_ReplayShare;  // how far a recording is between m_Previous and m_Current
-    std::optional<GmIso4> m_NewLocation; // where the message of another player puts the boat in the next step
+    std::optional<GmIso4> m_NewLocation; // where a message from another player's machine puts the boat in the next step
 
     CBoatCrew m_Crew;
     CBoatSounds m_Sounds;

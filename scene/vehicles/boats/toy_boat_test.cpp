@@ -182,7 +182,8 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
         EXPECT_FALSE(boat->RequestSail(EBoatSailType::MainSail));
         EXPECT_TRUE(boat->RequestSail(EBoatSailType::Genoa));
         const GmIso4 first = boat->Step({}, 1);
-        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // the boat moves at the speed that it tells
+        // the way of the first step fits the speed that the boat reports
+        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f);
         const GmIso4 place = Sail(*boat, 30);
         EXPECT_GT(Member<float>(*boat, "BSKnot"), 5);
         EXPECT_GT(place.Transl.z, 30);

@@ -135,7 +135,8 @@ void CCarStep07::ApplyPendingForce()
 bool CCarStep07::IsWallBehind(const GmVec3& dir) const
 {
     if (!Car.CollZone) return false;
-    const SHmsCollFilter anyWall = { .Owner = Car.CollItem, .Surfaces = {} }; // also finds the end of the play zone
+    // every surface counts as a wall, even the end of the play zone
+    const SHmsCollFilter anyWall = { .Owner = Car.CollItem, .Surfaces = {} };
     return bool(Car.CollZone->FindFirstContact(anyWall, { Car.Body->GetCenterOfMass(), -dir }));
 }
 

@@ -10,7 +10,8 @@ class CSceneVehicleCarPhy;
 struct SVehicleVisState {
     enum EPartMode : u32 { kShut, kSwinging, kDetached };
     static constexpr u32 kPaneCount = 5;
-    static constexpr float kFullTurns = 512 * kPi; // where the angles of wheels begin anew
+    // the angle of a wheel goes up to this value, and then begins at 0 again
+    static constexpr float kFullTurns = 512 * kPi;
 
     struct SWheel {
         float DamperLen = 0, RotAngle = 0, SteerAngle = 0, SkidLevel = 0;
