@@ -44,7 +44,7 @@ bool IsMoving(const CPlugTree& part)
 
 // Returns whether `tree` was cut off a mesh that has several materials or too many vertices. Such trees lie below the
 // node of the mesh, and have no places of their own.
-bool IsTruncated(const CPlugTree& tree) { return tree.Visual && !tree.Flags.UseLocation; }
+bool IsSplitOff(const CPlugTree& tree) { return tree.Visual && !tree.Flags.UseLocation; }
 
 // Warns the artist of parts that hang below `part`: no car shows them, because cars are made of parts without a parent.
 void NoteHangingParts(CPlugTree& part)
@@ -52,10 +52,10 @@ void NoteHangingParts(CPlugTree& part)
     CFastString names;
     bool hasMoving = false;
     for (const CPlugTree* below : part.GetHierarchy()) {
-        if (below != &part && !IsTruncated(*below)) AddToList(names, Quote(*below));
+        if (below != &part && !IsSplitOff(*below)) AddToList(names, Quote(*below));
         hasMoving |= IsMoving(*below) && !below->GetChilds().empty();
     }
-    if (std::ranges::any_of(part.GetChilds(), [](const auto& child) { return IsTruncated(*child); }))
+    if (std::ranges::any_of(part.GetChilds(), [](const auto& child) { return IsSplitOff(*child); }))
         Warn(Quote(part) + " does not fit into one mesh: a part can only have one material, and all parts whose names "
                            "begin with the same letter can only have 65,535 vertices together.");
     if (!names.empty())

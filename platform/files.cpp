@@ -125,7 +125,7 @@ bool GiveName(int file, std::string& path)
 // Returns false, and sets errno to EACCES, if this user may not replace the file by another one. That is so if another
 // user owns it, in a folder where everybody may add files, but may only replace their own. The folder for temporary
 // files is such a folder.
-bool ConfirmReplacePack(const std::string& folder, const struct stat& file)
+bool MayReplace(const std::string& folder, const struct stat& file)
 {
     struct stat status;
     const uid_t me = geteuid();
@@ -447,7 +447,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     const std::string folder = FolderOf(host);
     const mode_t rights = exists ? 0600 : 0666; // until it gets the rights of the old file, only this user may open it
     const int former = std::exchange(m_File, -1);
-    if (!exists || ConfirmReplacePack(folder, old)) m_File = CreateNameless(folder, rights);
+    if (!exists || MayReplace(folder, old)) m_File = CreateNameless(folder, rights);
     if (!IsOpen() && errno != EACCES) m_File = CreateUnfinished(m_Temporary = folder + kTemporary, rights);
     if (!IsOpen()) {
         m_Temporary.clear();

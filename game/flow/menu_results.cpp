@@ -201,11 +201,11 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
 static FNext PlayAsAsked(CGameCtnApp& app) { return PlayOnline(app, !app.ServerRequest.IsLan); }
 
 // Returns whether a networked game was asked for, for example by a link or a tool.
-static bool IsSaveByUser(const CGameCtnApp& app) { return app.ServerRequest.Kind != SGameServerRequest::None; }
+static bool IsGameRequested(const CGameCtnApp& app) { return app.ServerRequest.Kind != SGameServerRequest::None; }
 
 static FNext PlayOnInternet(CGameCtnApp& app)
 {
-    if (IsSaveByUser(app)) co_return co_await PlayAsAsked(app);
+    if (IsGameRequested(app)) co_return co_await PlayAsAsked(app);
     const auto* const account = GetSignedInAccount();
     const bool hasLeft = account && !account->HasOnlineAccount() && account->AskForAccountConversion;
     const bool isOnline = app.Game.IsConnectedToMasterServer && !hasLeft;
@@ -213,7 +213,7 @@ static FNext PlayOnInternet(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-static FNext PlayOnLan(CGameCtnApp& app) { return IsSaveByUser(app) ? PlayAsAsked(app) : PlayOnline(app, false); }
+static FNext PlayOnLan(CGameCtnApp& app) { return IsGameRequested(app) ? PlayAsAsked(app) : PlayOnline(app, false); }
 
 // Small things that the menus leave to the application.
 

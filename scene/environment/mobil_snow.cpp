@@ -77,7 +77,7 @@ struct CSceneMobilSnow::SKind {
     bool WindRotate;
     SDrawn (*Move)(u32, const GmVec3&, float, float);
 
-    u32 GetAliveToken() const { return std::max(LifeSpan, 1u); }
+    u32 GetLife() const { return std::max(LifeSpan, 1u); }
 };
 
 CSceneMobilSnow::SKind CSceneMobilSnow::s_Kinds[] = {
@@ -196,7 +196,7 @@ void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u3
         particle.Start = GmVec3{ x, y, kind.FarZ }.MultIso4(view.Camera);
     }
     // A particle whose life has just ended keeps its rhythm. Any other begins somewhere in its life.
-    const u32 life = kind.GetAliveToken();
+    const u32 life = kind.GetLife();
     const bool keepsRhythm = particle.End != 0 && particle.End < now && u64(particle.End) + life > now;
     particle.End = keepsRhythm ? particle.End + life : now + u32(GmRandInt(1, s32(std::min(life, 0x7FFFFFFFu))));
 }
@@ -207,7 +207,7 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
     const SKind* const kind = GetSettings();
     view.IsShown = sprites && kind;
     if (!view.IsShown) return;
-    const u32 now = MwGetTime(EMwClock::Game), life = kind->GetAliveToken();
+    const u32 now = MwGetTime(EMwClock::Game), life = kind->GetLife();
     CPlugVisualSprite::SSprite sprite;
     sprite.Size = kind->Diam;
     sprite.XYRatio = kind->XYRatio;

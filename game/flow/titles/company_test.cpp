@@ -143,11 +143,11 @@ private:
 };
 
 // Keeps two programs in step, so that neither waits for the other in vain, however busy the machine is.
-class CRateLimit {
+class CProgramSync {
 public:
-    explicit CRateLimit(int other) : m_Other(other) {}
-    CRateLimit(const CRateLimit&) = delete;
-    ~CRateLimit()
+    explicit CProgramSync(int other) : m_Other(other) {}
+    CProgramSync(const CProgramSync&) = delete;
+    ~CProgramSync()
     {
         m_Command->Stop();
         close(m_Other);
@@ -192,7 +192,7 @@ private:
     char m_Next = kGoesOn;
     u32 m_Frame = 0, m_Alone = 0;
     const CMwNodRef<CMwCmdFastCall> m_Command =
-        &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&CRateLimit::Step>(*this));
+        &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&CProgramSync::Step>(*this));
 };
 
 struct SCompany : STitleGame {
@@ -271,13 +271,13 @@ struct SCompany : STitleGame {
         PressButton("ButtonOk");
     }
     // Also lets `guest` go on, the other program, which waits for the server.
-    void MakeServer(CRateLimit& guest)
+    void MakeServer(CProgramSync& guest)
     {
         MakeServer();
         ASSERT_TRUE(RunUntil([&] { return Accept(), bool(Game->CurrentPlayground); })) << GetState();
         guest.Call();
     }
-    void AwaitCall(const CRateLimit& host)
+    void AwaitCall(const CProgramSync& host)
     {
         ASSERT_TRUE(RunUntil([&] { return host.IsCalled(); }, 10000)) << GetState();
     }
@@ -405,7 +405,7 @@ void HostCompany(u16 port, int guest)
 {
     SCompany game(u"Ann", port);
     game.SaveMaps(u"Race");
-    const CRateLimit pace(guest);
+    const CProgramSync pace(guest);
     game.OpenTitle();
     game.MakeServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
@@ -424,7 +424,7 @@ void HostCompany(u16 port, int guest)
 void JoinCompany(u16 port, int host)
 {
     SCompany game(u"Bob", port);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.OpenTitle();
     game.JoinServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
@@ -518,7 +518,7 @@ void HostInJapan(u16 port, int guest)
 {
     SForeigner game("ゲーム", "田中", port);
     game.SaveMaps(u"Race", { u"東京" });
-    const CRateLimit pace(guest);
+    const CProgramSync pace(guest);
     game.OpenTitle();
     game.PressButton("CardCreate");
     game.PressButton("CardAdvanced");
@@ -542,7 +542,7 @@ void HostInJapan(u16 port, int guest)
 void JoinFromRussia(u16 port, int host) // this player uses only the keyboard
 {
     SHands<SForeigner> game("Игры", "Дмитрий", port);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.OpenTitle();
     for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs, game.Game->BasicDialogs->Dialogs })
         game.Spread(menu);
@@ -589,7 +589,7 @@ void HostMode(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CRateLimit pace(guest);
+    const CProgramSync pace(guest);
     game.OpenTitle();
     game.MakeServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
@@ -622,7 +622,7 @@ void HostMode(u16 port, int guest)
 void JoinMode(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.OpenTitle();
     game.JoinServer();
     ASSERT_TRUE(game.ReadsMode("Bay"));
@@ -692,7 +692,7 @@ void HostHoldingPage(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CRateLimit pace(guest);
+    const CProgramSync pace(guest);
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kHoldingMode);
     game.MakeServer();
@@ -706,7 +706,7 @@ void HostHoldingPage(u16 port, int guest)
 void JoinHoldingPage(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.OpenTitle();
     game.JoinServer();
     ASSERT_TRUE(game.Hears("I am a fool")) << game.GetState();
@@ -786,8 +786,8 @@ struct SListener : SCompany {
 void HostListeners(u16 port, int first, int second)
 {
     SListener game(u"Ann", port);
-    const CRateLimit pace(first);
-    CRateLimit last(second);
+    const CProgramSync pace(first);
+    CProgramSync last(second);
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();
@@ -804,7 +804,7 @@ void HostListeners(u16 port, int first, int second)
 void JoinListeners(u16 port, int host, bool isCid)
 {
     SListener game(isCid ? u"Cid" : u"Bob", port);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     if (isCid) game.AwaitCall(pace);
     game.JoinServer();
     ASSERT_TRUE(game.IsPlayedBy(3)) << game.GetState();
@@ -830,7 +830,7 @@ constexpr SStall kStalls[] = {
     { "the guest loads a map", false, kNetPreparing, true },
 };
 
-bool StallsWhere(SCompany& game, CRateLimit& pace, const SStall& stall, u32 round)
+bool StallsWhere(SCompany& game, CProgramSync& pace, const SStall& stall, u32 round)
 {
     const CGameNetPlayerInfo& player = *game.Game->Network->LocalPlayer;
     const bool isThere = game.RunUntil([&] {
@@ -845,7 +845,7 @@ void HostSlowly(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    CRateLimit pace(guest);
+    CProgramSync pace(guest);
     game.OpenTitle();
     game.MakeServer();
     ASSERT_TRUE(game.Hears("Race 1")) << game.GetState();
@@ -866,7 +866,7 @@ void HostSlowly(u16 port, int guest)
 void JoinSlowly(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    CRateLimit pace(host);
+    CProgramSync pace(host);
     game.OpenTitle();
     game.JoinServer();
     const CGameNetwork& session = *game.Game->Network;
@@ -908,7 +908,7 @@ void HostWatching(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CRateLimit pace(guest);
+    const CProgramSync pace(guest);
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kWatchingMode);
     game.MakeServer();
@@ -928,7 +928,7 @@ void HostWatching(u16 port, int guest)
 void JoinWatched(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.OpenTitle();
     game.JoinServer();
     game.Reads("Watch Ann");
@@ -939,7 +939,7 @@ void HostWatchers(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    CRateLimit pace(guest);
+    CProgramSync pace(guest);
     game.OpenTitle();
     game.MakeServer(pace);
     const CGameNetwork& session = *game.Game->Network;
@@ -959,7 +959,7 @@ void HostWatchers(u16 port, int guest)
 void FollowLinks(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.OpenNetwork();
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
@@ -1007,7 +1007,7 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
 {
     SOnlineCompany game(u"Ann", port, masterKey);
     game.SaveMaps(u"Duel");
-    CRateLimit pace(guest);
+    CProgramSync pace(guest);
     game.OpenNetwork();
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
@@ -1034,7 +1034,7 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
 void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
 {
     SOnlineCompany game(u"Bob", port, masterKey);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.Own.Server.Answers["Find"] =
         Format("<c><n>1</n><i><i><lo>ann</lo><r>1</r><p>127.0.0.1</p><q>%u</q><ti>Racing</ti></i></i></c>", port);
     game.OpenNetwork();
@@ -1366,7 +1366,7 @@ void HostMaker(u16 port, int guest)
         ASSERT_EQ(importer.Run({ "Object", ("Moon/" + name + ".fbx").c_str() }), 0) << importer.Output;
     }
     SMaker game(u"Ann", port);
-    CRateLimit pace(guest);
+    CProgramSync pace(guest);
     for (const char* const folder : { "Blocks", "WorkBlocks" })
         copy(importer.Folder.Host / "home/DrovaSphere" / folder, game.Environment.Files.Disk.Host / "user" / folder,
              std::filesystem::copy_options::recursive);
@@ -1389,7 +1389,7 @@ void HostMaker(u16 port, int guest)
 void JoinMaker(u16 port, int host)
 {
     SMaker game(u"Bob", port);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.MakeItem("Lamp", 6); // the guest has other items with these names
     game.MakeBlock("Hut", 9);
     const auto find = [&](const char* name) {
@@ -1463,7 +1463,7 @@ struct STrap : SMaker {
 void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 {
     STrap game(u"Ann", port);
-    CRateLimit pace(guest);
+    CProgramSync pace(guest);
     STrap::WritePrivateFiles("secret");
     STrap::Copy(trap, game.Environment.Files.Disk.Host / "user");
     game.User().Browse(true);
@@ -1480,7 +1480,7 @@ void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 void JoinTrap(u16 port, int host)
 {
     STrap game(u"Bob", port);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.AwaitCall(pace);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
     ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
@@ -1539,7 +1539,7 @@ struct SVersionOfTitle : SMaker {
 void HostVersion(u16 port, int guest, u32 version)
 {
     SVersionOfTitle game(u"Ann", port, version);
-    CRateLimit pace(guest);
+    CProgramSync pace(guest);
     game.EnterTitle();
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
     game.MakeServer(pace);
@@ -1558,7 +1558,7 @@ void HostVersion(u16 port, int guest, u32 version)
 void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
     SVersionOfTitle game(u"Bob", port, version);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     game.AwaitCall(pace);
@@ -1726,7 +1726,7 @@ struct SArtist : SMaker {
 void HostEvening(u16 port, int guest)
 {
     SArtist game(u"Ann", port, 1);
-    CRateLimit pace(guest);
+    CProgramSync pace(guest);
     for (const char16_t* const map : { u"Bay", u"Oasis" })
         game.SaveWorld(map, { "Lamp", "Vase" }, "Tower", game.kSign, game.kSong);
     for (const u32 version : { 1, 3 }) {
@@ -1749,7 +1749,7 @@ void HostEvening(u16 port, int guest)
 void JoinEvening(u16 port, int host)
 {
     SArtist game(u"Bob", port, 2);
-    CRateLimit pace(host);
+    CProgramSync pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     const auto visit = [&](u32 version, bool keepsOasis) {
@@ -1849,8 +1849,8 @@ struct SPlayer : SCompany {
 void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int second)
 {
     SPlayer game(port, profile);
-    const CRateLimit pace(first);
-    CRateLimit last(second);
+    const CProgramSync pace(first);
+    CProgramSync last(second);
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();
@@ -1869,7 +1869,7 @@ void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int seco
 void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLast)
 {
     SPlayer game(port, profile);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     if (isLast) game.AwaitCall(pace);
     game.JoinServer();
     game.Reads("Player 3/1, ");
@@ -1932,8 +1932,8 @@ void HostMemory(u16 port, int first, int second)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CRateLimit pace(first);
-    CRateLimit last(second);
+    const CProgramSync pace(first);
+    CProgramSync last(second);
     game.OpenTitle();
     const auto& disk = game.Environment.Files.Disk;
     disk.Write("user/Scripts/Modes/Show.Script.txt", kMemory);
@@ -1972,7 +1972,7 @@ void HostMemory(u16 port, int first, int second)
 void JoinMemory(u16 port, int host, bool isCid)
 {
     SCompany game(isCid ? u"Cid" : u"Bob", port, new CRuledCore);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.OpenTitle();
     if (isCid) game.AwaitCall(pace);
     game.JoinServer();
@@ -2083,8 +2083,8 @@ void HostTeams(u16 port, int first, int second)
 {
     STeamPlayer game(u"Ann", port);
     game.SaveMaps(u"Duel");
-    const CRateLimit pace(first);
-    CRateLimit last(second);
+    const CProgramSync pace(first);
+    CProgramSync last(second);
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kTeams);
     CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); // as if the host's program had run for an hour
@@ -2112,7 +2112,7 @@ void HostTeams(u16 port, int first, int second)
 void JoinTeams(u16 port, int host, bool isCid)
 {
     STeamPlayer game(isCid ? u"Cid" : u"Bob", port);
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.OpenTitle();
     if (isCid) game.AwaitCall(pace);
     game.JoinServer();
@@ -2149,8 +2149,8 @@ void HostSides(u16 port, int first, int second)
 {
     STeamPlayer game(u"Ann", port);
     game.SaveMaps(u"Duel");
-    const CRateLimit pace(first);
-    CRateLimit last(second);
+    const CProgramSync pace(first);
+    CProgramSync last(second);
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kSides);
     game.MakeServer();
@@ -2173,7 +2173,7 @@ void JoinSides(u16 port, int host, bool isCid)
 {
     STeamPlayer game(isCid ? u"Cid" : u"Bob", port);
     game.SaveMaps(u"Race", { u"Home" });
-    const CRateLimit pace(host);
+    const CProgramSync pace(host);
     game.OpenTitle();
     if (isCid) {
         game.AwaitCall(pace);
@@ -2220,7 +2220,7 @@ public:
         EXPECT_EQ(result, 0) << "the guest has failed";
     }
 
-    int Line; // the socket to the guest's program, for a CRateLimit, which keeps both programs in step
+    int Line; // the socket to the guest's program, for a CProgramSync, which keeps both programs in step
 
 private:
     pid_t m_Program;
