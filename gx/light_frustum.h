@@ -30,7 +30,7 @@ class GxLightFrustum : public GxLightBall {
 
     SFrustumFlags FrustumFlags;
     float RatioFadeZ = 0.5f;
-    GmVec3 ProjectorExtra; // set in copies of the light, from their CPlugLight
+    GmVec3 ProjectorExtra; // only set in a lamp's own copy of the light, from its CPlugLight
     GmFrustum View;        // the view through the face PosZ of a cube; those of its neighbours follow from it
 
 private:

@@ -186,7 +186,7 @@ void CSystemArchiveNod::ReadReferences()
     };
     readFolders(readFolders, 0, 0, 0);
 
-    // Files are first looked for relative to the file itself, on its own drive, and then from the data folder.
+    // Looks for each file first from a folder `level` levels above this file, and then from the data folder.
     CSystemEngine* const engine = CSystemEngine::s_Instance;
     CSystemFids* const roots[] = { m_Folder ? m_Folder->GetAncestor(level) : nullptr,
                                    engine ? engine->GetDataFolder() : nullptr };

@@ -29,8 +29,9 @@ struct SMediaBlockContext {
     bool HasCameraShot = false; // whether a block has set a shot in this frame
     SGameCameraState CameraShot;
     const CGameCtnMediaBlock* Applied = nullptr; // the block that is being applied
-    const CGameCtnMediaBlock* Camera = nullptr;  // the block that set the last shot: a shot of another block is a cut
-    bool HasFocus = false;                       // DofFocusZ and DofLensSize replace those of the shot
+    // The block that set the last shot. If another block sets the next one, this counts as a cut.
+    const CGameCtnMediaBlock* Camera = nullptr;
+    bool HasFocus = false; // DofFocusZ and DofLensSize replace those of the shot
     float DofFocusZ = 0, DofLensSize = 0;
     GmVec3 CameraOffset, CameraAngles; // what effects add to the shot; the angles are about x, y and z
     CMwNodRef<CGameControlCameraMaster> CameraMaster;

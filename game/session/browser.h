@@ -24,9 +24,11 @@ public:
     // Asks the server that the player wants to join. With `staysInTouch` the connection stays open, so that PingServer
     // can measure the round trip, until ForgetServerToJoin.
     void QueryServer(CGameNetServerInfo& server, bool staysInTouch = false);
-    bool HasReachedServer() const; // its machine has accepted the connection; an answer may still be missing
-    bool PingServer(bool viaTcp);  // false if the server is out of reach
-    std::vector<u32> RoundTrips;   // ms
+    // Returns whether the machine of the server has accepted the connection. The server itself may not have answered
+    // yet.
+    bool HasReachedServer() const;
+    bool PingServer(bool viaTcp); // false if the server is out of reach
+    std::vector<u32> RoundTrips;  // ms
     void ForgetServerToJoin();
     void CancelServerQueries();
     // The answer comes to the session. Returns false if the server plays another title.

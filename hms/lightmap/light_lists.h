@@ -20,7 +20,8 @@ public:
     struct SResult {
         CMwNodRef<CPlugFileImg> Strengths; // eight for each texel, as the colours of two layers
         CMwNodRef<CPlugFileImg> Places;    // two bytes for each texel
-        CMwNodRef<CPlugFileImg> Pages;     // one byte for each texel; a single texel if there is only one page
+        // the page of each texel's list, in one byte; a single texel if there is only one page
+        CMwNodRef<CPlugFileImg> Pages;
         std::vector<u16> Lists;
         u32 PageCount = 0; // a power of two
     };

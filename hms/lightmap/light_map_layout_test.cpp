@@ -99,7 +99,7 @@ TEST_F(LightMapLayout, AnAbandonedLayoutChangesNobody)
 
     CMwRoutine routine = Map->UpdateMapping(nullptr, 256, nullptr, &result);
     routine.Resume();
-    Items.pop_back(); // the routine still writes to the place of this item
+    Items.pop_back(); // this item ends while the routine still has to write the item's rectangle
     while (routine.Resume()) {
     }
     EXPECT_TRUE(result);

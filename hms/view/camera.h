@@ -37,7 +37,7 @@ class CHmsCamera : public CHmsPoc {
 
     enum EViewportRatio : u32 { None, FovY, FovX }; // which field of view stays when the aspect changes
     enum EDofLensMode : u32 { Focal, Size };        // which value of the lens is given; the other follows from it
-    enum EPrecalcRender : u32 { kNoPrecalcRender }; // each higher value stands for one of the zone's PrecalcRenders
+    enum EPrecalcRender : u32 { kNoPrecalcRender }; // the values from 1 on stand for the zone's PrecalcRenders
 
     CHmsCamera();
     ~CHmsCamera() override;

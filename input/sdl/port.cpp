@@ -35,9 +35,10 @@ bool CInputPortDx8::Init(CInputWindow* window)
     }
     sdl->SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     sdl->SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"); // the port itself knows when it is to listen
-    sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4");        // in pixels: small things lie close to each other
-    sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");             // the desktop shows the text that is being composed
-    sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");                      // the desktop shows the characters that can be chosen
+    // in pixels; with a larger radius, clicks on two small things side by side would count as a double click
+    sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4");
+    sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1"); // the desktop shows the text that is being composed
+    sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");          // the desktop shows the characters that can be chosen
     if (sdl->InitSubSystem(kSubSystems) != 0) {
         Report(sdl->GetError(), __LINE__);
         return false;

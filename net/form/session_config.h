@@ -45,7 +45,7 @@ struct SNetSettings {
     int ListenBacklog = 100;
     bool SendRateLimitEnabled = false;
     float SendGainInitial = 0.2f, SendGainStep = 0.02f, SendGainMax = 0.8f;
-    u32 SendGainPeriod = 1000;      // ms
+    u32 SendGainPeriod = 1000;      // in ms; the gain grows by a step whenever all of the budget was used for so long
     u32 MinSendBudget = 200;        // bytes
     u32 MaxUnsentBytes = 0x4000000; // if more bytes wait for a peer that does not read, its connection is closed
 };

@@ -18,8 +18,8 @@ ESharing GetSharingOfName(CSystemFid& file);
 // Tells whether a file is for its owner alone, whatever it is called and wherever links lead: settings, profiles,
 // caches.
 bool IsPrivate(CSystemFid& file);
-// Tells whether players who get `item` also get `part`. If an owner keeps all items behind a link, their parts lie
-// there, too.
+// Returns whether players who get `item` also get `part`. A part that lies behind a link is only shared with items
+// behind the same link.
 bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
 CFastString ExplainLinkTo(CSystemFid& file); // a text for the log; empty unless only a link keeps the file from others
 // Logs that other players do not get a file, although `namedBy` uses it. Each case is logged only once, because hosts

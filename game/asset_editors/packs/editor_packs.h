@@ -106,7 +106,7 @@ private:
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_TitleFile;
     std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // uninstalled until the editor is closed
-    STitleContents m_Contents;                       // members of the class table show its `Desc`
+    STitleContents m_Contents; // all that belongs to the title; the class table has members for values of its `Desc`
     struct {
         SDrovaTitleDesc Desc;
         CPackContents Files;

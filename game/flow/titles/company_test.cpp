@@ -1611,7 +1611,7 @@ struct SArtist : SMaker {
     void OpenAgain() // the program starts again on the same evening
     {
         for (auto* const mode : { &Title->SoloModeFid, &Title->NetModeFid, &Title->SplitScreenModeFid })
-            mode->Fid = nullptr; // the file belongs to the program that has ended
+            mode->Fid = nullptr; // the file belongs to the file tree of the program that has ended
         OpenProgram();
     }
     void Sees(const CFastString& map, u32 version)

@@ -1,4 +1,5 @@
-// Fits the ground that a block brings along into what is around it: no other column changes its level.
+// Plans how the ground that a block brings along is joined to the ground around it. Columns that get no ground from the
+// block keep their levels.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/patterns.h"

@@ -136,7 +136,8 @@ private:
             for (u32 dir = 0; zone.GetPiece(index) && dir < 4; ++dir) add(step, &zone, index, dir);
     }
 
-    // Returns whether a frontier has this piece. Block models without any mobil have all pieces.
+    // Returns whether the block model of a frontier has a mobil for this piece. A model without any mobils counts as
+    // having all pieces.
     static bool HasPiece(const CGameCtnZoneFrontier& zone, u32 index)
     {
         if (zone.IsLargeZone && !IsSpecialKind(index)) return false;
