@@ -142,7 +142,7 @@ private:
     std::optional<CLocalPlayers> m_Players;
     std::optional<CHotSeat> m_HotSeat;
     EGameState m_State = kStateNone;
-    u32 m_Start = 0;                    // ms
+    u32 m_Start = 0;                    // in ms: up to when the time has been counted
     u64 m_PlayTime = 0, m_EditTime = 0; // ms
     u32 m_ResetCount = 0, m_FinishCount = 0;
     bool m_IsKept = true;

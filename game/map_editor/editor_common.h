@@ -95,7 +95,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
                               u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any
-    // With `records`, other blocks that are removed along with this one come back where they still fit.
+    // With `records`, blocks that are only removed because this one goes are placed again where they still fit.
     virtual bool RemoveBlock(CGameCtnBlock& block, bool records);
     virtual bool RemoveRectGroup(CGameCtnBlock& block);
     // Places one block, with `withPillars` also its pillars, on the ground as it is. If `place` names no variant, the

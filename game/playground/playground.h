@@ -49,7 +49,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     bool IsRunning() const { return m_IsRunning; } // true from Begin to End
 
     virtual CGamePlaygroundInterface* GetInterface() const = 0;
-    virtual void Update(); // each frame
+    virtual void Update(); // called in each frame
     virtual bool OnInputEvent(const SInputValue& event);
 
     // Functions that kinds of games override.

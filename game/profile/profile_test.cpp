@@ -52,7 +52,8 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
                                     for (int i = 0; i < 8; ++i) names += " 00 00 00 00";
                                     return names;
                                 }() +
-                                " 00 00  98 3A 00 00  05 00 00 00"                              // hot seat
+                                // settings of hot-seat games, in which players take turns
+                                " 00 00  98 3A 00 00  05 00 00 00"
                                 " 00 00 00 00  01 00 00 00";                                    // none removed, 1 chunk
     const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" + // its names, checksum
                               " 00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00 " +

@@ -17,8 +17,10 @@ public:
     struct SShaderCacheEntry {
         CMwNodRef<CPlugShader> Source, Substitute;
         bool HasAmbient = true;
-        u32 Tech4Mode = 0; // for programs of technique 4: 2 if they read all three colours, otherwise 1
-        u32 Format = 0;    // what `Substitute` needs of the vertices
+        // 2: the program is of technique 4, and reads all three colours; 1: it reads fewer; 0: it is of another
+        // technique
+        u32 Tech4Mode = 0;
+        u32 Format = 0; // what `Substitute` needs of the vertices
     };
     struct SColorRange {
         float Offset, Scale;

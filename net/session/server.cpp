@@ -180,7 +180,9 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    SNetServerConnectionRef& known = m_ByAddress[peer]; // many clients use one port for TCP and for datagrams
+    // The client's datagrams will probably come from the port of its TCP connection, because many clients use one port
+    // for both.
+    SNetServerConnectionRef& known = m_ByAddress[peer];
     // Another client may already send its datagrams from this address.
     if (!known || !known->Connection->IsUsable()) known = client;
     m_Clients.push_back(client);

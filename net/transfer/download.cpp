@@ -322,7 +322,7 @@ void CNetFileTransferDownload::CheckUpToDate()
     const CMwNodRef<CNetMasterServerUptoDateCheck> check = std::exchange(PackDescUpToDateCheck, nullptr);
     PackDescUpToDateChecked = true;
     if (check && check->ErrorCode == 0 && !check->UpToDate) return;
-    PackDesc->IsValid = true; // the file that is here stays in use
+    PackDesc->IsValid = true; // the file on this computer is still the newest, or this cannot be found out
     DownloadState = EState::Done;
 }
 

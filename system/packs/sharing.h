@@ -10,7 +10,7 @@ enum class ESharing {
     Never,     // settings, profiles with their passwords, caches; and files outside their folder that a link leads to
     IfChosen,  // maps, scripts, screenshots: only if their owner plays or packs them
     WithItems, // what blocks and items are made of: shared together with them
-    ByName,    // signs, songs, films
+    ByName,    // signs, songs, films: also given to players who only know their names
 };
 ESharing GetSharing(CSystemFid& file);
 // Judges a file without regard to where links lead. This is for what only its owner sees, which gives nothing away.

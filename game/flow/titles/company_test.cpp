@@ -1492,7 +1492,8 @@ void JoinTrap(u16 port, int host)
 struct SVersionOfTitle : SMaker {
     SVersionOfTitle(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
-        // The guest wears no skin, so the host fetches nothing from there. The files must come all the same.
+        // Bob is a guest without a skin, so that the host has nothing to fetch from Bob's computer. Bob must get the
+        // host's files all the same.
         if (PlayerName == u"Bob") Game->Game.Profile->VehiclesSettings->GetVehicle(Title->VehicleIdent).Skin = {};
         MakeItem("Lamp", 30 * version);
         SaveSolid(kSign, 15 * version, User());

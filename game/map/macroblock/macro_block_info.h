@@ -49,7 +49,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmVec3 Position;
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
-        CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
+        CGameCtnObjectInfo* ObjectInfo = nullptr; // the item's model; null unless the macroblock is connected
         CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it
 
         u32 Archive(CClassicArchive& archive); // returns the item on which it hangs in old files, else kNone

@@ -328,8 +328,8 @@ const std::vector<const SNode*>& CSearch::GetBestNodes(const GmNat3& column)
     return found->second;
 }
 
-// Gives `node` to the last of the first `length` columns. Those before it keep theirs, and all later choices are
-// undone.
+// Sets the node of column `length` - 1 in the order of the search. Earlier columns keep their nodes. The former choice
+// for this column is undone, together with all later ones.
 void CSearch::Assign(u32 length, const SNode* node)
 {
     while (!m_Chosen.empty() && m_Chosen.size() >= length) {

@@ -90,10 +90,11 @@ private:
     CGameCtnEditorCommon& m_Editor;
     const CMapGrid& m_Grid;
     const bool m_IsAdded;
-    SGameCtnBoxVolume::SGrid m_Marks;                      // the selection, by cells
-    std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // by cell: blocks there that GetBlockAt does not return
-    s32 m_LowestLevel = std::numeric_limits<s32>::max();   // of the selected ground, before cells are deselected
-    CellKeys m_RectGroups;                                 // the rectangles that the walk has visited, by their corners
+    SGameCtnBoxVolume::SGrid m_Marks; // the selection, by cells
+    // by cell: the blocks there besides the one that GetBlockAt returns
+    std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden;
+    s32 m_LowestLevel = std::numeric_limits<s32>::max(); // of the selected ground, before cells are deselected
+    CellKeys m_RectGroups;                               // the rectangles that the walk has visited, by their corners
     std::vector<SStep> m_Open, m_Next;
 };
 

@@ -58,8 +58,9 @@ TEST(ParticleEmitter, KeepsWhatFormerFilesSayInAnEffect)
     SWords file;
     file << 0x0805A011u << kNone << kNone << 0.5f << 0.25f << 0.75f;  // no material, no shader, ratio, pivot
     file << 10.f << 11.f << 12.f << 13.f << kNone << 1u << 1u << 77u; // splash angles, colours, count
-    for (u32 i = 0; i < 13; ++i) file << float(20 + i);               // the values from the period to the transparency
-    file << kNone << kNone << 1u << 0u << 7u << 0u;                   // over life, kind, rendering
+    // 13 values, in the order of the file: from the period to the transparency
+    for (u32 i = 0; i < 13; ++i) file << float(20 + i);
+    file << kNone << kNone << 1u << 0u << 7u << 0u; // over life, kind, rendering
     file << 9u << 3.f << 0.f << 0u << 4.f << 7u << 5.f << 6.f
          << 7.f; // an unknown condition, distance, scales, friction
     file << kNone << 1u << 1u << 8u << 0u;

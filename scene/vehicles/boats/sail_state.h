@@ -59,7 +59,8 @@ private:
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
     CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
     CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // as the wind shapes it
-    std::array<std::vector<u16>, 2> m_Indices; // drawing orders of the triangles; [1] is only used for an Awa above 0
+    // The triangles in drawing order, for the wind from each side. [1] is only used for an Awa above 0.
+    std::array<std::vector<u16>, 2> m_Indices;
     u32 m_ShownSide = 0;
     GmIso4 m_RestLocation;
     float m_Bulge = 0, m_ShiverPhase = 0;

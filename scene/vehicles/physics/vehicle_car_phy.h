@@ -82,7 +82,7 @@ struct SCarPhyState {
     bool NoEngine = false;
     bool AnySlipping = false;
 
-    // In the air.
+    // What counts while the car is in the air: its last contacts, and how it tilts.
     s64 LastGroundTime = -1, LastSideContactTime = -1, AirTiltStart = -1;
     GmVec3 StoredAngularVelocity;
     bool AirTiltStarted = false, AirTiltStopped = false;
