@@ -63,7 +63,7 @@ class CHmsCamera : public CHmsPoc {
     void SetRatioXY(float ratio) { Projection.SetAspectFromY(ratio); }
     void UpdateAspect(float viewportAspect);
 
-    void SetScissorRect(const GmRect& rect); // moves edges beyond -1 or 1 to there
+    void SetScissorRect(const GmRect& rect); // moves edges that lie beyond -1 or 1 to -1 or 1
 
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);

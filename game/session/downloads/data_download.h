@@ -46,7 +46,8 @@ class CGameNetDataDownload : public CMwNod {
     CMwNodRef<CSystemFid> FidFile;
     u32 Tag = 0; // the priority: smaller ones come first. Also tells which part of the game wants it
     std::vector<FObserver> Observers;
-    FObserver List; // told before the Observers: CGameDownloads, which lists all downloads
+    // This observer is told before all others. It is CGameDownloads, which lists all downloads.
+    FObserver List;
 
     enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // errors besides those of the master server
     s32 ReturnedError = 0;
