@@ -93,7 +93,8 @@ class CGamePlayground : public CGamePlaygroundModule {
     bool IsOccupied() const;                            // like IsInterrupted, but also true while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
 
-    CGameCtnApp* App = nullptr; // set from SetContext to Clear, which the application calls at the latest when it ends
+    // Set by SetContext, and null again after Clear. The application calls Clear at the latest when it ends.
+    CGameCtnApp* App = nullptr;
     CFastBuffer<CMwNodRef<CGamePlayer>> Players;
     CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // one for each screen, in order
     CMwNodRef<CGameCtnReplayRecord> ReplayRecord, PrevReplayRecord;

@@ -200,7 +200,8 @@ CNetIPSource* CNetFileTransfer::AddPeer(const SSockAddr& address, u32 key)
     return IPSources.emplace_back(new CNetIPSource(*this, address, key)).Get();
 }
 
-// 127.0.0.1 leads to this computer, so only a player who connects from it has that address.
+// Returns whether a player can have this address. 127.0.0.1 always leads to this computer, so that only a player who
+// connects from it can have it.
 static bool CanBePeer(const SSockAddr& address, const CNetConnection* connection)
 {
     return (address.Ip != kLoopbackAddress && address.Ip != kBroadcastAddress && address.Ip != 0) ||

@@ -12,11 +12,8 @@ TEST(AnimCurve, GoesFromKeyToKey)
     const struct {
         float Time, Period, Value;
     } cases[] = {
-        { 0.5f, 0, 5 },
-        { -1, 0, 0 },
-        // half-way from the last key to the first key of the next period, which is 100 higher
-        { 2, 0, 10 },
-        { 1.25f, 1.5f, 55 },
+        { 0.5f, 0, 5 },   { -1, 0, 0 },
+        { 2, 0, 10 },     { 1.25f, 1.5f, 55 }, // half-way to the first key of the next period, which is 100 higher
         { 3, 1.5f, 100 },
     };
     for (const auto& [time, period, value] : cases)

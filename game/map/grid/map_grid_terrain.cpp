@@ -313,7 +313,8 @@ void CMapGrid::InitTerrainCells()
     const bool areStored = columns.size() == blocks.size() &&
                            std::ranges::all_of(columns, [](const auto& column) { return bool(column); });
     if (areStored) {
-        const CGameCtnZoneGenealogy* last = nullptr; // neighbouring columns may share one object
+        // neighbouring columns may share one object, which is only rebuilt once
+        const CGameCtnZoneGenealogy* last = nullptr;
         for (const auto& column : columns)
             if (std::exchange(last, column.Get()) != column.Get())
                 m_Collection->RebuildGenealogy(*column, m_GroundLevel, true);

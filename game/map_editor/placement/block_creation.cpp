@@ -390,7 +390,7 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
     struct SPiece {
         u32 Dir, Index;
     };
-    // the pieces at the lowest x, from the lowest z to the highest
+    // The rows go from the lowest x to the highest. In each row, z rises.
     constexpr SPiece kPieces[3][3] = { { { 3, 7 }, { 3, 2 }, { 2, 6 } },
                                        { { 0, 3 }, { 0, 0 }, { 2, 1 } },
                                        { { 0, 8 }, { 1, 4 }, { 1, 5 } } };

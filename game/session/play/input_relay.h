@@ -76,7 +76,7 @@ private:
     CGameNetwork& m_Session;
     CMwNodRef<CMwCmdFastCall> m_Command; // null while the relay is stopped
     struct SPassClock {
-        u32 Last = 0, Elapsed = 0; // in ms: the time of the last call, and the time that still has to be used
+        u32 Last = 0, Elapsed = 0; // in ms: when Add was last called, and the counted time that no period has used yet
         u32 Add(u32 now) { return Elapsed += now - std::exchange(Last, now); }
     } m_ServerClock, m_ClientClock;
     u32 m_NextReceiver = 0;
