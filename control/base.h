@@ -93,7 +93,7 @@ class CControlBase : public CSceneToy {
     // The value as a part of its range, from 0 to 1.
     bool GetBoundValueRatio(float* ratio, const SControlValueRange& range = {}) const;
     bool SetBoundValueRatio(float ratio, const SControlValueRange& range = {});
-    // The distance between two whole numbers, as a ratio; 0 for real numbers.
+    // Returns how much the ratio changes from one whole number to the next. Returns 0 for real numbers.
     float GetBoundValueStep(const SControlValueRange& range = {}) const;
     SControlBoundList GetBoundNodeList() const;
     SControlBoundList GetBoundStringList() const { return GetBoundStringList(MemberPath); }

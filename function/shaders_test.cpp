@@ -155,7 +155,7 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
     func->SetMemberText("NbSubTexture", u"4");
     func->SetMemberText("NbSubTexturePerLine", u"2");
     func->ApplyAt(0.6f, *shader, cache);
-    EXPECT_FALSE(shown->GetPixelRequest()); // BitmapCopy is not set yet
+    EXPECT_FALSE(shown->GetPixelRequest()); // nothing is copied before BitmapCopy is set
 
     SMwMemberPath path;
     path.SetFromText(*func, "BitmapCopy");

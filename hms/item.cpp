@@ -148,7 +148,7 @@ void CHmsItem::ReadOldWords(CClassicArchive& archive, u32 chunk)
     if (chunk <= 0x00A) VIdFlags = WithVId(VIdFlags, kVIdReflected, Flags.UseAccurateBBoxTest);
     if (chunk <= 0x00F) Flags.UseAccurateBBoxTest = false;
 
-    if (chunk <= 0x00B) { // 0x009 has no groups, 0x00A and 0x00B hold the number of one group
+    if (chunk <= 0x00B) { // chunk 0x009 stores no cast groups, 0x00A and 0x00B store the number of a single one
         const u32 number = groups & kCastGroups;
         groups &= ~kCastGroups;
         if (chunk != 0x009)

@@ -81,7 +81,8 @@ class CHmsItem : public CMwNod {
     void SetChildZone(CHmsZone* zone);
     void OnBitsSet();
 
-    // Also changes a background item: it stops casting shadows, and `IsVisionStatic` becomes false.
+    // Returns the item's category. This call also changes a background item: it stops casting shadows, and
+    // `IsVisionStatic` becomes false.
     EHmsCategory GetCategory();
 
     CCallback* GetCallback(u32 index) const { return m_Callbacks[index]; }

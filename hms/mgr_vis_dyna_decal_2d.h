@@ -27,8 +27,9 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     struct SCell {
         GmBoxAligned Box; // the cell, enlarged by the size of its largest decal; empty for `m_Outside`
         float Radius = 0, LargestSize = 0;
-        std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring; // null where no decals can be
-        std::vector<u32> CountByKind;                       // by kind; kinds beyond its end have no decals
+        // the cell's decals, the newest first; null in cells that can have none
+        std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring;
+        std::vector<u32> CountByKind; // by kind; kinds beyond its end have no decals
     };
     struct SKind {
         CMwNodRef<CPlugDecalModel> Model;

@@ -163,7 +163,7 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
     EXPECT_EQ(program.Errors.find("\"sBody\" shows its inside"), std::string::npos);
 }
 
-// The parts have names that older cars use.
+// The command does not warn of parts that work. Here, they have the names that older cars use.
 TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
 {
     for (const bool hasSidesSwapped : { false, true }) {

@@ -593,7 +593,8 @@ TEST(ObjectCommand, ShowsItsIconInTheHeader)
         ASSERT_TRUE(CSystemArchiveNod::ReadHeaderOnly(buffer, &classId, &chunks));
         const SSystemHeaderChunks::SChunk* const icon = chunks.Find(0x0301A004);
         EXPECT_EQ(icon ? icon->Size : 0, name[0] == 'R' ? 16388u : 0u);
-        EXPECT_NE(file.substr(0, 200).find("Tavok"), std::string::npos); // each header has names of its own
+        // The header of each file must spell out its names, and not rely on those in the other file.
+        EXPECT_NE(file.substr(0, 200).find("Tavok"), std::string::npos);
     }
 }
 

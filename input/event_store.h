@@ -88,7 +88,8 @@ private:
     u64 m_DroppedCount = 0;
     mutable u64 m_ReadCount = 0;
     std::vector<SSlot> m_Slots;
-    std::array<SInputValue, 256> m_Internals; // the last values of the kind Internal, which do not fit into an entry
+    // Values of the kind Internal do not fit into an entry. The latest ones are kept here.
+    std::array<SInputValue, 256> m_Internals;
     u32 m_InternalCount = 0;
     u32 m_Limit;
     u32 m_StateFrame = 0, m_Generation = 0;

@@ -56,7 +56,7 @@ TEST(PlugEngine, ReadsBitmapsThatPeopleDescribe)
 TEST(PlugEngine, HasADefaultFont)
 {
     struct CQuietEngine : CPlugEngine {
-        void OnRegistered() override {} // that of CPlugEngine changes static lists, which other tests use
+        void OnRegistered() override {} // CPlugEngine::OnRegistered changes static lists, which other tests use
     };
     CInstallation files;
     for (const char* path : { "app/Resource/Media/Font/Arial.Font.kvz", "app/Own.Font.kvz" }) {

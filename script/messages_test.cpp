@@ -153,7 +153,7 @@ constexpr struct {
     { "foreach (V, Forecast) { log(1); }", "[1, 21] Unable to loop on this kind of param array \n" },
     { "***A*** *** +++A+++ *** main() { +++A+++ }", "[1, 20] Recursive Label 'A' is not allowed\n" },
     { "***A*** *** if (True) { ---A--- } *** main() { +++A+++ }", "[1, 32] Recursive Label 'A' is not allowed\n" },
-    // Functions and globals
+    // Messages about functions and global variables
     { "Integer F() { log(1); } main() { log(1); }", "[1, 24] The function F must return a value\n" },
     { "Integer F() { return 1.; } main() { log(1); }", "[1, 25] Return is not matching the function type\n" },
     { "Integer F() { return; return 1; }",

@@ -103,7 +103,8 @@ void CSystemArchiveNod::DoRoot(CMwNod& root)
     if (m_Nodes.empty()) m_Nodes.resize(1);
     m_Nodes[0].Nod = &root;
     m_Places[&root] = 0;
-    const CScopedValue own(t_Held, std::nullopt); // another archive's objects may have the addresses of former ones
+    // t_Held knows objects by their addresses, which other objects may have had during another load
+    const CScopedValue own(t_Held, std::nullopt);
     DoChunks(0);
 }
 

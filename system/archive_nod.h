@@ -65,7 +65,8 @@ public:
     void DoFid(CMwNodRef<CSystemFid>* fid) override;
     void DoFids(CMwNodRef<CSystemFids>* folder) override; // files hold the folder's path below the data folder
 
-    // Stands for the reference of an object to its holder. Null is written, and what is read is dropped.
+    // Archives the reference of an object to its holder, which is not kept in files: writes null, and drops what it
+    // reads.
     static void SkipHolder(CClassicArchive& archive);
     std::shared_ptr<void> MobilTable; // the table that DoMobilPtr keeps for this archive
 

@@ -136,7 +136,8 @@ TEST(CorruptedFiles, AreNotThoseThatCannotBeReadToday)
     CInstallation files;
     const std::filesystem::path list = files.Disk.Host / "user/CorruptedFiles.txt";
     std::filesystem::create_directories(files.Disk.Host / "user");
-    std::filesystem::create_symlink("/proc/self/mem", files.Disk.Host / "user/Unreadable.Kvz"); // cannot be read
+    // this link leads to a file that cannot be read
+    std::filesystem::create_symlink("/proc/self/mem", files.Disk.Host / "user/Unreadable.Kvz");
     EXPECT_FALSE(CSystemArchiveNod::LoadNodFromPath(u":user:\\Unreadable.Kvz"));
     EXPECT_FALSE(std::filesystem::exists(list));
 

@@ -118,7 +118,7 @@ bool CSystemFid::CanWrite()
     if (IsInContainer() || !Folder || !Folder->CreateOnDisk()) return false;
     const CFastStringInt path = GetMaster().GetFullFileName();
     if (!GetReadOnlyAttribute(path)) return true;
-    errno = EACCES; // the reason to report, unless SetReadOnly fails for another one
+    errno = EACCES; // the reason that callers report; if SetReadOnly fails, it leaves a reason of its own
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     return (AllowWriteAnyDrive || (engine && engine->IsUserContent(*this))) && SetReadOnly(path, false);
 }

@@ -34,7 +34,8 @@ MW_CLASS_TABLE(CSystemFidsDrive) = {
     .Factory = MwNew<CSystemFidsDrive>,
 };
 
-// The lists are ordered as the disk's listings are, so that both can be searched and joined.
+// The names by which lists of files and folders are sorted. Listings of the disk have the same order, so that both can
+// be searched and merged.
 static const CFastStringInt& NameOf(const CMwNodRef<CSystemFid>& fid) { return fid->FileName; }
 static const CFastStringInt& NameOf(const CMwNodRef<CSystemFids>& folder) { return folder->DirName; }
 static const CFastStringInt& NameOf(const SFileEntry& entry) { return entry.Name; }

@@ -186,7 +186,7 @@ void CSystemArchiveNod::ReadReferences()
     };
     readFolders(readFolders, 0, 0, 0);
 
-    // Files are first looked for relative to the file itself, on its own drive, and then from the data folder.
+    // Looks for each file first from a folder `level` levels above this file, and then from the data folder.
     CSystemEngine* const engine = CSystemEngine::s_Instance;
     CSystemFids* const roots[] = { m_Folder ? m_Folder->GetAncestor(level) : nullptr,
                                    engine ? engine->GetDataFolder() : nullptr };
@@ -279,7 +279,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");
-    if (m_Fid) m_Fid->AttachNod(*root); // if the load fails, this link ends with the object
+    if (m_Fid) m_Fid->AttachNod(*root); // if the load fails, the object is destroyed, and the link ends with it
     ReadReferences();
     if (m_IsCompressed) {
         m_Body = ReadLzoBlock(*Buffer);

@@ -6,7 +6,8 @@
 // separated by ';'. If the names begin with '*', or are ".", content that is a single file of the class fits under any
 // name.
 struct SSystemWantedFile {
-    static constexpr u32 kAnyClass = 0xFFFFFFFF; // files of any class fit, but only if the names have their extensions
+    // Accepts files of every class. The names must then contain their extensions.
+    static constexpr u32 kAnyClass = 0xFFFFFFFF;
 
     SSystemWantedFile(std::string_view names, u32 classId = kAnyClass);
 

@@ -97,7 +97,7 @@ private:
         Programs.push_back(text);
         const CPicture first = Read(*shader.BitmapApply[0]->Bitmap), second = Read(*shader.BitmapApply[1]->Bitmap);
         for (size_t i = 0; i < picture.size(); ++i) {
-            if (text.find("t0.a") != text.npos) // the alpha of the first picture as a grey
+            if (text.find("t0.a") != text.npos) // this program shows the alpha of the first picture as a grey
                 picture[i] = 0xFF000000 | (first[i] >> 24) * 0x010101;
             else if (text.find("RgbMask") != text.npos)
                 picture[i] = (first[i] & 0xFFFFFF) | second[i] << 24;

@@ -19,7 +19,7 @@ private:
     CMwNodLink<CSystemFid> m_Fid;
 };
 
-// For "Model" and "import", tools can choose the file that their text names.
+// An element of a header. The elements "Model" and "import" contain the name of a file, which tools can choose.
 class CHdrElement : public CXmlElement {
     MW_CLASS(CHdrElement, CXmlElement)
 

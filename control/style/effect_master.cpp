@@ -181,7 +181,7 @@ void CControlEffectState::StepQueue()
             PostEvent(kEffectFocusGained);
         else if (idle != m_Event) {
             PostEvent(idle);
-            if (m_Queue.empty()) m_Run = ERun::Ending; // there is no idle effect
+            if (m_Queue.empty()) m_Run = ERun::Ending; // the control has no effect for `idle`
         }
     } else if (m_Event == kEffectFocus && !isFocused)
         PostEvent(kEffectFocusLost);

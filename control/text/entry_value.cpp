@@ -43,7 +43,7 @@ std::string_view GetEntryCharacters(EEntryType type)
     }
 }
 
-// Whole numbers that are times.
+// Times, which are stored as whole numbers.
 
 static std::optional<CFastString> FormatTime(EEntryType type, s32 value)
 {

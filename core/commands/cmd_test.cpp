@@ -75,7 +75,7 @@ TEST_F(Commands, SimulationCatchesUpInSteps)
     Core->GetBuffer(133).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::Note>(*this));
     Core->StartSimulation(true);
     Core->IsSimulationEnabled = true;
-    Core->SetFixedStep(true, 44); // the game's time began at 1 ms
+    Core->SetFixedStep(true, 44); // the game's time then is 45 ms, because it began at 1 ms
     EXPECT_EQ(Frame(), "10 20 30 40 ");
     EXPECT_EQ(Core->GetGameTime(), 45u);
     Core->SetFixedStep(true, 60);

@@ -92,7 +92,7 @@ TEST(BoxTree, IsReadOnlyWhenSound)
     EXPECT_EQ(Read(buffer, 5).Bounds, tree.Bounds);
 
     const CLogCapture quiet;
-    EXPECT_THROW(Read(buffer, 4), CClassicBufferException); // names an item that is not there
+    EXPECT_THROW(Read(buffer, 4), CClassicBufferException); // the tree names a fifth item, but is read for four
     u8& link = buffer.Bytes[8 + 24];
     for (u32 length : { 0u, u32(tree.Nodes.size()) + 1 }) {
         link = u8(length * 2);

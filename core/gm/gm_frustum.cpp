@@ -135,7 +135,7 @@ GmRect GmFrustum::ProjectBox(const GmBoxAligned& box) const
     const GmVec3 min = box.Min(), max = box.Max();
     if (!(ZNear < max.z && ZFar > min.z)) return { 1, 1, 0, 0 };
     const float nearest = std::max(ZNear, min.z);
-    // Each edge is projected at the depth that pushes it outwards.
+    // Projects each edge of the box at its nearest or its farthest depth, whichever moves the edge farther outwards.
     const auto edge = [&](float e, float depth, float from, float to) {
         const float k = IsOrtho ? 1 : depth;
         return (e - k * (from + to) / 2) / (k * (to - from) / 2);

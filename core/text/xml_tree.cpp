@@ -95,7 +95,7 @@ bool CXmlTree::LoadFromMemory(std::string_view text)
     clean.resize(size);
     m_HasUtf8Mark = clean.starts_with(kUtf8Mark);
     if (!IsCalledUtf8(clean)) clean = ReadOldLetters(clean);
-    clean.append(4, '\0'); // the parser reads past the first 0 if the last character is cut
+    clean.append(4, '\0'); // if the text ends within a character, the parser reads past the first 0
     SetCondenseWhiteSpace(false);
     Parse(clean.c_str(), nullptr, TIXML_ENCODING_UTF8); // characters that are given as numbers become UTF-8, too
     return !Error();

@@ -218,7 +218,7 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameCountries> Countries; // game/application/content/countries.h
     CMwId VehicleCollection;
     CMwNodRef<CGameCtnObjectInfo> DefaultCollectorVehicle;
-    const std::unique_ptr<CGameSkinnedMobils> Mobils; // game/mobils/skinned_mobils.h
+    const std::unique_ptr<CGameSkinnedMobils> Mobils; // see game/mobils/skinned_mobils.h
     CMwNodRef<CGameAdvertising> Advertising;
 
     // If the file of a campaign is gone, there is null in the campaign's place.

@@ -86,8 +86,8 @@ void CGameInputRouting::RouteToMenus(const SInputValue& event)
     if (top) m_App.FilterInputEvent(event, *top);
 }
 
-// Returns whether this is the second press of a double click whose first one has brought up something else. The player
-// has not seen it yet, so the press is no answer to it.
+// Returns whether this is the second press of a double click whose first press has brought up another page or dialog.
+// The player has not seen that yet, so that the press is no answer to it.
 bool CGameInputRouting::IsClickOnFormer(const SInputValue& event)
 {
     const SSeen seen = { m_App.GetTopMenu(), SGameMenuInput::s_ShownFrameCount };

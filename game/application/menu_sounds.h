@@ -30,7 +30,8 @@ public:
     static constexpr u32 kOnDialogDisplayed = 15, kOnDialogHidden = 16;
     void PlayInterfaceSound(u32 index, u32 variant = 0xFFFFFFFF);
 
-    void PlayMenuMusic(u32 slot, bool force); // without `force`, music of that slot that plays already goes on
+    // Starts the music of a slot. Without `force`, music of the same slot that is already playing goes on.
+    void PlayMenuMusic(u32 slot, bool force);
     void PlayMusicResource(CPlugMusic* music);
     void StopMenuMusic();
     void UpdateMenuMusic(); // starts the next music when one has ended

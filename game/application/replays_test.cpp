@@ -27,7 +27,7 @@ struct Replays : MapDocuments {
         }
         return replay;
     }
-    // The player types the name.
+    // Saves the replay as the menus do: the player types `name`, and presses `buttons` in the dialogs that follow.
     bool Save(CMwNodRef<CGameCtnReplayRecord> replay, const char16_t* name, std::vector<const char*> buttons)
     {
         CMwRoutineOf<CMwNodRef<CSystemFid>> saving = SaveReplay(*App, replay, u"Save");

@@ -87,7 +87,9 @@ private:
     void ReadKeys(const SCameraUser& user, float period);
     void ReadMoveKeys(const SCameraUser& user, float period);
 
-    SCameraFreeKey m_Pose; // what the camera shows; the angles below may still be limited, or added to those of a mobil
+    // What the camera shows. The angles below are added to those of a followed mobil, and may be limited, before they
+    // get here.
+    SCameraFreeKey m_Pose;
     float Yaw = 0, Pitch = 0, Roll = 0;
     GmVec3 TargetPos;
     bool TargetIsEnabled = false;

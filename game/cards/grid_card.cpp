@@ -212,7 +212,7 @@ void CGameControlGridCard::EmptyCell(u32 cell)
 
 void CGameControlGridCard::PlaceCard(u32 cell, CGameControlCard& card, CGameControlDataType& type)
 {
-    if (cell >= NodCards.size()) return; // the code that was told of the new card has changed the grid
+    if (cell >= NodCards.size()) return; // code that was told of the new card may have changed the grid
     const CMwNodRef<CGameControlCard> former = std::exchange(NodCards[cell], &card);
     m_CardTypes[cell] = &type;
     if (former && !IsCached(*former)) RemoveControl(*former);

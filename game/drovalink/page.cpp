@@ -462,7 +462,7 @@ void CGameDrovalinkPage::Await(CGameDrovalinkQuad& quad) { m_Waiting.emplace_bac
 // downloads fail, and stop when the player opens another page.
 void CGameDrovalinkPage::UpdateMedia()
 {
-    constexpr u32 kPatience = 1000; // ms
+    constexpr u32 kPatience = 1000; // in ms: how often the quads ask for missing pictures again
     const u32 now = MwGetTime(EMwClock::Computer);
     const bool isLate = now - m_AskTime >= kPatience;
     if (isLate) m_AskTime = now;

@@ -399,7 +399,8 @@ TEST_F(Pages, HaveSoManyLines)
          { .Share = std::make_shared<CPageBudget>(true) });
     EXPECT_EQ(Text(Find("narrow"), "Value"), "");
     EXPECT_EQ(Text(Find("entry"), "Value"), "");
-    for (int i = 0; i < 3; ++i) { // a text that was replaced no longer counts
+    // a text that was replaced no longer counts towards the limit for the texts of the page
+    for (int i = 0; i < 3; ++i) {
         WriteMember(Find("narrow"), "Value", FromUtf8(words.substr(0, 8'000)));
         EXPECT_EQ(Text(Find("narrow"), "Value").size(), 8'000u);
         WriteMember(Find("narrow"), "Value", FromUtf8(words));

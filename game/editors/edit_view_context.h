@@ -14,7 +14,8 @@ struct SGameEditViewContext {
     CMwNodLink<CInputPort> InputPort = {};
     bool Is2D = false;
     CMwNodLink<CSceneCamera> Camera = {};
-    CMwNodLink<CHmsZoneOverlay> Overlay = {}; // gives the view its place on the screen if there is no camera
+    // only needed without a camera: the view is where this overlay lies on the screen
+    CMwNodLink<CHmsZoneOverlay> Overlay = {};
 
     GmRect GetViewRect() const;
     GmVec2 ScreenToNormalized(GmVec2 point) const;

@@ -22,7 +22,7 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
         u32 Result;
         const char* States; // the states after the main menu
     } cases[] = {
-        { 3, " 11 2" }, // WatchReplays: no replay was chosen
+        { 3, " 11 2" }, // WatchReplays: without a chosen replay, the main menu comes back
         { 4, " 16 2" },      { 6, " 13 2" },      { 7, " 14 2" }, { 8, " 15 2" },
         { 9, " 4" },         { 1, " 5 5 12 2" }, // 1 is PlayMap: no map was chosen
         { 2, " 2" },                             // MakeMap: no environment was chosen

@@ -65,7 +65,8 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     CSystemFid* film = nullptr;
     for (const CFastStringInt& each : files.value_or(std::vector<CFastStringInt>())) {
         const size_t end = each.find_first_not_of(u" 0123456789", stem);
-        // If more than a number follows, the file belongs to another map, or the player has named it.
+        // The game's own names have only a number behind the name of the map. Any other file belongs to another map, or
+        // was named by the player.
         if (end == each.npos || each.substr(end) != kEnding) continue;
         CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, each);
         if (!file || ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.Map.Id != map.Identifier.Id)

@@ -20,7 +20,7 @@ public:
 
     // Starts the clip. With `isOnce` it plays once, else again and again.
     void Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerOwner* owner = nullptr);
-    void UseMenuKeys() const; // gives the player the keys of the menus, unless the player has them
+    void UseMenuKeys() const; // gives the player the keys of the menus, unless they are in use already
     bool IsPlaying() const { return m_Viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; }
 
     const CMwNodRef<CGameCtnMediaClip> Clip;

@@ -238,8 +238,9 @@ static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
     return info ? EUISequence(info->PlaygroundAux) : EUISequence();
 }
 
-// A part of the match is presented until the player has seen it, or for a while. Nobody waits for players who have come
-// since it began: they are still loading the map.
+// Updates the members that tell scripts whether the players have seen the present sequence, such as the podium. No
+// sequence is waited for longer than `kLongest`. Players who joined after its start are not waited for at all, because
+// they are still loading the map.
 void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 gameTime)
 {
     constexpr u32 kLongest = 25000; // ms

@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-// Files are saved with the ELetter R here. They hold a collector's skin only in their header.
+// In files for players (ELetter R), only the header holds the skin of a collector.
 TEST(Collector, HasItsSkinInTheHeader)
 {
     const CLogCapture quiet;

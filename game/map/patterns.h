@@ -27,7 +27,7 @@ inline void Pattern3x3SetSlot(Pattern3x3& pattern, u32 slot, u8 value)
 // The rows of cells that can form an edge of a pattern, by number.
 constexpr u32 kPatternRowCount = 5;
 const PatternRow& PatternRowGet(u32 index); // returns the first row if `index` is too large
-u32 PatternRowFind(const PatternRow& row);  // kPatternRowCount for none of them
+u32 PatternRowFind(const PatternRow& row);  // returns kPatternRowCount if `row` is none of them
 
 // The sides 0 to 3 are the last column, the first row, the first column and the last row. Edges are read
 // counter-clockwise.

@@ -147,7 +147,7 @@ void CGameCtnZizuzUzeveda::Deactivate()
     m_Queue.clear();
     MediaClipPlayer->SetViewportRect({ -1, -1, 1, 1 });
     MediaClipPlayer->Stop();
-    MediaClipPlayer = {}; // releases all blocks
+    MediaClipPlayer = {}; // this also releases the blocks of the clip
     EditedClip = {};
     EditedClipGroup = {};
     // While the user drives for a clip, even empty clips stay, because the editor comes back to them.

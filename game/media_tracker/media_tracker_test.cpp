@@ -459,7 +459,8 @@ TEST_F(MediaTracker, WhoHasValidatedTheMapIsInItsIntro)
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
 }
 
-// In a race, the clip plays without the ghosts that the editor shows beside it. But pictures and videos show them, too.
+// A camera names its target by the number that a ghost has in the clip, as the clip plays in a race. Pictures and
+// videos also show the ghosts of the editor, and therefore number the ghosts anew.
 TEST_F(MediaTracker, AClipCountsItsOwnGhostsFirst)
 {
     Map->ChallengeParameters->RaceValidateGhost = NewGhost();

@@ -84,7 +84,7 @@ TEST_F(InputsPage, ListsActionsWithTheirKeys)
     EXPECT_EQ(GetKeys("_CameraXAxis"), u"?");
     EXPECT_FALSE(Find(Menus->Menus, "CardPlayerInputs")->GetIsVisible()) << "there are none";
 
-    // The actions of the split screen are only listed until the player leaves the page.
+    // The page lists the keys for the split screen only until the player leaves it.
     Profile->GetInputBindings("QorMultiLocal_deprecated", true);
     Menus->RunAction("MenuConfigureInputs_OnSplitScreenInputs");
     EXPECT_EQ(GetKeys("Camera 1"), u"?");

@@ -9,9 +9,10 @@ class CMainPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuStartUp();
-    void MenuMain();       // shows the title's own main page, or else the usual one
-    void ShowMainPage();   // the usual main page
-    void ResetMenuState(); // forgets the chosen map, campaign and server, for each page that serves as the main page
+    void MenuMain();     // shows the title's own main page, or else the usual one
+    void ShowMainPage(); // the usual main page
+    // forgets the chosen map, campaign and server; each page that serves as the main page calls it
+    void ResetMenuState();
     void MenuProfileAdvanced();
     // Joins the server on which a friend plays, if the player has asked for that. Must be called before the main page
     // is shown, because the main page forgets the server.

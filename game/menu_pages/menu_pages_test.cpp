@@ -416,7 +416,8 @@ TEST_F(MenuPages, OfferWhatTheTitleHas)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     Game->Game.Title = title.Get();
-    title->SoloPlaylistFid.Fid = new CSystemFidMemory; // has no effect, because nothing plays this list
+    // a playlist alone brings no card for solo games, because nothing plays it
+    title->SoloPlaylistFid.Fid = new CSystemFidMemory;
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     for (const bool hasCampaign : { false, true, false }) {
         Game->OfficialCampaigns.clear();

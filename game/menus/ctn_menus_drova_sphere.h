@@ -59,7 +59,7 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     bool ResumeMenus() override;
     void ShowNetPage(u32 context, const SPageAddress& address) override; // defined in game/menu_pages/net_pages.cpp
     void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
-                         const CFastString& entry) override; // game/menu_pages/platform/start_page.cpp
+                         const CFastString& entry) override; // defined in game/menu_pages/platform/start_page.cpp
 
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // the title that the menus have chosen; null: the loaded title stays

@@ -66,8 +66,8 @@ bool CGamePopUp::Show()
     return true;
 }
 
-// Runs in each frame, so that the click has been dealt with before the buttons go. Other code may also have closed the
-// dialog.
+// Called in each frame. Closes the dialog when the user has chosen a text, or when other code has ended the dialog. The
+// buttons must not go earlier, because they still deal with the click.
 void CGamePopUp::Update()
 {
     if (!m_Selected && *m_Showing == EDialogAnswer::None) return;

@@ -250,7 +250,9 @@ void CGameMasterServer::StaySignedIn()
 
 void CGameMasterServer::Update()
 {
-    constexpr u32 kLongestFrame = 1000; // an answer may have come while the game was at work
+    // In ms. Of a longer frame, only so much counts towards the time limit of a request, because the answer may have
+    // come while the program was busy.
+    constexpr u32 kLongestFrame = 1000;
     const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
     const std::weak_ptr<const void> life = GetAliveToken();
     for (const FRequest& request : std::vector(m_Running)) {

@@ -79,7 +79,8 @@ class CGameMasterServer : public CNetMasterServer {
     CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                               std::function<bool()> isCancelled = {});
     FRequest RequestWaitingParams(bool isRegistration);
-    void AcceptWaitingParams(); // ends the wait, and uses the server that RequestWaitingParams was told, if any
+    // Ends the wait. If the answer to RequestWaitingParams named another server, that one is used from now on.
+    void AcceptWaitingParams();
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
     struct SLiveUpdateWish {

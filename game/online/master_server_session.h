@@ -14,7 +14,7 @@ struct SGamePlayerOnlineInfos {
 // The functions of the session that the client of the master server calls.
 class CGameMasterServerSession {
 public:
-    // The players of whom the master server shall tell more.
+    // Returns the logins of the players about whom the master server is asked.
     virtual std::vector<CFastString> GetPlayerLogins() const = 0;
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) = 0;
     virtual void OnNewMessages() = 0; // called when messages have come into the player's inbox

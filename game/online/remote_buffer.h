@@ -93,8 +93,9 @@ private:
 
     CGameMasterServerRequestParams m_Params;
     const FGameGetRemotePage m_GetPage;
-    std::vector<FUser> m_Users;           // null: a free place, which the next user takes
-    CFastBuffer<CMwNodRef<CMwNod>> Datas; // whole pages, in the order in which they were first looked at
+    std::vector<FUser> m_Users; // null: a free place, which the next user takes
+    // the items of all pages that were asked for, in the order of the first requests
+    CFastBuffer<CMwNodRef<CMwNod>> Datas;
     std::map<u32, SPage> m_Pages;
     std::vector<SPage*> m_Pending;
 };

@@ -74,7 +74,7 @@ CGameRemoteBufferDataInfoSearchs::CGameRemoteBufferDataInfoSearchs(FGameGetRemot
     Default_CacheDuration = 30000;
 }
 
-// Chooses the value for the kind of thing that is searched for.
+// Returns one of the given values: the one for what the search looks for, such as leagues, servers or players.
 static u32 ChooseSearch(const CGameMasterServerRequestParams& params, u32 leagues, u32 suggested, u32 favourites,
                         u32 servers, u32 players, u32 others)
 {

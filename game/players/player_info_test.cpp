@@ -98,7 +98,7 @@ TEST(PlayerInfo, ArrivesAsItWasSent)
     EXPECT_EQ(read.TagSelection, player.TagSelection);
     EXPECT_EQ(read.NetLevel, kPlayerAll);
 
-    // A received record keeps its first login, and in NetLevel the highest level of the messages with it.
+    // Later messages neither change the login of a received record, nor lower its NetLevel.
     player.SetLogin("bob");
     Receive(read, Send(player, kPlayerAll), kPlayerAll);
     Receive(read, Send(player, kPlayerScores), kPlayerScores);

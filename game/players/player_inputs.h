@@ -6,7 +6,7 @@
 // Players at one computer may press the same keys, each on a device of their own. For the first player these are the
 // inputs themselves. Each other player has inputs that stand for them.
 const SInputDesc* InputOfPlayer(u32 player, const SInputDesc* input);
-const SInputDesc* CommonInput(const SInputDesc* input); // the first player's input that `input` stands for
+const SInputDesc* CommonInput(const SInputDesc* input); // returns the first player's input that `input` stands for
 
 struct SPlayerDevice {
     CMwId Device;

@@ -64,7 +64,7 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
         player.SetTagsPack(
             &CSystemPackManager::s_Instance->GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(name)));
         player.LoadTags(verifier, true);
-        player.LoadTags(verifier, true); // loading again does not repeat the names
+        player.LoadTags(verifier, true); // this must not add the names a second time
         return player.GetTags().size();
     };
     const CMwNodRef<CGamePlayerInfo> shown(new CGamePlayerInfo);

@@ -49,7 +49,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     bool IsRunning() const { return m_IsRunning; } // true from Begin to End
 
     virtual CGamePlaygroundInterface* GetInterface() const = 0;
-    virtual void Update(); // each frame
+    virtual void Update(); // called in each frame
     virtual bool OnInputEvent(const SInputValue& event);
 
     // Functions that kinds of games override.
@@ -94,7 +94,8 @@ class CGamePlayground : public CGamePlaygroundModule {
     bool IsOccupied() const;                            // like IsInterrupted, but also true while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
 
-    CGameCtnApp* App = nullptr; // set from SetContext to Clear, which the application calls at the latest when it ends
+    // Set by SetContext, and null again after Clear. The application calls Clear at the latest when it ends.
+    CGameCtnApp* App = nullptr;
     CFastBuffer<CMwNodRef<CGamePlayer>> Players;
     CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // one for each screen, in order
     CMwNodRef<CGameCtnReplayRecord> ReplayRecord, PrevReplayRecord;

@@ -147,7 +147,7 @@ void SGameGhostFrame::ReadSample(const SGhostSamples& samples, u32 index, const 
     }
 }
 
-// Returns true if the character is elsewhere in the next sample, or has another life.
+// Returns true if the character was put somewhere else before the next sample, or has begun a new life since.
 bool SGameGhostFrame::HasStartedAnew(const SGameGhostFrame& next, float seconds) const
 {
     if (Characters.size() != 1 || next.Characters.size() != 1) return false;

@@ -12,8 +12,9 @@ class CClassicArchive;
 // milliseconds.
 struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
-    static constexpr u32 kMaxBytes = 4392000;             // also the limit for the number of samples
-    static constexpr u32 kMaxStored = 9 * kMaxBytes + 64; // the data, and an offset and a time for each sample
+    static constexpr u32 kMaxBytes = 4392000; // also the limit for the number of samples
+    // in bytes: the data, and 4 + 4 for the offset and the time of each sample
+    static constexpr u32 kMaxStored = 9 * kMaxBytes + 64;
 
     void Clear();
     bool Add(std::span<const u8> state);           // its time is one `Period` after the last sample
@@ -35,7 +36,7 @@ struct SGhostSamples {
     struct SPlace {
         u32 First, Second;
         bool IsOutside;
-        float Factor; // 0 at the first sample, 1 at the second
+        float Factor; // where the moment lies: 0 at `First`, 1 at `Second`
     };
     std::optional<SPlace> Locate(s64 timeNs) const;
 

@@ -46,7 +46,7 @@ struct SGhostEvents {
 // Records of network and online services, which alone know what the records say.
 struct SGhostRecord {
     u32 A = 0, B = 0, C = 0;
-    CFastString Text = {}; // only for records that have one
+    CFastString Text = {}; // empty in records of a kind that has no text
     std::vector<u8> Data = {};
 };
 

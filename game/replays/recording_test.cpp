@@ -151,7 +151,7 @@ TEST_F(Session, ShowsTheClipsOfTheMap)
     const std::shared_ptr<CMapGrid> grid = std::make_shared<CMapGrid>(*Map);
     Map->ClipGroupInGame->Triggers[0].Coords = { grid->WorldToCoord({ 0, 0.6f, 600 }) };
     Map->ClipGroupInGame->Triggers[0].UpdateBox();
-    Map->ClipGroupEndRace = new CGameCtnMediaClipGroup; // an editor has made an empty clip
+    Map->ClipGroupEndRace = new CGameCtnMediaClipGroup; // an editor may leave an empty clip in the map
     Map->ClipGroupEndRace->AddClip(new CGameCtnMediaClip);
 
     CSceneMobil& car = *AddPlayer("ann").Mobil->SceneMobil;

@@ -206,7 +206,7 @@ void CGameServerBrowser::UpdateList(CGameNetServerInfo& server, bool isNew)
     m_Session.OnServerInfoUpdated(server, isNew);
 }
 
-// Joining
+// Joining a server.
 
 void CGameServerBrowser::QueryServer(CGameNetServerInfo& server, bool staysInTouch)
 {

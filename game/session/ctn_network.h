@@ -172,7 +172,7 @@ private:
     void CountSpectators();
     void ShowVoteLine();
 
-    u32 m_RoundStart = 0; // ms
+    u32 m_RoundStart = 0; // when the round began, in ms of the program's timer
     CFastStringInt m_VoteLine;
     // Keeps all entries of `m_KeptPlayers` in one place, so that a search finds them in the processor's cache.
     std::pmr::unsynchronized_pool_resource m_KeptMemory;

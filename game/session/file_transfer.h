@@ -21,6 +21,7 @@ private:
     u32 LimitForGame(u32 upload);
 
     CGameNetwork& m_Session;
-    u32 m_PauseStart = 0, m_Pause = 0; // ms: when the ping became worse, and for how long little is sent since then
-    s32 m_BestPing = -1;               // ms: the shortest ping since the player has joined; -1: none yet
+    // in ms: when the ping became worse, and for how long only little is sent after that
+    u32 m_PauseStart = 0, m_Pause = 0;
+    s32 m_BestPing = -1; // ms: the shortest ping since the player has joined; -1: none yet
 };

@@ -26,6 +26,7 @@ protected:
 
 private:
     CGameNetwork& m_Session;
-    CMwNodLink<CNetConnection> m_Signed; // the connection that has got a signature; it gets no second one
+    // The connection on which a challenge of the server has been signed. Further challenges on it are ignored.
+    CMwNodLink<CNetConnection> m_Signed;
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

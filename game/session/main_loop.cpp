@@ -362,5 +362,5 @@ CMwRoutine CGameNetwork::MainLoop()
         co_await PlayGames(*this, gameEnd, roundEnd);
     } else
         co_await AskToConfirm(*this, u"Could not initialize the network.");
-    roundEnd.SetDue(false); // the loop was not destroyed, so no round is left to end
+    roundEnd.SetDue(false); // no round has to be ended here: that is only for a loop that is destroyed while it runs
 }

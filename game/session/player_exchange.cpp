@@ -119,7 +119,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
         if (!refusal.empty()) return void(SendAdminMessage(session, refusal, {}, id));
     }
     if (isNew) {
-        if (!session.AdmitPlayer(*player)) // another player has taken the last place
+        if (!session.AdmitPlayer(*player)) // another player has taken the last place in the meantime
             return void(SendAdminMessage(session, "There are too many players.", {}, id));
         SendPlayerInfosTo(session, client);
         SendServerInfo(session, &client);

@@ -22,7 +22,7 @@ struct SGameNetTuning {
     SNetFileTransferParams Transfers;
     u32 WebTimeout = 30000;                          // ms
     bool HasQueue = true, HasQueueToRegister = true; // players wait in line where the master server is busy
-    bool HasQueueOnce = true;                        // players who come back do not wait again
+    bool HasQueueOnce = true;                        // players who have waited once need not wait again
 };
 inline SGameNetTuning g_GameNetTuning;
 

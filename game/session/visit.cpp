@@ -63,7 +63,7 @@ bool CGameVisit::TakeAnotherLogin()
     if (++m_OtherLogins > 1) RandomBytes(word);
     player.SetLogin(MakeOtherLogin(m_OwnLogin, BytesToHex({ reinterpret_cast<const char*>(word.data()), kWordSize })));
     m_LoginThere = player.GetLogin();
-    account.Logins->Add(m_LoginThere); // what the player makes under this login stays the player's own
+    account.Logins->Add(m_LoginThere); // so that content with this login as its author still counts as the player's own
     return true;
 }
 

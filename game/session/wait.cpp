@@ -18,7 +18,7 @@ CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text)
 
 CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone)
 {
-    constexpr u32 kQuietTime = 5000; // ms
+    constexpr u32 kQuietTime = 5000; // in ms: shorter waits show no message
     const auto isOver = [&] { return isDone() || !IsInGame(session); };
     if (!co_await WaitUntil(isOver, kQuietTime)) {
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();

@@ -106,7 +106,7 @@ TEST(LightMapGrid, HasAnAlignedCellForEachBlock)
     EXPECT_EQ(grid.CellW, (CFastBuffer<u32>{ 512, 512, 512, 512 }));
     EXPECT_EQ(grid.CellY, (CFastBuffer<u32>{ 0, 684, 1364 }));
     EXPECT_EQ(grid.CellH, (CFastBuffer<u32>{ 684, 680, 684 }));
-    grid.Init(10, 8192); // the cells start at multiples of 16
+    grid.Init(10, 8192); // in an atlas of this size, cells start at multiples of 16
     EXPECT_EQ(grid.CellY, (CFastBuffer<u32>{ 0, 2736, 5456 }));
 }
 

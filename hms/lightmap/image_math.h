@@ -24,7 +24,7 @@ float AccumulateBounce(CPlugFileImg& sum, const CPlugFileImg& image, SHmsBounceW
 struct SHmsToneMapping {
     u8 Map(float light) const;
 
-    u32 Mode = 0; // 3: linear up to MaxHDR; other modes flatten towards it
+    u32 Mode = 0; // 3: the stored value grows evenly up to MaxHDR; otherwise it grows ever more slowly
     bool IsSrgb = false;
     float MaxHDR = 1;
 };

@@ -99,7 +99,7 @@ TEST_F(LightMapLayout, AnAbandonedLayoutChangesNobody)
 
     CMwRoutine routine = Map->UpdateMapping(nullptr, 256, nullptr, &result);
     routine.Resume();
-    Items.pop_back(); // the routine still writes to the place of this item
+    Items.pop_back(); // this item ends while the routine still has to write the item's rectangle
     while (routine.Resume()) {
     }
     EXPECT_TRUE(result);
@@ -114,7 +114,8 @@ TEST_F(LightMapLayout, EachSpriteHasATexelWhereItStands)
     upright.UseGlobalDir = true;
     sprites->GetSpriteParam().SetFlags(upright);
     sprites->GetSpriteParam().PivotPoint = { 0, 1 };
-    const auto plain = MakeLightMappedShader(); // reads no harmonics, so its sprites take no texels
+    // this shader reads no spherical harmonics, so that its sprites need no texels in the light map
+    const auto plain = MakeLightMappedShader();
     Shader->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Modulate, 0)->Name = CMwId("PreLightGenSH0");
     Shader->RenderFlags2.Sprite = plain->RenderFlags2.Sprite = 3;
     const CMwNodRef<CPlugTree> node = new CPlugTree, root = new CPlugTree;

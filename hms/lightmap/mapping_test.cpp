@@ -70,7 +70,8 @@ TEST(LightMapMapping, ReturnsEveryRectangleThroughAFile)
     for (GmVec3& p : positions) p = { GmRandRealSeeded(&seed, -500, 500), 8, GmRandRealSeeded(&seed, 0, 100) };
     positions[1] = positions[0];
     SMappedScene scene(positions);
-    SPlugPreLight large, small; // only their sizes tell the first two apart
+    // the first two receivers have the same position, so that only these sizes tell them apart
+    SPlugPreLight large, small;
     large.Used = { { 0, 0 }, { 1, 1 } };
     small.Used = small.Reserved = { { 0, 0 }, { 0.5f, 0.5f } };
     scene.Receivers[0].PreLight = &large;

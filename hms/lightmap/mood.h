@@ -24,7 +24,7 @@ class CHmsLightMapMood : public CMwNod {
     static inline SHmsLightMapShadeConstants s_ShadeConstants;
 
     float LAmbOccPower = 2, LDirOccPower = 2;
-    float ShadeOffset = 0.35f, ShadeTop = 1; // what the darkest and the brightest texel give
+    float ShadeOffset = 0.35f, ShadeTop = 1; // how bright the darkest and the brightest texel are shown
     float ShadeParam = 1;
     bool ShadeBypass = false;
     float MaxHDR = 3;

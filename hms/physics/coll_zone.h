@@ -134,6 +134,6 @@ private:
 
     SList m_Lists[kListCount];
     SHmsCollItem* m_SpecialItem = nullptr; // the latest item of the special kind; older ones have no leaves
-    size_t m_KnownStaticCount = 0;         // how many static items have leaves already; the items after them are new
-    u32 m_StaticAdditions = 0;             // calls of UpdateNewStatic() since the tree was built
+    size_t m_KnownStaticCount = 0; // so many static items are in the list of leaves; those after them were added later
+    u32 m_StaticAdditions = 0;     // calls of UpdateNewStatic() since the tree was built
 };

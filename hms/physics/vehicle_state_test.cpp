@@ -127,7 +127,7 @@ TEST_F(VehicleStateTrack, IgnoresStatesOutOfTime)
         EXPECT_NEAR(XAt(now - 350), 1.5f, 1e-4f);
         EXPECT_NEAR(XAt(now + 100), 6, 1e-4f);
     }
-    EXPECT_TRUE(Add(10, { 7, 0, 0 })); // the clock has started again
+    EXPECT_TRUE(Add(10, { 7, 0, 0 })); // the clock has started again at 0, so that this early state is taken
     EXPECT_EQ(XAt(500), 7);
 }
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr s32 kMaxAhead = 30000; // ahead of the scene's clock
+constexpr s32 kMaxAhead = 30000; // in ms: states that are farther ahead of the scene's clock are refused
 constexpr s32 kHistory = 2000;
 constexpr size_t kFewestKept = 3;
 constexpr s32 kLongestGap = 1000; // in ms; states that are further apart do not belong to one motion

@@ -37,7 +37,7 @@ class CHmsCamera : public CHmsPoc {
 
     enum EViewportRatio : u32 { None, FovY, FovX }; // which field of view stays when the aspect changes
     enum EDofLensMode : u32 { Focal, Size };        // which value of the lens is given; the other follows from it
-    enum EPrecalcRender : u32 { kNoPrecalcRender }; // each higher value stands for one of the zone's PrecalcRenders
+    enum EPrecalcRender : u32 { kNoPrecalcRender }; // the values from 1 on stand for the zone's PrecalcRenders
 
     CHmsCamera();
     ~CHmsCamera() override;
@@ -63,7 +63,7 @@ class CHmsCamera : public CHmsPoc {
     void SetRatioXY(float ratio) { Projection.SetAspectFromY(ratio); }
     void UpdateAspect(float viewportAspect);
 
-    void SetScissorRect(const GmRect& rect); // moves edges beyond -1 or 1 to there
+    void SetScissorRect(const GmRect& rect); // moves edges that lie beyond -1 or 1 to -1 or 1
 
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);

@@ -32,7 +32,7 @@ struct SHmsBlur {
 // The values by which a shader compares depths, to find out where little light comes.
 struct SHmsOcclusion {
     GmFrustum View;
-    float Radius = 0; // on the screen
+    float Radius = 0; // how far around a pixel depths are compared, on the screen
     GmVec2 Offset;    // the offset of the sample in its pixel
 };
 

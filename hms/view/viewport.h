@@ -127,7 +127,7 @@ class CHmsViewport : public CMwNod {
     bool ArePortalsActive = true, IsPickingPossible = true;
     u32 PortalMaxRecur = 4;
 
-    // The depth scale may follow the frame rate.
+    // While this is set, levels of detail change with the frame rate, to keep it near TargetFps.
     bool TargetFpsEnable = false;
     u32 TargetFps = 30;
     float TargetFpsMinScaleZ = 0.5f, TargetFpsMaxScaleZ = 4, TargetFpsSpeed = 0.2f;

@@ -129,7 +129,7 @@ void CHmsViewport::DrawLayer(bool isOverlay)
 
 void CHmsViewport::DrawCameras()
 {
-    constexpr float kMaxScreenArea = 3.2f; // an area on the screen, which measures 2 x 2
+    constexpr float kMaxScreenArea = 3.2f; // 80% of the screen, which is 2 wide and 2 high
     std::optional<GmRect> covered;
     // By index, because the owners of cameras may change the list meanwhile.
     for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) {

@@ -24,8 +24,8 @@ CMwNodRef<CPlugMaterial> LoadMaterial(std::string_view path)
     return file ? LoadNodRefFromFid<CPlugMaterial>(*file) : nullptr;
 }
 
-// Makes a new material with `model` as its base. If `model` has a base itself, it cannot be one: then its base serves,
-// with what `model` changes about that.
+// Makes a new material that looks like `model`. Its base is `model` or, because a base must not have a base itself, the
+// base of `model`. In that case, it also copies what `model` changes about this base.
 CMwNodRef<CPlugMaterial> MakeMaterialLike(CPlugMaterial& model)
 {
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;

@@ -76,7 +76,7 @@ private:
 struct S3dsObject {
     CMwId Name;
     C3dsList<GmVec3> Vertices;
-    C3dsList<std::array<u16, 4>> Faces; // corners, flags
+    C3dsList<std::array<u16, 4>> Faces; // the numbers of the three corners, then flags
     C3dsList<GmVec2> Uvs;               // one per vertex
     C3dsList<u32> SmoothingGroups;      // one per face
     struct SMaterialGroup {
@@ -358,7 +358,8 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
                             .MultRight(InverseOf(GmIso4(place).MultRight(scale)));
     const GmIso4 parentByKeys = places.ByKeys;
     if (isDummy) tree->Location = place;
-    // The file has the vertices of a mesh, and its matrix, as they stood in the scene when the mesh was made.
+    // The matrix of a mesh tells where the mesh stood in the scene when it was made. Its vertices are stored in the
+    // space of the scene, too.
     if (object) {
         GmIso4 origin = object->Location;
         // Blender's matrices do not tell where a child stands, but its pivot does

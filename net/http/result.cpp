@@ -27,6 +27,7 @@ bool CNetHttpResult::IsEncoded() const { return MatchWildcard(ContentEncoding, "
 void CNetHttpResult::End(EStatus status)
 {
     Status = status;
-    if (status == EStatus::Stopped && IsEncoded()) Body.clear(); // parts of a packed answer cannot be joined
+    // a stopped download can be continued later, but not if the answer is packed
+    if (status == EStatus::Stopped && IsEncoded()) Body.clear();
     if (m_Client) m_Client->Finish(*this);
 }

@@ -43,7 +43,8 @@ class CNetScriptHttpManager : public CMwNod {
     std::shared_ptr<CRateLimit> Pace; // shared by all scripts of an author; limits their requests; null: no requests
     CFastString PageHost;             // requests to this server may use cookies
     bool ReachesPrivateHosts = false; // scripts may reach this machine and its networks
-    bool ReachesThisMachine = false;  // scripts may reach this machine, where the game of the page is hosted
+    // scripts may reach this machine, but not its networks, because the page's game is hosted here
+    bool ReachesThisMachine = false;
     bool Reaches(const CFastString& privateHost) const;
 
 private:

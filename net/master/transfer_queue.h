@@ -35,7 +35,7 @@ protected:
     virtual void NotifyOwner() = 0;
 
 private:
-    u32 m_Turn = 0; // counts the starts: of equally urgent transfers the latest is interrupted first
+    u32 m_Turn = 0; // a number that grows with each start; of equally urgent transfers, the latest is interrupted first
     bool m_IsInterrupted = false;
 };
 

@@ -74,7 +74,7 @@ bool CNetConnection::Send(CNetNod& form, FNetSent onSent)
 bool CNetConnection::Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent)
 {
     if (!IsUsable()) return false;
-    // The UDP test is sent as a datagram before datagrams are known to work.
+    // The UDP test must be sent as a datagram, although it is not known yet whether datagrams get through.
     const bool isUdpOpen = m_Owner.Udp.IsOpen() && (UdpOk || form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>));
     if (!form.IsReliable() && isUdpOpen) return SendUdp(CNetForm::BuildPackets(encoded, &Numbering, true), onSent);
     FNetPacket frame = std::move(CNetForm::BuildPackets(encoded, &Numbering, false, sizeof(u32)).front());

@@ -66,7 +66,7 @@ TEST(NetSendPace, LimitsWhatGoesOut)
     const CNetSendPace::SRound round = pace.BeginRound(1100);
     EXPECT_EQ(round.Budget, 245u);
     pace.EndRound(round, 0, 1100);
-    // All that may go is used up, for long: the share grows.
+    // If every round uses up its budget for a long time, the budget grows to its maximum.
     u32 budget = 0;
     for (u32 now = 1200; now < 60000; now += 100) {
         const CNetSendPace::SRound next = pace.BeginRound(now);

@@ -233,7 +233,8 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
     GetProgress(&done, &total);
     const CNetMasterServerDownload* const web = ActiveUrlSource ? ActiveUrlSource->MasterServerDownload.Get() : nullptr;
     if (web && Manager.MasterServer) {
-        constexpr u32 kTrial = 30'000; // ms: by then a web server has shown how quick it is
+        // in ms; a web download that has run for a shorter time is not judged by its speed yet
+        constexpr u32 kTrial = 30'000;
         const u32 time = ActiveUrlSource->GetTransferTime();
         const s32 rank = Manager.MasterServer->GetWaitingRank(*web, 2000);
         const bool isNext = rank != -1 && u32(rank) < g_NetTransferParams.UrlQueuePositionLimit;
@@ -323,7 +324,7 @@ void CNetFileTransferDownload::CheckUpToDate()
     const CMwNodRef<CNetMasterServerUptoDateCheck> check = std::exchange(PackDescUpToDateCheck, nullptr);
     PackDescUpToDateChecked = true;
     if (check && check->ErrorCode == 0 && !check->UpToDate) return;
-    PackDesc->IsValid = true; // the file that is here stays in use
+    PackDesc->IsValid = true; // the file on this computer is still the newest, or this cannot be found out
     DownloadState = EState::Done;
 }
 

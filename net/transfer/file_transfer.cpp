@@ -201,7 +201,8 @@ CNetIPSource* CNetFileTransfer::AddPeer(const SSockAddr& address, u32 key)
     return IPSources.emplace_back(new CNetIPSource(*this, address, key)).Get();
 }
 
-// 127.0.0.1 leads to this computer, so only a player who connects from it has that address.
+// Returns whether a player can have this address. 127.0.0.1 always leads to this computer, so that only a player who
+// connects from it can have it.
 static bool CanBePeer(const SSockAddr& address, const CNetConnection* connection)
 {
     return (address.Ip != kLoopbackAddress && address.Ip != kBroadcastAddress && address.Ip != 0) ||
@@ -359,7 +360,7 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
     const bool hasFile = desc.GetFid() && desc.GetFid()->Exists(), hasUrl = !desc.Url.empty();
     const bool mayUseUrl = IsLocatorsEnabled() && switches.Locators;
     if (desc.IsKnownByPlace() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
-    // False if the web may have a newer file than the one that is here.
+    // The file on this computer counts as valid, unless the web may have a newer one.
     desc.IsValid |= !(mayUseUrl && hasUrl && hasFile) || desc.IsUrlForChecksum;
     const CMwNodRef<CNetFileTransferDownload> download(
         new CNetFileTransferDownload(*this, desc, NextId(&s_LastId, [this](u16 id) {

@@ -55,7 +55,8 @@ class CNetFileTransfer : public CMwNod {
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
     void SetDownloadPriorityFromSession(const CSystemPackDesc& desc);
     void SetBackgroundPriority(const CSystemPackDesc& desc);
-    bool PrioritizeDownload(const CSystemPackDesc& desc); // the game waits for it; false if it will not come
+    // puts a download first, because the game waits for the file; returns false if the file will not come
+    bool PrioritizeDownload(const CSystemPackDesc& desc);
     void ResetDownloadPriorities();
     void ClearPriorityFlags();
     void RevalidateDownloads();

@@ -130,7 +130,8 @@ bool CNetIPSource::CanBeCalled() const { return HasConnected && CanBeConnectedBy
 bool CNetIPSource::IsExpired()
 {
     const bool isHere = PlayerUId != CNetFileTransferForm::kNoPlayer && GameConnection && GameConnection->IsUsable();
-    if (isHere) return ForceCancel; // kept during the session, because no message would name this player again
+    // a player of this session is not forgotten, because no later message would name the player again
+    if (isHere) return ForceCancel;
     const bool isLost = !ConnectionFrom && !IsReachableDirectly();
     ForceCancel |= isLost || LastContactTime + g_NetTransferParams.PeerLifetime < Now();
     return ForceCancel;

@@ -526,7 +526,8 @@ TEST_F(FileTransfer, StrangersChangeNothing)
         for (const bool isOwner : { false, true })
             for (const u32 key : { stranger.Transfer.P2PKey, (isOwner ? player : owner).Transfer.P2PKey }) {
                 CNetFileTransfer& victim = (isOwner ? owner : player).Transfer;
-                form.SenderKey = key; // all players know each other's keys
+                // the stranger can pretend to be another player, because all players know each other's keys
+                form.SenderKey = key;
                 form.DestKey = victim.P2PKey;
                 victim.OnFormReceived(form, isOwner ? *toOwner : *toPlayer);
             }

@@ -143,7 +143,7 @@ void CNetFileTransfer::UpdateUploads()
         upload.ReadStep();
         upload.Step();
     }
-    for (const auto& upload : Uploads) // gives running uploads the channels that nobody waits for
+    for (const auto& upload : Uploads) // gives the channels that are left over to running uploads
         if (Send.Left > 0 && upload->UploadState == CNetFileTransferUpload::EState::Transfer) GrowSendChannels(*upload);
     std::erase_if(Uploads,
                   [](const auto& upload) { return upload->UploadState == CNetFileTransferUpload::EState::Done; });

@@ -273,7 +273,8 @@ bool CNetFileTransferUpload::TakeMessage(const CNetFileTransferForm& form, CNetC
     Peer->OnMessage(connection);
     if (form.TimeStamp < LastMessageTime || UploadState == EState::Done) return false;
     LastMessageTime = form.TimeStamp;
-    Urgency = Manager.GetDownloadRank(Checksum); // a file for the next map may be for this one by now
+    // it changes with time: what was needed for the next map may now be needed for the current one
+    Urgency = Manager.GetDownloadRank(Checksum);
     ValidityTimeOut = Now() + g_NetTransferParams.UploadValidity;
     return true;
 }

@@ -5,7 +5,7 @@
 
 struct SPlugAnimJointIk {
     u32 IkOn = 0;     // the joint reaches for its global pose
-    u32 IkRotate = 0; // the joint also takes the rotation of its global pose
+    u32 IkRotate = 0; // the joint also turns as in its global pose
 };
 
 // How the IK of a pose was solved: one entry for each chain of the skeleton's set-up.

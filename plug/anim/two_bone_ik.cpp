@@ -27,8 +27,8 @@ bool SolveTwoBoneIK(SIkBones bones, const GmVec3& bendNormal, const GmVec3& root
     GmVec3 normal = Cross(Cross(way, bendNormal), way), points[2];
     if (!GmSphereSphereIntersect({ root, bones.Upper }, { *target, bones.Lower }, &circle) || !normal.Normalize())
         return false;
-    // Computed relative to the circle's centre, which lies in the plane: far from the origin, rounding would hide the
-    // difference.
+    // The points are computed relative to the circle's centre, which lies in the plane. Otherwise, rounding errors
+    // would be too large for joints far from the origin.
     const u32 count = GmCirclePlaneIntersect({ {}, circle.Normal, circle.Radius }, { normal, 0 }, points);
     if (count == 0) return false;
     for (GmVec3& point : points) point += circle.Center;

@@ -12,7 +12,7 @@ struct SIkSolveInfo {
     bool IsSolved = false;
     GmCircle Circle; // all places that the middle joint could take
     u32 PointCount = 0;
-    GmVec3 Points[2]; // the places of the middle joint that lie in the plane of the bend
+    GmVec3 Points[2]; // where the middle joint can go if it bends in the wanted plane
     bool HasInputs = false;
     GmVec3 Root, Middle, Target;
     GmVec3 GivenRoot, GivenMiddle, GivenTarget;

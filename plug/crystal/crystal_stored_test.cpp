@@ -173,7 +173,8 @@ TEST(CrystalStored, TheFormOfTodayIsKept)
     CPlugCrystal resource;
     const std::vector<u8> file = ChunkOf(0x09051000, Join({ { 1, 0x09003000 }, kVersion20, { 0x09003003, -1, -1 } }));
     ASSERT_TRUE(Load(resource, file));
-    // The guided edge has drawn its second vertex to the end of its guide.
+    // Loading has moved the second vertex of the guided edge to the end of its guide. It is moved back before the
+    // comparison.
     CCrystal& crystal = *resource.GetCrystal();
     EXPECT_EQ(std::exchange(crystal.Vertices.GetById(3)->Position, { 1, 1, 0 }), GmVec3(1, 0, 0));
     EXPECT_EQ(crystal.Edges.GetById(2)->GroupBits, 5u);

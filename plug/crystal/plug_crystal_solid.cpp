@@ -132,7 +132,9 @@ CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isRooted)
 CMwNodRef<CPlugTree> CPlugCrystal::BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former)
 {
     const CMwNodRef<CPlugTree> tree = BuildTree(true);
-    for (CPlugTree* part : tree->GetHierarchy()) part->Name = {}; // so that the next mesh can replace them: see IsBare
+    // The parts must not have names: BuildTreeInPlaceOf only deletes parts without a name when it replaces an older
+    // mesh.
+    for (CPlugTree* part : tree->GetHierarchy()) part->Name = {};
     if (!former) return tree;
     RemoveMeshes(*former);
     std::vector<CMwNodRef<CPlugTree>> kept = { former };

@@ -6,7 +6,7 @@
 // A flat picture, as menus and controls show it.
 struct SPlugSprite {
     static constexpr float kUsualSize = -1;
-    GmVec2 GetSize() const; // the size, with kUsualSize replaced by what it stands for
+    GmVec2 GetSize() const; // returns `Size`, with 0.1 in place of kUsualSize
 
     GmVec2 Size{ kUsualSize, kUsualSize };
     GmVec3 Position = {}; // where the middle of the picture is

@@ -58,7 +58,7 @@ template <class Do> static void ForSpriteLists(const SPlugModelMeshSpriteFormat&
     if (flags.SpriteIsTextureSubId) call(&Data::SpriteTextureSubIds);
 }
 
-// Adds `items` of another list. Each item has `perItem` values.
+// Adds some items of another list. `items` are their places in `from`, and each item has `perItem` values.
 template <class T>
 static void AddItems(std::vector<T>& list, const std::vector<T>& from, const CIndexRuns& items, size_t perItem = 1)
 {

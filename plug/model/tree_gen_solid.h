@@ -13,7 +13,8 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override; // if instances are not merged, earlier copies may stay beside the new one
     void ClearGenerated(CPlugTree& tree) override;
     bool Copies(const CPlugTree& tree) const override;
-    bool CorrectsOlderFiles() const override; // true if the solid's tree has a name, by which its copies are found
+    // Returns true if the solid's tree has a name. Only by this name can faulty copies in older files be found.
+    bool CorrectsOlderFiles() const override;
 
     CPlugSolid* GetSolid() const;
     void SetSolid(CPlugSolid* solid); // does nothing if `solid` shows this generator itself

@@ -79,7 +79,7 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         End = std::min(End, along / speed);
         return begin(-against / speed, -axis.Dir, axis.Highest);
     }
-    if (along < 0) { // b lies behind a, as seen along the axis
+    if (along < 0) { // along the axis, b lies behind a, with a gap between them
         IsFromStart = false;
         if (speed > -kStill) return false;
         End = std::min(End, -against / speed);

@@ -9,7 +9,7 @@
 struct SGmConvexSet {
     std::span<const GmVec3> Vertices;
     std::span<const GmVec3> FaceAxes; // of length 1, one for all parallel faces; zero vectors do not count
-    std::span<const GmVec3> EdgeAxes; // of any length
+    std::span<const GmVec3> EdgeAxes; // their lengths do not matter
 };
 
 class GmConvexBox {

@@ -19,7 +19,8 @@ struct SMove {
     u8 From, Count, To;
 };
 struct SOldFlags {
-    enum EMore : u8 { Nothing, Real, RealNod, RealNodVIds }; // data behind the flags; only the VIdFlags are taken
+    // what old files store behind the flags; only the VIdFlags are used
+    enum EMore : u8 { Nothing, Real, RealNod, RealNodVIds };
 
     u8 WordCount = 1;
     EMore More = Nothing;

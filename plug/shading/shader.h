@@ -116,7 +116,8 @@ class CPlugShader : public CPlug {
     // The programs of the first pass. Null if there is none, or if it could not be compiled.
     CPlugFileGPUV* GetVertexProgram() const;
     CPlugFileGPUP* GetPixelProgram() const;
-    // An index right after the last pass adds a pass, up to two. A pass that is left without programs is removed.
+    // Replace a program of a pass. An index right after the last pass adds a pass, up to two. A pass that is left
+    // without programs is removed.
     void SetPassVertexShader(u32 passIndex, CPlugFileGPUV* program);
     void SetPassPixelShader(u32 passIndex, CPlugFileGPUP* program);
     bool HasGpuParam(std::string_view param) const; // whether the load parameter `param` changes the programs

@@ -12,7 +12,7 @@ class CPlugGameSkin : public CMwNod {
     // of them counts.
     void ApplyToFolders(std::span<const CPlugSkinSource> sources);
     void ApplyToFolder(CPlugSkinSource source, const CPlugGameSkin* otherSkin = nullptr,
-                       CPlugSkinSource otherSource = {}); // this skin wins over `otherSkin`
+                       CPlugSkinSource otherSource = {}); // where both skins have a file, that of this skin is taken
     void Unapply();                                       // undoes the last application, if there is one
     bool IsApplied() const { return !m_Applied.empty(); }
     class CScope;

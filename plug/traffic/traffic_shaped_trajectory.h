@@ -12,7 +12,9 @@ class CPlugTrafficShapedTrajectory : public CMwNod {
         GmTransQuat Pose;
     };
 
-    float GetLength() const; // in a closed trajectory the way back to the start counts as much as the last step
+    // Returns the distance of the last point. In a closed trajectory, it adds the way back to the first point, which
+    // counts as much as the step to the last one.
+    float GetLength() const;
     // Returns the pose at `distance`, or beyond an end the pose at that end. `cursor` may hold anything. A caller that
     // keeps it finds the next pose at once.
     GmTransQuat GetLocationAt(float distance, u32* cursor) const;

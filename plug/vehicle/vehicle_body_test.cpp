@@ -156,7 +156,7 @@ TEST_F(VehicleBody, VerticesStandWhereTheirTreesDo)
     }
     EXPECT_EQ(SaveFile(*solid), solidFile);
 
-    // The loose hood and the box of its joint are in the joint's space.
+    // The mesh of the loose hood, and the box of its joint, are in the space of the joint.
     const CPlugVisual& loose = *Body.PartSolids[kVehicleHood]->ShadedGeoms.at(1).Visual;
     const GmVec3 inJoint = GmVec3(damaged->GetVertexArray()[7].Pos).MultIso4(At(0.5f, 0, 0, 1));
     EXPECT_NEARLY(loose.FindVertexData<GmVec3>(EPlugVertexUsage::Position)[7], inJoint);

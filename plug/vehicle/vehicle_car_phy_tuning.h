@@ -38,7 +38,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     void GearAdd(); // adds a gear that is like the last one
     void GearSub();
 
-    // Values of curves for which EvaluateAtSpeed is not enough.
+    // Values of curves that need more than a call of EvaluateAtSpeed: a factor, a ratio or another unit.
     float GetSlipAccel(float speed) const;
     float GetDamperLoad(float damperLength) const;
     float GetDonutSpeed(float distance) const;

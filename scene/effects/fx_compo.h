@@ -98,7 +98,7 @@ private:
         if constexpr (requires { ref.SetNod(nod); })
             ref.SetNod(nod);
         else
-            ref.Set(nod); // for a FidNodRef
+            ref.Set(nod); // FidNodRef has no SetNod()
     }
 
     CMwNodLink<CHmsViewport> m_Creator; // the viewport for which the resources were made

@@ -10,7 +10,7 @@ class CSceneFxNod : public CMwNod {
     ~CSceneFxNod() override;
 
     CSceneFx* GetFx() const { return Fx.Get(); }
-    void SetFx(CSceneFx* fx); // does nothing for null
+    void SetFx(CSceneFx* fx); // keeps the old effect if `fx` is null
     CSceneFxNod* GetInput() const { return NodInput.Get(); }
     bool SetInput(CSceneFxNod* input); // returns false if the chain would lead back to this node
 

@@ -53,6 +53,6 @@ private:
     CMwNodLink<CScene> m_Scene;
     CMwNodRef<CSceneMobil> m_Mobil;
     CMwNodRef<CPlugFont> m_Font;
-    std::vector<CPlugTree*> m_Trees; // one for each visual
+    std::vector<CPlugTree*> m_Trees; // the node of each visual in the tree of `m_Mobil`
     SSceneHelperDrawSet m_Set = {};
 };

@@ -26,7 +26,8 @@ MW_CLASS_TABLE(CSceneMgrSolidVis) = {
 };
 // clang-format on
 
-static std::unordered_map<const CPlugSolid*, CSceneSolidVisModelHandle*> s_Handles; // of all scenes, by the model
+// the handles of all scenes, by their models
+static std::unordered_map<const CPlugSolid*, CSceneSolidVisModelHandle*> s_Handles;
 
 CSceneSolidVisModelHandle::CSceneSolidVisModelHandle(CPlugSolid& model) : m_Model(&model) { s_Handles[&model] = this; }
 CSceneSolidVisModelHandle::~CSceneSolidVisModelHandle() { s_Handles.erase(m_Model.Get()); }

@@ -36,7 +36,7 @@ struct SSceneParticleLink : SSceneParticleProgress {
 
     SSceneParticleGroup& Group;
     SSceneParticleEmitter& Emitter;
-    size_t Place = 0; // in the group's list of links
+    size_t Place = 0; // index in the group's list of links
 };
 
 struct SSceneParticleEmitter : SSceneParticleEmitterState {

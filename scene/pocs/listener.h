@@ -18,7 +18,8 @@ private:
     GmVec3 GetEstimate() const;
 
     CFastRingBuffer<GmVec3> m_Samples{ 5 };
-    u32 m_LastTime = 0; // in the time of the scene, because a film has its own pace
+    // when `m_LastLocation` was set, in the time of the scene, because films have a pace of their own
+    u32 m_LastTime = 0;
     GmIso4 m_LastLocation;
     bool m_HadSector = false;
 };

@@ -24,8 +24,9 @@ struct SNoted {
     void Archive(CClassicArchive& archive) { DoFields(archive, Checksum, Name, Url, Own); }
 };
 
-// What a file was made with. A note begins with its version, but the first version has no number, because former
-// programs read none: such a note begins with the length of a path, which is smaller than kMark.
+// What a file was made with, as the cache stores it. A note begins with kMark plus its version. Only a note of the
+// first version does not, because the programs of that time read no version: it begins with the length of a path, which
+// is always smaller than kMark.
 struct SNote {
     static constexpr u32 kNewest = 0;
     u32 Version = kNewest;
@@ -109,8 +110,8 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
     if (digest == SSha256()) return;
     const CFastStringInt path = GetPathOfNote(digest);
     SNote note;
-    // If the game saves by itself, the path in the former note stays, because the user may have saved the same bytes
-    // there.
+    // If the game saves by itself, the path from the former note stays, because the user may have saved the same bytes
+    // in a file there, which still needs the contents.
     note.Place = CMapContentsRecorder::IsSaveByUser() ? file.GetFullFileName(true)
                                                       : Read(m_CacheFolder->GetFidByPath(path)).Place;
     for (const auto& content : contents) {

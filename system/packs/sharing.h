@@ -10,7 +10,7 @@ enum class ESharing {
     Never,     // settings, profiles with their passwords, caches; and files outside their folder that a link leads to
     IfChosen,  // maps, scripts, screenshots: given away only if their owner plays them or puts them into a pack
     WithItems, // what blocks and items are made of: shared together with them
-    ByName,    // signs, songs, films
+    ByName,    // signs, songs, films: also given to players who only know their names
 };
 ESharing GetSharing(CSystemFid& file);
 // Judges a file without regard to where links lead. This is for what only its owner sees, which gives nothing away.
@@ -18,8 +18,8 @@ ESharing GetSharingOfName(CSystemFid& file);
 // Tells whether a file is for its owner alone, whatever it is called and wherever links lead: settings, profiles,
 // caches.
 bool IsPrivate(CSystemFid& file);
-// Tells whether players who get `item` also get `part`. If an owner keeps all items behind a link, their parts lie
-// there, too.
+// Returns whether players who get `item` also get `part`. A part that lies behind a link is only shared with items
+// behind the same link.
 bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
 CFastString ExplainLinkTo(CSystemFid& file); // a text for the log; empty unless only a link keeps the file from others
 // Logs that other players do not get a file, although `namedBy` uses it. Each case is logged only once, because hosts

@@ -121,7 +121,7 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
     auto& effect = static_cast<CSceneFxStereoscopy&>(*node->GetFx());
     if (size_t(mode) < std::size(outputs)) effect.SetOutputAndSplit(outputs[mode].Output, outputs[mode].Split);
     effect.SetAnaglyph(CSceneFxStereoscopy::Optimized, Stereoscopy.ColorFactor, 0);
-    effect.ExternalControl = Stereoscopy.Option != 0; // the position of the player's head controls the effect
+    effect.ExternalControl = Stereoscopy.Option != 0; // whether the effect follows the position of the player's head
     node->SetIsActive(Stereoscopy.IsEnabled && !isForcedOff);
     return true;
 }

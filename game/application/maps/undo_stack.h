@@ -56,7 +56,8 @@ private:
     void KeepCourse();
 
     std::deque<SState> m_States;
-    // The numbers of states since the last reset: up to the present one, and of those that were dropped.
+    // Numbers of states since the last reset: those up to the present state, and those that were dropped because there
+    // were too many.
     size_t m_Position = 0, m_DroppedCount = 0;
     // Whether the map is in the present state, is on the way back to it, or was changed since.
     enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away;

@@ -174,8 +174,8 @@ bool SaveChangedProfiles(const CGameCtnApp& app)
     return (!current || SavePlayerProfile(*current)) && areSaved;
 }
 
-// Returns true if there is a readable profile with this name. Another program has created it since this one has
-// started, or it belongs to a newer program.
+// Returns true if the disk has a readable profile with this name. If this program does not know the profile, another
+// program has created it in the meantime, or it belongs to a newer program.
 static bool IsOfAnotherProgram(const CFastString& profileName)
 {
     CSystemFid* const file = FindFile(profileName, kEnding, false);

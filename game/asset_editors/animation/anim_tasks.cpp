@@ -42,7 +42,7 @@ CMwRoutineOf<bool> SAnimTasks::AskIfSure(FEditor editor, const char16_t* questio
     return AskConsent(editor->App->BasicDialogs, { .Message = Translated(question) });
 }
 
-// Leaving.
+// Leaving the editor.
 
 FEnd SAnimTasks::ReturnToMenu(FEditor editor)
 {

@@ -185,7 +185,7 @@ void CAnimPosing::TurnGlobally(const GmQuat& turn, const GmQuat& place)
 GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const GmVec3& view, bool isRoot, bool* isGlobal)
 {
     GmVec3 angles;
-    s8 codes[3] = {}; // the rule's code for each angle
+    s8 codes[3] = {}; // for each angle, the code in `rule` that names it; 0: none does
     for (const auto& [code, way] : { std::pair(rule.CodeA, drag.x), { rule.CodeB, drag.y } }) {
         const u32 axis = u32(std::abs(code)) - 1;
         if (axis > 2) continue;

@@ -278,7 +278,7 @@ SPlugAnimPose CClipRetargeting::GetPose(u32 frame) const
     return pose;
 }
 
-// The joint's parent turns until the bone to the joint points where it does in the source.
+// Turns the joint's parent, so that the bone from the parent to the joint points the same way as in the source.
 void CClipRetargeting::AlignSpine(SPlugAnimPose& pose, std::span<const GmTransQuat> source, u32 stdJoint) const
 {
     const u16 joint = GetJoint(stdJoint), sourceJoint = m_Map[stdJoint];

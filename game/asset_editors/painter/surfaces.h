@@ -29,7 +29,7 @@ public:
     void Show();                     // shows the target, without a tool
     void DrawSolid(bool commit);     // draws the solids of `Output.Render` over the target
     void DrawShader(CPlugShader& shader);
-    void Commit(); // the output becomes the target
+    void Commit(); // keeps what was drawn last, by exchanging `Target` and `Output`
 
     void PushUndo(); // call it before each change that the user can undo
     bool Undo();

@@ -27,7 +27,9 @@ protected:
 
 private:
     CSystemFid* FindFile() const;
-    CSystemFid* FindOwnFile(); // a file that does not exist yet, or that of m_Taken; may change FileName
+    // Returns the file for a new picture: the one of `m_Taken`, or one that does not exist yet. May change FileName for
+    // that.
+    CSystemFid* FindOwnFile();
     void ReadName();
 
     CMwNodRef<CPlugBitmap> m_Bitmap;    // null without an image

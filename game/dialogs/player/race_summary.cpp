@@ -54,7 +54,7 @@ enum ESound : u32 { kOpens = 35, kScoreStep, kRankStep, kScoreDone, kRankDone };
 
 constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // indexed by EMedal
 
-// What the player has gained, and the places that follow from it.
+// What the player has gained in a race, and how this has changed the player's ranks.
 struct SReward {
     bool IsSkill = false; // true: the player has gained skill points; false: a medal
     u32 FormerMedal = 0, Medal = 0;

@@ -389,7 +389,8 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
     const auto run = [&](EMenuResult result, const char* reply = "ButtonOk") {
         Menus->MenuResult = EMenuResult::None;
         auto task = RunMenuResult(*Game, result);
-        for (int i = 0; i < 10000 && GoOn(task) != ""; ++i) Reply(reply); // some messages have to be waited for
+        // up to 10,000 frames, because some dialogs only open after a while
+        for (int i = 0; i < 10000 && GoOn(task) != ""; ++i) Reply(reply);
         if (Menus->CurrentPage == EMenuPage::Profile) Menus->RunAction("MenuProfile_Launch");
     };
     Client.SubscribeEMail = "old@home";

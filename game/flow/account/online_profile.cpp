@@ -98,7 +98,8 @@ CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile
 {
     const s32 changesLeft = profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount;
     const CFastStringInt& known = server->OnlineProfile.NickName;
-    const bool isFree = known.empty(); // the master server has no nickname yet
+    // the master server knows no nickname yet, so that a new one does not count as a change
+    const bool isFree = known.empty();
     const bool isSame = changes.NickName.empty() || changes.NickName == known;
     if (!isFree && (isSame || !co_await MayUseNickNameChange(app, changesLeft))) changes.NickName.clear();
     changes.Date = server->OnlineProfile.GetNextDate();

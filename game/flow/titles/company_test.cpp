@@ -1500,7 +1500,8 @@ void JoinTrap(u16 port, int host)
 struct SVersionOfTitle : SMaker {
     SVersionOfTitle(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
-        // The guest wears no skin, so the host fetches nothing from there. The files must come all the same.
+        // Bob is a guest without a skin, so that the host has nothing to fetch from Bob's computer. Bob must get the
+        // host's files all the same.
         if (PlayerName == u"Bob") Game->Game.Profile->VehiclesSettings->GetVehicle(Title->VehicleIdent).Skin = {};
         MakeItem("Lamp", 30 * version);
         SaveSolid(kSign, 15 * version, User());
@@ -1622,7 +1623,7 @@ struct SArtist : SMaker {
     void OpenAgain() // the program starts again on the same evening
     {
         for (auto* const mode : { &Title->SoloModeFid, &Title->NetModeFid, &Title->SplitScreenModeFid })
-            mode->Fid = nullptr; // the file belongs to the program that has ended
+            mode->Fid = nullptr; // the file belongs to the file tree of the program that has ended
         OpenProgram();
     }
     void Sees(const CFastString& map, u32 version)

@@ -11,8 +11,9 @@
 #include "game/menu_pages/platform/start_page.h"
 #include "game/menus/menu_frame.h"
 
-// Adds the environments of all titles to the catalogue, which else has only those that titles brought since the start.
-// A map names what stands on it, and the catalogue tells to which title that belongs.
+// Adds the environments of all titles to the catalogue, which otherwise only knows those of titles that were loaded
+// since the program started. The pack editor needs them, because a map only names the objects that stand on it, and the
+// catalogue tells to which title an object belongs.
 static void OfferAllEnvironments(CGameDrovaSphere& app)
 {
     for (const auto& title : app.DrovaTitles)

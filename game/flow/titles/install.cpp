@@ -98,7 +98,8 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
         const bool prefersOwn = std::exchange(station->PrefersOwnPack, false) || !asksForNewer;
         if (title->Pack.Checksum == wanted->TitleChecksum || prefersOwn) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
-        if (title->Pack.Checksum == wanted->TitleChecksum) { // the player's own pack is the newer one
+        // the player's own pack is the newer one, and the station now expects it
+        if (title->Pack.Checksum == wanted->TitleChecksum) {
             if (!isSilent) co_await AskToUploadTitle(app, station, title);
             co_return true;
         }

@@ -206,8 +206,8 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)
 
 // Loading and unloading a title. The master server and the scores are told of both.
 
-// Shows a message while a title comes or goes, but not over a message that other code shows. At the start that is the
-// message for the content.
+// Shows a message while a title is loaded or unloaded, unless other code shows one already. When the program starts,
+// the message about the loading content is there.
 class CWaitMessage {
 public:
     explicit CWaitMessage(const CGameDrovaSphere& app) : m_App(app) { Show(); }
@@ -229,7 +229,7 @@ public:
         constexpr u32 kQuietTime = 5000; // ms
         if (!m_Shown || !IsSeen()) m_Waited = {};
         if (m_Waited.Get() >= kQuietTime && !m_HasCancel) {
-            Hide(); // shown anew, the dialog gives its new button the focus
+            Hide(); // the dialog has to open anew, so that its new button gets the focus
             Show(Translated(u"Cancel"));
         }
         return CShownDialog::IsCancelled(m_Answer);

@@ -268,7 +268,8 @@ TEST_F(WholeTitle, AFilmForTheFullEditorIsBegunAnewInTheSimpleOne)
     EXPECT_NE(Game->BasicDialogs->String, u"One") << "the former film is there";
 }
 
-// The intro loads the title of the replay's map, which is not the title of the menus afterwards.
+// A replay in the folder of intro slides plays when the game starts. The title of its map is loaded for that, and is
+// unloaded again before the menus open.
 TEST_F(WholeTitle, AReplayIsAnIntro)
 {
     DriveOnOasis();

@@ -21,5 +21,5 @@ class CGameCtnBlockInfoMobil : public CMwNod {
     u32 SolidFrequency = 1;   // weight of this object when one is chosen at random
     u32 NoDecalFrequency = 0; // weight of having no decals when a set is chosen at random
     CFastBuffer<CMwNodRef<CGameCtnSolidDecals>> SolidDecals;
-    CMwNodRef<CMwNod> AlternativeNode; // if set, files hold it in place of Mobil
+    CMwNodRef<CMwNod> AlternativeNode; // if this is set, files store it instead of `Mobil`
 };

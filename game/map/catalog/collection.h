@@ -133,7 +133,7 @@ class CGameCtnCollection : public CMwNod {
     GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 };
     GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc;
 
-    // Maps.
+    // Maps of this environment: their vehicle, their decoration and their grid.
     SGameCtnIdentifier VehicleIdent{ {}, kVehiclesCollection, {} };
     FidNodRef<CGameCtnDecoration> DefaultDecoration;
     struct SPackMask {

@@ -308,7 +308,7 @@ TEST(Collection, MakesTheZonesBetweenItsOwn)
     const std::string chunk = "\x00\x00\x05\x03"s;
     const auto heightUnits = std::find_end(file.begin(), file.end(), chunk.begin(), chunk.end());
     ASSERT_NE(heightUnits, file.end());
-    file.erase(heightUnits, heightUnits + 8); // older models do not say that they have all cells
+    file.erase(heightUnits, heightUnits + 8); // models in older files do not have HasHeightUnits
     CGameCtnCollection collection;
     for (u32 i = 0; i < 2; ++i) {
         ASSERT_TRUE(Load(collection, file));

@@ -10,6 +10,6 @@ class CGameCtnDecorationTerrainModifier : public CMwNod {
     CMwId* GetIdPtr() override { return &IdName; }
 
     CMwId IdName;
-    CMwNodRef<CPlugGameSkin> Remapping; // the textures that are replaced
+    CMwNodRef<CPlugGameSkin> Remapping; // names the textures that are replaced
     CMwNodRef<CSystemFids> RemapFolder; // holds the new textures for Remapping
 };

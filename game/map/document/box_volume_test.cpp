@@ -41,7 +41,7 @@ TEST(BoxVolume, FilesCannotAskForTooMuch)
     const SGameCtnBoxVolume volume{ { 0x10000, 0x10000, 0x10000 }, { { {}, { 1, 1, 1 } } } };
     EXPECT_TRUE(volume.Rasterize({}, { 254, 254, 254 }).Bytes.empty());
     EXPECT_TRUE(volume.Rasterize({ 1, 0, 0 }, {}).Bytes.empty());
-    CClassicBufferMemory buffer(std::vector<u8>(16)); // steps of 0
+    CClassicBufferMemory buffer(std::vector<u8>(16)); // a volume of zeros only, so that its steps are 0, too
     CClassicArchive archive(buffer, CClassicArchive::Reads);
     SGameCtnBoxVolume read;
     EXPECT_THROW(read.Archive(archive), CClassicBufferException);

@@ -238,7 +238,8 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
     EXPECT_TRUE(load());
 }
 
-// A sign must find its picture after the picture has changed, also in a copy, and in files that are no maps.
+// A sign on a block must find its picture even after the content of the picture has changed. This also goes for copies
+// of the sign, and for signs in files that are no maps.
 TEST_F(MapAndCatalogue, SignsThatAreDrawnAnewAreEverywhere)
 {
     CreateUserFolders();

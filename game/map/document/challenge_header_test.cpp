@@ -38,7 +38,7 @@ TEST(ChallengeHeader, SummariesOfAllVersionsLoad)
         { 0, 2, kName },
         { 0, kNewest, "01 00 00 00" },                                        // NeedUnlock
         { 1, kNewest, "04 00 00 00  03 00 00 00  02 00 00 00  01 00 00 00" }, // the medals, then the author
-        { 2, 2, "08" },                                                       // kind
+        { 2, 2, "08" },                                                       // the map's kind
         { 4, kNewest, "05 00 00 00" },                                        // price
         { 5, kNewest, "01 00 00 00" },                                        // IsLapRace
         { 6, 6, "01 00 00 00" },

@@ -26,7 +26,7 @@ public:
     // set up.
     static void InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
-    // Blocks. One that does not fit on the map is refused and leaves no trace.
+    // Blocks. A block that does not fit on the map is refused, and leaves no trace.
     static constexpr u32 kAnyMobilVariant = 63; // chooses a variant that the neighbours do not have, if possible
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
                                CGameCtnBlockSkin* skin = nullptr); // adds the block to the list, grid, and scene

@@ -194,7 +194,7 @@ namespace {
 
 s32 Below(s32 height, s32 change) { return s32(u32(height) - u32(change)); }
 
-// Steps from a column to the next one beyond a border between zones.
+// Works out the zones of a column from those of the column before it, where the ground changes between the two.
 class CNextColumn {
 public:
     CNextColumn(const CGameCtnCollection& collection, const CGameCtnZoneGenealogy& previous,
@@ -313,7 +313,8 @@ void CMapGrid::InitTerrainCells()
     const bool areStored = columns.size() == blocks.size() &&
                            std::ranges::all_of(columns, [](const auto& column) { return bool(column); });
     if (areStored) {
-        const CGameCtnZoneGenealogy* last = nullptr; // neighbouring columns may share one object
+        // neighbouring columns may share one object, which is only rebuilt once
+        const CGameCtnZoneGenealogy* last = nullptr;
         for (const auto& column : columns)
             if (std::exchange(last, column.Get()) != column.Get())
                 m_Collection->RebuildGenealogy(*column, m_GroundLevel, true);

@@ -164,7 +164,8 @@ TEST_F(MapGrid, RefusedBlocksLeaveNoTrace)
     EXPECT_EQ(Map->Blocks.size(), count);
 }
 
-// A map that is saved after it was left must have the header that belongs to its last state.
+// After a map was left, it can still be saved. The mood and the key of the light map in its header must then be those
+// of its last state.
 TEST_F(MapGrid, LeavesWhatTheHeaderTells)
 {
     Init();

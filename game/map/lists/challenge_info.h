@@ -26,7 +26,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     void SetFid(CSystemFid* fid);
     bool IsFileGone() const;                // it had a file, but no map is there now
     bool IsAsInFile() const;                // the file has not changed since it was read
-    void SetCampaignKind(bool isInternal);  // marks the map of a campaign; ReadFromFid keeps that
+    void SetCampaignKind(bool isInternal);  // marks the map as one of a campaign; ReadFromFid keeps this mark
     void LeaveCampaign();                   // sets Kind back to what the file says
     CMwNodRef<CPlugFileImg> GetThumbnail(); // the picture beside the file, or else the one in it; null for none
     const CFastStringInt& GetComments() const;

@@ -50,7 +50,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmVec3 Position;
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
-        CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
+        CGameCtnObjectInfo* ObjectInfo = nullptr; // the item's model; null unless the macroblock is connected
         CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it
 
         // In old files, an item may hang on another one: returns the index of that one, else kNone.

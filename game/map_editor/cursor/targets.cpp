@@ -332,7 +332,8 @@ bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)
     const GmFrustum frustum = view.GetFrustum();
     const CSceneMobil& box = *editor.Cursor->GetCursorBox().Mobil;
     GmRect seen{ 1, 1, -1, -1 };
-    const CPlugTree& cells = *box.GetTree()->GetChilds()[0]; // the box without the footprint, which may be far below
+    // only the box of the cells, because the footprint may be far below
+    const CPlugTree& cells = *box.GetTree()->GetChilds()[0];
     for (const GmVec3& corner : cells.BBox.GetCorners()) {
         const GmVec3 point = GmVec3(corner).MultIso4(box.GetLocation()).MultIso4(toView);
         if (point.z < frustum.ZNear) continue;

@@ -236,7 +236,7 @@ private:
     CMwNodRef<CPlugBitmap> Bitmap;
     CMwNodRef<CPlugBitmapDecals> m_BitmapDecals;
     u32 BitmapDecalSet = 0;
-    std::unique_ptr<CBitmapFloor> m_Floor; // null unless a bitmap's set is edited
+    std::unique_ptr<CBitmapFloor> m_Floor; // null unless the decals of a bitmap are edited
     std::unique_ptr<SDecalLayer> m_BitmapEditSet, m_DensitySet;
     bool m_IsCellGridShown = false;
     float UVDistMax = 0.02f;

@@ -126,7 +126,8 @@ TEST(DecalsBrush, KeepsToItsLimitsAndGrids)
 
 TEST_F(DecalsEditor, PlacesWhereTheMousePoints)
 {
-    CHmsCollZone& collision = *Scene->ScenePhy->MgrCollision; // with a trigger in the air, which nobody sees
+    // A trigger hangs above the floor. Decals must not land on it, because nobody sees it.
+    CHmsCollZone& collision = *Scene->ScenePhy->MgrCollision;
     collision.AddItem(Floor(5), 10, nullptr, EHmsCollCategory::Static, 1, { {}, { 0, 3, 0 } });
     collision.UpdateStatic();
     ClickAt({ 1, 0, 2 });

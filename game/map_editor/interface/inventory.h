@@ -39,7 +39,7 @@ private:
         CMwNodLink<CControlBase> Frame;
         CMwNodLink<CControlListCard> List;
         CMwNodRef<CGameCtnArticleNodeDirectory> Directory;
-        GmIso4 Place; // the place of the frame in the screen's file
+        GmIso4 Place; // where the screen's file puts the frame
         FArticles Articles = {};
     };
     static constexpr u32 kSubPanels = 2;

@@ -390,7 +390,8 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
     struct SPiece {
         u32 Dir, Index;
     };
-    constexpr SPiece kPieces[3][3] = { { { 3, 7 }, { 3, 2 }, { 2, 6 } }, // the row of the lowest x; z rises in each row
+    // The rows go from the lowest x to the highest. In each row, z rises.
+    constexpr SPiece kPieces[3][3] = { { { 3, 7 }, { 3, 2 }, { 2, 6 } },
                                        { { 0, 3 }, { 0, 0 }, { 2, 1 } },
                                        { { 0, 8 }, { 1, 4 }, { 1, 5 } } };
     const auto getPart = [](u32 value, u32 low, u32 high) { return value == low ? 0 : value == high ? 2 : 1; };

@@ -1,4 +1,5 @@
-// Fits the ground that a block brings along into what is around it: no other column changes its level.
+// Plans how the ground that a block brings along is joined to the ground around it. Columns that get no ground from the
+// block keep their levels.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/patterns.h"
@@ -122,7 +123,8 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
     const bool isSunk =
         std::ranges::any_of(own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
     const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(placed.Coord);
-    if (isSunk && column) // the level follows from the step at which the ground goes down
+    // the block's ground goes down, so that its level follows from where the terrain goes down in the same way
+    if (isSunk && column)
         for (size_t step = column->Zones.size(); step-- > 0;)
             if (MatchGenealogyStep(own, 0, *column, u32(step), 0, true)) {
                 level = WrappingSum(column->ZoneHeights[step],

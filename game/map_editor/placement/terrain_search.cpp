@@ -138,7 +138,8 @@ private:
             for (u32 dir = 0; zone.GetPiece(index) && dir < 4; ++dir) add(step, &zone, index, dir);
     }
 
-    // Returns whether a frontier has this piece. Block models without any mobil have all pieces.
+    // Returns whether the block model of a frontier has a mobil for this piece. A model without any mobils counts as
+    // having all pieces.
     static bool HasPiece(const CGameCtnZoneFrontier& zone, u32 index)
     {
         if (zone.IsLargeZone && !IsSpecialKind(index)) return false;
@@ -330,8 +331,8 @@ const std::vector<const SNode*>& CSearch::GetBestNodes(const GmNat3& column)
     return found->second;
 }
 
-// Gives `node` to the last of the first `length` columns. Those before it keep theirs, and all later choices are
-// undone.
+// Sets the node of column `length` - 1 in the order of the search. Earlier columns keep their nodes. The former choice
+// for this column is undone, together with all later ones.
 void CSearch::Assign(u32 length, const SNode* node)
 {
     while (!m_Chosen.empty() && m_Chosen.size() >= length) {

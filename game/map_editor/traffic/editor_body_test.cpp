@@ -46,7 +46,7 @@ TEST(StraightPath, TakesEvenStepsOverTheGround)
 
 namespace {
 
-// Six spots in a row, 10 m apart.
+// A map editor, and an item on the map whose six spots lie in a row, 10 m apart.
 struct EditorBody : testing::Test, SMapEditorFloor {
     EditorBody() : SMapEditorFloor(CGameCtnEditorCommon::kBodiesFeature)
     {

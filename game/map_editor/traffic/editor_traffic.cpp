@@ -150,7 +150,8 @@ void CGameCtnEditorTraffic::DeleteCurrentLanes()
 void CGameCtnEditorTraffic::OnLanesChanged()
 {
     m_AreLanesOutdated = true;
-    if (CGameCtnChallenge* const map = GetMap()) map->IsModified = true; // the map can still be driven as before
+    // the map keeps its validation, because it can still be driven as before
+    if (CGameCtnChallenge* const map = GetMap()) map->IsModified = true;
 }
 
 // The cursor.

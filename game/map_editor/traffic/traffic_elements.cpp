@@ -77,7 +77,7 @@ void CGameCtnEditorTraffic::RefreshZoneBoxes()
     ShowCells(*m_Editor, m_OtherZonesBox, kOthers, ofOthers);
 }
 
-// New elements.
+// Adding paths and zones.
 
 // Removes paths and zones that the user gave up before they had a square.
 void CGameCtnEditorTraffic::RemoveEmptyElements()

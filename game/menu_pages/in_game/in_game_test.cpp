@@ -187,7 +187,8 @@ TEST_F(InGameMenus, SettingsEndInTheGame)
     }
 }
 
-// Settings that the player changed before are kept. The race waits until the player is done with the keys.
+// The player opens the list of keys from a dialog with other settings. Changes in that dialog are kept, and the race
+// waits until the player closes the list.
 TEST_F(InGameMenus, KeysAreChangedInTheGame)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogInGameMenu:

@@ -27,7 +27,7 @@ namespace {
 using FNames = std::vector<std::string>;
 using FSteps = CFastBuffer<CFastStringInt>;
 
-// Ann lives in Rennes.
+// The online pages, as a player sees them whose zone is Rennes, in Bretagne, in France.
 struct OnlinePages : testing::Test, SOnlineMenus {
     OnlinePages()
     {

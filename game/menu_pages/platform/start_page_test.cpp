@@ -294,7 +294,7 @@ TEST_F(StartPage, TheFocusGoesWithItsPageThroughAllScenes)
     EXPECT_TRUE(chosen.HasFocus());
 }
 
-// A station that is being moved is put down when the editing ends.
+// Keys move the station that has the focus while the player edits the stations. It stays there when the editing ends.
 TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
 {
     GetScene().View.FocusGroup(GetScene().GetStations(), 1);

@@ -7,7 +7,7 @@ enum EInGameAnswer : u32 {
     kInGameBecomeReferee = 70,
     kInGameCancelReferee = 71,
     kInGameAdvanced = 72,       // opens the second page of the menu
-    kInGameCancelAdvanced = 73, // back to the first one
+    kInGameCancelAdvanced = 73, // returns to the first page of the menu
     kInGameResume = 75,
     kInGameRestart = 76,
     kInGameNextMap = 77,

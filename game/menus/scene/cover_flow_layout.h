@@ -22,7 +22,7 @@ struct SCoverFlowZoom {
 struct SCoverFlowItem {
     float X = 0, Y = 0;  // how many steps the item is away from the middle
     float Focus = 0;     // from 0 to 1
-    SCoverFlowZoom Zoom; // None: this item has no zoom
+    SCoverFlowZoom Zoom; // its Kind is None while this item does not zoom
     float Depth = 0;     // the depth of the item's group
 };
 GmIso4 GetCoverFlowLocation(u32 arrangement, const CGameCoverFlowDesc::SLayout& layout, const SCoverFlowItem& item);

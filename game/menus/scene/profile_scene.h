@@ -15,7 +15,8 @@ public:
 
     // Shows the scene `name` of the skin painter, or its first one if `name` is empty.
     void ShowProfile(std::u16string_view name, CControlContainer* card);
-    void SetRemapping(CGameCtnPainterSetting* setting); // replaces files that are loaded from now on
+    // makes the replacements of `setting` apply to files that are loaded from now on
+    void SetRemapping(CGameCtnPainterSetting* setting);
 
     struct SStand {
         GmVec3 ShowPoint; // this point of the vehicle stands in the middle of the scene

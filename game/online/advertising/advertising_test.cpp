@@ -289,8 +289,8 @@ TEST_F(Advertising, ShowsWhatFitsThePlace)
     EXPECT_EQ(Bitmap->Image->Fid, elements[0]->GetFile());
     EXPECT_EQ(elements[1]->GetFile(), AdFile.Get()); // an ad without content is the game's own image
 
-    // When the map is shown next, the ad in the bitmap is still known to stand for the game's own image. That image
-    // comes back if no ad is chosen.
+    // When the map is shown again, the bitmap still has the ad. The service must know that the ad stands for the game's
+    // own image, so that this image comes back if no ad is chosen.
     Ads->RegisterTree(*Panel.GetTree());
     EXPECT_NE(GetElement().GetContentId(), 0u);
     Ads->UpdatePacks();

@@ -435,7 +435,8 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
     if (!isNew || source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return taken->second;
     const CMwId name("Skel");
     CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
-    if (m_Animations.size() == 1) { // removes the clips of a former map
+    // these are the first animations of the present map: all others in `file` belong to a former map
+    if (m_Animations.size() == 1) {
         file.PhasedClips.clear();
         file.RemoveAllClips();
     }

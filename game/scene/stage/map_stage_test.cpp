@@ -198,7 +198,7 @@ TEST_F(MapStage, HousesHaveTwoSoundsAtMost)
 {
     const size_t count = Scene->Sounds.size();
     CPlugSolid& solid = *House->VariantBaseGround->GetMobil(0, 0)->GetSolid();
-    // the number of sounds in the solid, which come before those of the block model
+    // `emitters` is the number of sounds in the solid. Sounds of the block model only get the places that these leave.
     for (const size_t emitters : { 0, 1, 2 }) {
         solid.Sounds.Models = { CMwNodRef<CMwNod>(new CPlugSound) };
         solid.Sounds.ModelIndexs.assign(emitters, 0);

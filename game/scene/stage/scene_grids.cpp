@@ -146,8 +146,8 @@ private:
         return faces;
     }
 
-    // Takes the columns of one box. The box only grows where both neighbours have the same fog, so that all of it has
-    // the same faces.
+    // Joins columns to one box, beginning at `x` and `z`, and takes them out of the grid. The box only grows in
+    // directions in which both neighbours have the same fog, so that all of its columns have the same faces.
     SBox TakeBox(u32 x, u32 z)
     {
         const SColumn first = At(x, z);

@@ -155,7 +155,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         isGivenUp |= fetched == EFetched::GivenUp;
         isComplete &= fetched == EFetched::Yes;
     }
-    // These chunks have no online copy that an upload could replace.
+    // The master server has no copy of these chunks that an upload could replace.
     for (const FChunk& chunk : onlyHere) chunk->IsSynchronizedFromMS = chunk->IsModified = true;
     // The downloads may have replaced, added or removed the parts of the profile that belong to the title.
     if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName);

@@ -47,7 +47,8 @@ class CGameNetDataDownload : public CMwNod {
     // The priority: smaller numbers come first. The number also tells which part of the game wants the file.
     u32 Tag = 0;
     std::vector<FObserver> Observers;
-    FObserver List; // told before the Observers: CGameDownloads, which lists all downloads
+    // This observer is told before all others. It is CGameDownloads, which lists all downloads.
+    FObserver List;
 
     enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // errors that do not come from the master server
     s32 ReturnedError = 0;

@@ -20,7 +20,8 @@ class Updater : public CWebGame {
 protected:
     Updater() { g_UpdateRefusal = EUpdateRefusal::None; }
 
-    // A list of one group. The files were last updated on 27/12/2012 at 10:05.
+    // A file in the list of the updater. SetList makes a list with one group, in which each file was last updated on
+    // 27/12/2012 at 10:05.
     struct SFile {
         std::string Name, Content;
         std::string Attributes = {}, Checksum = {};

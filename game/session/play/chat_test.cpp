@@ -53,7 +53,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         { cat, SGameChatLine::Spectators, kAll, "cat dan " },
         { ann, SGameChatLine::Team, kAll, "host ann " },
         { bob, SGameChatLine::Team, kAll, "bob dan " },
-        { cat, SGameChatLine::Team, kAll, "" }, // Cat has no team
+        { cat, SGameChatLine::Team, kAll, "" }, // nobody reads this, because Cat has no team
         { cat, SGameChatLine::Direct, kAll, "host ann bob cat dan " },
         { host, SGameChatLine::Direct, idOfBob, "host bob " },
         { host, SGameChatLine::Team, kAll, "host ann " },

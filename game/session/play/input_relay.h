@@ -78,7 +78,7 @@ private:
     CGameNetwork& m_Session;
     CMwNodRef<CMwCmdFastCall> m_Command; // null while the relay is stopped
     struct SPassClock {
-        u32 Last = 0, Elapsed = 0; // ms
+        u32 Last = 0, Elapsed = 0; // in ms: when Add was last called, and the counted time that no period has used yet
         u32 Add(u32 now) { return Elapsed += now - std::exchange(Last, now); }
     } m_ServerClock, m_ClientClock;
     u32 m_NextReceiver = 0;

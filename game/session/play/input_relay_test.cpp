@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr u32 kSize = 2; // the size of a record
+constexpr u32 kSize = 2; // in bytes: the inputs of one player in one step
 
 struct CSmallRecords : CGameInputRelay {
     using CGameInputRelay::CGameInputRelay;

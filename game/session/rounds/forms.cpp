@@ -58,7 +58,8 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
         archiveFields(archive, overrides);
         SendGameForm(session, form, player, true);
     };
-    // A change goes to all players, even if no mods or music are forced any more.
+    // Players who join only need what is forced now. But a change goes to all players, even if no mods or music are
+    // forced any more.
     const bool isChange = player == CGameNetForm::kToAll;
     if (isChange || !overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveForcedMods);
     if (isChange || overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveForcedMusic);

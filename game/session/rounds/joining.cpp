@@ -66,7 +66,9 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
 static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CGameNetServerInfo> server,
                                 std::function<bool()> isAbandoned, std::function<void()> onBusy, u32 longestLoad)
 {
-    constexpr u32 kPatience = 5000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500; // ms
+    // In ms: for the server's record, for all measurements together, between two of them, and until TCP is used in
+    // place of datagrams.
+    constexpr u32 kPatience = 5000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500;
     constexpr size_t kMaxSamples = 6;
     CGameServerBrowser& browser = *session->Browser;
     const auto now = [] { return CMwCmdBufferCore::s_Instance->Timer.NowMs; };

@@ -15,7 +15,7 @@
 
 namespace {
 
-// A player who is online, before the network menus.
+// A player who is online, but has not opened the menus for network games yet.
 class NetJoining : public CWebGame {
 protected:
     NetJoining()

@@ -386,7 +386,7 @@ TEST_F(NetSeats, QuestionsEnd)
     dialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
     CPlayer& ada = Join("ada");
     ada.Game.Dialogs = dialogs.Get();
-    // The host does not answer, because its frames do not run.
+    // Time passes only for the player. The frames of the host do not run, so that the host never answers.
     const auto waitAlone = [&](CMwRoutine routine, u32 most) {
         u32 seconds = 0;
         while (seconds < most && ada.Do([&] { return routine.Resume(); })) {

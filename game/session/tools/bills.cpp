@@ -86,7 +86,8 @@ void CGameBills::Update()
     // bill disturbs the race for `kGrudge`.
     constexpr u32 kPause = 10000, kMaxRefusals = 3, kGrudge = 300'000;
     const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_RefusalTime;
-    if (sinceRefusal >= kGrudge) m_RefusalCount = 0; // the player may have ordered something since
+    // after so long, the next bill may be for something that the player has ordered
+    if (sinceRefusal >= kGrudge) m_RefusalCount = 0;
     const bool isPause = m_RefusalCount != 0 && sinceRefusal < kPause;
     while (m_RefusalCount >= kMaxRefusals && !m_Incoming.empty()) { // refuses these bills without asking the player
         Answer(m_Incoming.front(), false);

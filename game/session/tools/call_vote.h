@@ -19,7 +19,7 @@ struct SGameCallVote {
     u32 OwnBallotTime = 0;
 
     // Only set on the server
-    CFastString Request; // XML
+    CFastString Request; // the remote call that the vote is about, as XML
     u32 RequestLevel = 0;
     float Ratio = 0;
     std::unordered_map<CFastString, bool> Ballots; // by login

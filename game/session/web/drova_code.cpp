@@ -248,7 +248,7 @@ constexpr SActionRow kActions[] = {
       [](auto& reader, auto& action) { reader.ReadUserFile(action, { u"Scripts\\" }, { ".Script.txt" }); }, true },
 };
 
-// Each map is an action of its own.
+// Reads a pack of maps, and adds one action for each map.
 void ReadMapPack(CActionReader& reader, FActions& actions)
 {
     const CFastStringInt folder =

@@ -54,7 +54,8 @@ private:
     void RegisterFile(CSystemFid& fid, const CSystemFids& root);
 
     u32 m_CancelCount = 0;
-    // Documents by name and by address, without regard to case. A document may have got another address since.
+    // Documents by name and by address, without regard to case. A document may still be listed under an address that it
+    // had before.
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // data by address

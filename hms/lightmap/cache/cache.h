@@ -42,7 +42,7 @@ class CHmsLightMapCache : public CMwNod {
     EHmsLightMapQuality Quality = EHmsLightMapQuality::Default;
     u64 TimeWriteMostRecentSolid = 0;
 
-    // Where the blocks lie.
+    // How the blocks were sorted and laid out, and where they lie.
     u32 SortMode = 0, AllocModeT3 = 0;
     s32 AllocMode = 0;
     CFastBuffer<SHmsLightMapCacheMap> Maps;

@@ -20,7 +20,7 @@ enum EHmsPass : u32 {
     kPassPeel,
     kPassIndirect,
     kPassSeveralLights,
-    kPassShBlocks, // harmonics of the scenery
+    kPassShBlocks, // the light of the scenery, as spherical harmonics
     kPassShIndirect,
 
     kPassKindMask = 0xF,

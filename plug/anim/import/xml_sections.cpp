@@ -256,7 +256,8 @@ bool CSectionReader::ReadPoseGrid(CElement& element)
 
 bool CSectionReader::ReadGridPoses(CElement& element, SPlugAnimPoseGrid& grid) const
 {
-    std::map<size_t, CMwId> cells; // a map, because two short lists can make a grid that is too large for memory
+    // no plain grid, because two short lists of coordinates can make one that is too large for memory
+    std::map<size_t, CMwId> cells;
     const bool areRead = ReadEach(element, "Pose", [&](CElement& pose) {
         CMwId name;
         u32 x = 0, y = 0;

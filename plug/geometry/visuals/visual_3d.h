@@ -113,7 +113,7 @@ class CPlugVisual3D : public CPlugVisual {
     // Returns the hit nearest to the ray's origin. Only CPlugVisualIndexedLines returns the first hit in its list of
     // lines.
     virtual std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray);
-    static void FreeTriangleTrees(); // drops the trees of all visuals
+    static void FreeTriangleTrees(); // frees the trees that speed up RayIntersect, for all visuals
     SPlugVisual3DVertex InterpolateVertex(const SPlugVisualPoint& point) const;
 
     // Find the triangle that covers a place in a texture layer with two floats for each vertex. `cursor` is the

@@ -240,7 +240,7 @@ TEST(VisualKinds, GridsOfLinesEnd)
         CPlugVisualIndexedLines lines;
         lines.AddGridLines({}, 1, { step, 2, 5 }, size);
         EXPECT_EQ(lines.GetVertexCount(), 2 * count) << step;
-        if (step == 1) { // the first line is at -5, a multiple of the largest step
+        if (step == 1) { // the first line lies at -5, a multiple of the largest step, and so has the strongest colour
             EXPECT_EQ(lines.GetVertexArray()[0].Color.w, 0.5f);
         }
     }

@@ -15,7 +15,7 @@ public:
     // Adds a member to a structure. Without `name` it gets the name of its usage.
     void AddSemantic(ETable table, EPlugVertexUsage usage, std::string_view name = {});
     void SetTexCoordSemantic(ETable table, u32 layer, u32 code,
-                             std::string_view name = {}); // `code`: the number of floats less one
+                             std::string_view name = {}); // `code`: the number of floats in the coordinates, less one
     void Build();                                         // replaces the program's text, but does not compile it
 
     ESection CurrentSection = kBody;

@@ -416,7 +416,8 @@ TEST(AnimBinding, IsSharedAndEndsWithItsLastHolder)
         const SAnimLevelBinding &near = *first->FindLevel(0, 0), &far = *first->FindLevel(0, 1);
         EXPECT_EQ(near.Tracks.size(), skel.GetJointCount());
         EXPECT_EQ(far.Tracks.size(), skel.GetJointCount() - 1);
-        EXPECT_EQ(far.Closure.size(), skel.GetJointCount()); // includes the joint between the arm and the hand
+        // also has the forearm, which has no track here, but lies between the arm and the hand
+        EXPECT_EQ(far.Closure.size(), skel.GetJointCount());
         EXPECT_EQ(manager.GetSkelBindings().size(), before + 1);
     }
     EXPECT_EQ(manager.GetSkelBindings().size(), before);

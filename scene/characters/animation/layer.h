@@ -112,7 +112,7 @@ private:
     void AdvanceTransition(const SAnimStepContext& step);
 
     bool m_IsOnWay = false;    // whether State is a transition state
-    bool m_IsFinished = false; // whether the node of State has finished
+    bool m_IsFinished = false; // whether the animation of State has come to its end
     SActionKey m_Key;          // the key of the last state that was chosen and is no transition state
     SActionKey m_Spent;        // the key of a state that was left because it had finished
     SPlugAnimTransition m_Transition;

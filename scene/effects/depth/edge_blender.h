@@ -16,7 +16,7 @@ protected:
 
 private:
     float EdgeDotMax = 0.85f; // normals that are more alike make no edge
-    float EdgeDepthMax = 1;   // smaller steps in depth make no edge
+    float EdgeDepthMax = 1;   // neighbouring points with a smaller difference in depth make no edge
     float GutterWeight = 0.38f;
     u32 GutterPassCount = 4;
     FidNodRef<CPlugShaderApply> ShaderEdgeDetect, ShaderEdgeGutter;

@@ -30,6 +30,6 @@ private:
     const CPlugVisual3D* const m_Flat;
     CPlugVisual3D& m_Shown;
     const float m_Bulge, m_Shiver, m_Phase;
-    GmVec3 m_Min, m_Max, m_Size; // the box of the modelled sail
+    GmVec3 m_Min, m_Max, m_Size; // the box around the sail as it was modelled
     float m_Depth;
 };

@@ -92,7 +92,7 @@ struct SCarDebugData {
     static std::unique_ptr<SCarDebugData> Load(CClassicBuffer& file);
     void Reset();
 
-    u32 FrameCount = 0; // each entry stores the number of its step
+    u32 FrameCount = 0; // the number of recorded steps; each entry stores the number of its own step
     float Unused1[6] = {};
     GmVec3 LocalVel, LocalAngularVel;
     float AccelForce = 0, TurboForce = 0;

@@ -82,7 +82,7 @@ struct SCarPhyState {
     bool NoEngine = false;
     bool AnySlipping = false;
 
-    // In the air.
+    // What counts while the car is in the air: its last contacts, and how it tilts.
     s64 LastGroundTime = -1, LastSideContactTime = -1, AirTiltStart = -1;
     GmVec3 StoredAngularVelocity;
     bool AirTiltStarted = false, AirTiltStopped = false;
@@ -181,8 +181,8 @@ public:
     void UpdateTurbo(s64 timeMs, float speedKmh);
     void UpdateWater(const GmVec3& forceSoFar);
     void UpdateDamper04(SCarPhyWheel& wheel, float dt);
-    // Keeps the turn that the car had on the ground while the driver steers into it. Returns true if the friction is to
-    // be tripled.
+    // Stores `rate` as the turn of the car in the air, unless the driver steers into the stored turn and `rate` is at
+    // most AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
     bool KeepTurnInAir(float rate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 

@@ -37,7 +37,7 @@ struct SCarSample {
     std::optional<SVehicleState> Place; // none in the oldest recordings, which store the car's place elsewhere
     bool HasVelocity = false;
     bool IsCompact = false;
-    SVehicleVisState State; // what the version does not keep stays as it was
+    SVehicleVisState State; // reading changes only the values that the version of the data has
     SCarSampleEvents Events;
 };
 // Returns false, and leaves `sample` as it was, if the data are cut short, hold invalid numbers, or are of an unknown
