@@ -22,7 +22,7 @@ class CControlUiRange : public CControlBase {
     bool LastGradingIsGhostlike = false;
 
 private:
-    enum EBlock : u32 { kPlain, kFull, kPartial = 3, kEmpty, kGhost }; // states of the icon
+    enum EBlock : u32 { kPlain, kFull, kPartial = 3, kEmpty, kGhost }; // the states of the icon that draws a segment
     struct SSegment {
         float From, To;
         EBlock Block;

@@ -143,7 +143,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectTerrainBlockModel(CGameCtnBlockInfo* model);
     void SelectObjectModel(CGameCtnObjectInfo* model);
     void SelectTrafficObjectModel(CGameCtnObjectInfo* model);
-    void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // selects none if the environment lacks parts of it
+    // selects none if the environment lacks parts of the macroblock
+    void SelectMacroblockModel(CGameCtnMacroBlockInfo* model);
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
     void ShowChoice(EInventory page, const CGameCtnCollector* model); // shows in the inventory that `model` is selected
@@ -153,7 +154,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnCollector* GetEditedCollector() const; // whose icon is made: the macroblock to save, or the edited block
     void ReleaseBlockEditorPreview();
     void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
-    void EditBlockSolid(CGameCtnBlock* block);     // ends the run; another editor then edits this block's solid
+    void EditBlockSolid(CGameCtnBlock* block); // ends this editor, so that another one can edit the solid of the block
 
     void DeleteArticle_OnYes();                                              // deletes ArticleToDelete
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed

@@ -201,6 +201,6 @@ private:
     bool m_AsksToValidate = false;
     bool m_IsSafeFrameHidden = false; // while the editor is suspended
     u32 m_StartTimeMs = 0;
-    std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each effect lasts as long as its pointer is held
+    std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each effect lasts until its pointer is reset
     CMwNodRef<CGameHud3d> m_PlayerNames;                           // made by the editor if the scene has none
 };

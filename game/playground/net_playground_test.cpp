@@ -30,7 +30,7 @@ struct NetPlaygrounds : testing::Test, SPlayedGame<> {
 
 } // namespace
 
-// A vote has its line as long as it runs, then its outcome is told.
+// A vote's line is shown as long as the vote runs. Then a message tells the outcome.
 TEST_F(NetPlaygrounds, ShowVotes)
 {
     CTestPlayground& running = Play();

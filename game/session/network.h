@@ -210,7 +210,8 @@ class CGameNetwork : public CMwNod {
         CFastStringInt Draft; // the line that the player has not finished
         u32 DraftCursor = 0;
         const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
-        bool PassesServerLines = false;   // true: what the server itself writes reaches the players without the Router
+        // true: players get what the server itself writes at once, without a decision of the `Router`
+        bool PassesServerLines = false;
     } Chat;
 
     // The present state

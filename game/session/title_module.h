@@ -8,7 +8,7 @@ public:
     virtual CMwRoutineOf<bool> SetUp() = 0; // true: the game is cancelled
     virtual CMwRoutineOf<CGameNetwork::ENext> PlayRound() = 0;
     virtual CMwRoutine Clean() = 0;
-    virtual bool OnGameForm(CGameNetForm& form) = 0; // true if the message is used up
+    virtual bool OnGameForm(CGameNetForm& form) = 0; // returns true if the message needs no further handling
     virtual void OnPlayerAdded(CGameNetPlayerInfo& player) = 0;
     virtual void OnPlayerRemoved(CGameNetPlayerInfo& player) = 0;
 

@@ -48,7 +48,7 @@ class CHmsLightMapParam : public CMwNod {
     bool ComputeLightIndex = false;
 
     // What the computed light map holds.
-    bool IsBump = false;   // the result knows from where the light comes
+    bool IsBump = false;   // the light map also tells from where the light comes
     bool SkipTyTz = false; // true: keeps the mean of the three directions and the share of each, not three images
     u32 BumpNorm = 1;      // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
     bool IsHdr = false;

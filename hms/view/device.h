@@ -65,7 +65,7 @@ struct SHmsDeviceState {
     bool IsFullScreen = false;
     SHmsNat2 FullScreenSize, WindowSize;
     bool DisableZBufferRange = false; // as the display settings in use say
-    bool IsMeasured = false;          // the adapter's figures were measured in this run
+    bool IsMeasured = false;          // MeasureDevice has measured the adapter in this run of the program
     u32 TimeTickToPresent = 0, TimeQueryIssueToFinish = 0;
     u32 EffectLevel = 0; // how capable the device is; some effects need a certain level
     u32 Caps = 0;

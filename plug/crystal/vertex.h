@@ -16,7 +16,8 @@ public:
     u32 Mark = 0; // scratch value of the operations
 
     // The crystal keeps the following two lists up to date.
-    std::vector<SCrystalFace*> Faces; // once for each corner that is this vertex, in the order in which they were set
+    // each face stands here once for each of its corners at this vertex, in the order in which the corners were set
+    std::vector<SCrystalFace*> Faces;
     std::vector<CCrystalEdge*> Edges; // in the order of the crystal's list
 };
 

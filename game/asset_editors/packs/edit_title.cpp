@@ -22,7 +22,8 @@
 void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
 {
     m_TitleFile = &file;
-    if (file.IsInContainer()) { // the descriptor on the disk counts, so the pack is uninstalled
+    // uninstalls the title's pack, so that the descriptor on the disk is read, not the one in the pack
+    if (file.IsInContainer()) {
         m_PacksAside.emplace_back(&file.GetFidOnDisk());
         m_App->Packs.Uninstall(*m_PacksAside.back());
     }

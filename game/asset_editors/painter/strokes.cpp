@@ -28,7 +28,7 @@ GmVec2 CPaintStrokes::GetPointer() const { return GetPick().PosRect; }
 
 bool CPaintStrokes::IsPointerOnScene() const
 {
-    constexpr float kControls = -0.46f; // the controls are below this line
+    constexpr float kControls = -0.46f; // the controls lie below this height on the screen
     return GetPick().IsEnable && GetPick().InputPos.y >= kControls;
 }
 

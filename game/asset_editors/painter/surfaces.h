@@ -26,7 +26,7 @@ public:
     void Restore(); // call it after the device was lost
 
     void Load(CPlugBitmap& texture); // replaces what was painted
-    void Show();                     // shows the target, without a tool
+    void Show();                     // shows the target alone, without what a tool would add
     void DrawSolid(bool commit);     // draws the solids of `Output.Render` over the target
     void DrawShader(CPlugShader& shader);
     void Commit(); // the output becomes the target

@@ -158,7 +158,7 @@ public:
     {
         char byte = 0;
         m_IsThere = Exchange(kStalls) && recv(m_Other, &byte, 1, 0) == 1;
-        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // the next frame has taken that long
+        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // so the next frame counts as that long
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
@@ -1768,7 +1768,8 @@ void JoinEvening(u16 port, int host)
     };
     seesAll("after he has built on it");
     ASSERT_TRUE(game.Quit()) << game.GetState();
-    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as after a crash
+    // without this file, the next start is like one after a crash
+    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt");
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.OpenAgain();
     game.Offer(u"Lamp");

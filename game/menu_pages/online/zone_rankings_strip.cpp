@@ -33,7 +33,8 @@ static FRankedZones ZoneRankings_CollectZones()
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
         const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
-        for (const CMwNodRef<CGameLeague>& zone : own) // adds the zones that the master server has not sent
+        // adds the player's own zones if the master server has not sent them
+        for (const CMwNodRef<CGameLeague>& zone : own)
             if (std::ranges::find(zones, zone->GetPathAndName(), &CGameLeague::GetPathAndName) == zones.end())
                 zones.push_back(zone);
     }

@@ -138,7 +138,7 @@ void CSceneHelperMgrPhyVehicle::Draw(CScene& scene, const SSceneHelperDrawSet& o
     LastSimulationFrame = data.FrameCount;
     if (m_Mode == PageAndScene || m_Mode == InScene)
         DrawInScene(*car, inScene);
-    else { // forgets the impulses and contacts, which this mode does not show
+    else { // forgets the impulses and contacts, because they are only drawn in the scene
         data.Impulses.Last = data.Impulses.Count = 0;
         for (auto* ring : { &data.Contacts, &data.FilteredContacts }) ring->Last = ring->Count = 0;
     }
