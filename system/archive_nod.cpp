@@ -48,7 +48,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
     constexpr u64 kCost = 64; // what each step takes from the budget, because a damaged file may lead round and round
     const auto looked = std::find(t_Open.rbegin(), t_Open.rend(), nullptr);
     if (!t_Held) return isOpen && std::find(t_Open.rbegin(), looked, nod) != looked;
-    if (looked == t_Open.rbegin()) return false; // a CMwNodLink refers to `nod`, and does not hold it
+    if (looked == t_Open.rbegin()) return false; // a CMwNodLink refers to the object, and does not hold it
     std::vector<const CMwNod*> reached{ nod };
     std::unordered_set<const CMwNod*> known{ nod };
     bool isAnyOpen = false;

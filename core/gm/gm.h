@@ -120,7 +120,7 @@ struct GmColor {
     GmColor& SetRgbFromHsl(const GmVec3& hsl);
     GmColor& SetLinearFromSrgb(const GmColor& srgb);
     GmColor& SetSrgbFromLinear(const GmColor& linear);
-    // Linear colours as sRGB bytes in the order blue, green, red.
+    // Converts linear colours from and to sRGB bytes, in the order blue, green, red.
     GmColor& SetFromSrgbBytesBgr(const std::array<u8, 3>& bytes);
     std::array<u8, 3> GetSrgbBytesBgr() const;
 

@@ -23,7 +23,7 @@ public:
     void Update();
 
     void OpenLink(const CFastStringInt& url, u32 kind);
-    bool CanOpenDrovalinksAnywhere() const; // online, the master server must allow it
+    bool CanOpenDrovalinksAnywhere() const; // while connected to the master server, only if that server offers it
 
     // Takes "drovasphere://..." or "#join=...". Returns false if the last link still waits.
     bool SetCmdLineUrl(std::string_view link);

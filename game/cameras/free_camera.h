@@ -42,7 +42,7 @@ class CGameControlCameraFree : public CGameControlCamera {
 
     SActions Actions;
     std::optional<GmFrustum> DragFrustum; // the frustum of the view; without it nothing can be dragged
-    GmVec3 PivotCandidate;                // the point in the middle of the view, which the user can orbit
+    GmVec3 PivotCandidate;                // the point in the middle of the view; the user can turn the camera about it
     bool IgnoreInputs = false;            // the user cannot move the camera, which only follows
     bool LookAtFollowedMobil = false;     // with `IgnoreInputs`, the camera turns to what it follows
     bool IsRotationLocked = false;

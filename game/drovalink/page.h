@@ -55,7 +55,8 @@ class CGameDrovalinkPage : public CMwNod {
     // The elements of the page call these functions.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // scale of sizes and places in attributes
-    bool ReserveControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
+    // Counts `count` more controls, less the `former` ones that they replace. Returns false if there are too many.
+    bool ReserveControls(u32 count, u32 former = 0);
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.
     bool TakeText(size_t former, size_t present);

@@ -68,7 +68,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // StartEditing may be called once, between InitEditor and the first Activate. If it was not, Activate calls it with
     // the default setup.
     virtual SGameCtnEditorSetup GetDefaultSetup() const;
-    virtual void StartEditing(const SGameCtnEditorSetup& setup); // uses the default setup for a cell outside the map
+    // if the cell in `setup` lies outside the map, the default setup is used
+    virtual void StartEditing(const SGameCtnEditorSetup& setup);
     virtual void BuildInterface();
     // Takes over what a player has built on the same map before. Returns false if that does not fit this map, or if
     // this is not the puzzle editor.
@@ -153,7 +154,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // whose icon is made: the macroblock to save, or the edited block
     void ReleaseBlockEditorPreview();
-    void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
+    // shows the model at the cursor, to be edited there; null ends the editing
+    void EditBlockModel(CGameCtnBlockInfo* model);
     void EditBlockSolid(CGameCtnBlock* block); // ends this editor, so that another one can edit the solid of the block
 
     void DeleteArticle_OnYes();                                              // deletes ArticleToDelete

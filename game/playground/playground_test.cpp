@@ -809,7 +809,7 @@ TEST_F(Playground, APadEndsTheLineThatItHasBegun)
     const auto keys = Profile->GetInputBindings("PlaygroundCommon", false);
     keys->Bind(PlayAction("Chat"), device, 0, device.FindObject(EInputObjectKind::Button, 4));
     Running.OnInputSettingsChanged();
-    Frames(20); // until the game knows the pad
+    Frames(20); // the game takes some frames until it listens to the pad
     const auto press = [&](int button) {
         for (const bool isDown : { true, false }) pad.SetButton(button, isDown), Frames(4);
     };

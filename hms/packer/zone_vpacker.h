@@ -104,7 +104,7 @@ private:
 
         CMwNodRef<CPlugTree> Tree;
         const CPlugTree* Holder; // the parent of the uppermost node that moves; null if that is the root
-        GmIso4 Place;            // the place of Holder in the world
+        GmIso4 Place;            // the place of `Holder` in the world
     };
     // Cells point into these lists, which do not change once they are collected.
     struct SPackedCorpus {
@@ -138,7 +138,7 @@ private:
 
     SHmsVPackerParams m_Params;
     CHmsZone* m_Zone = nullptr;
-    CMwNodRef<CHmsItem> m_Item; // the item's corpus stands for the batches in query results
+    CMwNodRef<CHmsItem> m_Item; // queries return the corpus of this item when they find a batch
     CMwNodRef<CHmsVPackerLightMap> m_LightMap;
     std::unordered_map<const CHmsCorpus*, SPackedCorpus> m_Corpora;
     std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // the corpora with parts that move

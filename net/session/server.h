@@ -19,7 +19,7 @@ struct SNetServerConnection {
     SSockAddr Peer; // the client's address for TCP
     std::unique_ptr<SData> Data;
     u32 OriginTime = 0, OriginValue = 0;      // from the client's latest timed message
-    u32 ReceiveNetTime = 0, ReceiveClock = 0; // game time and real time when that message came
+    u32 ReceiveNetTime = 0, ReceiveClock = 0; // game time and real time at which this latest message came
 };
 using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;
 

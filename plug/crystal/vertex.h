@@ -16,8 +16,7 @@ public:
     u32 Mark = 0; // scratch value of the operations
 
     // The crystal keeps the following two lists up to date.
-    // each face stands here once for each of its corners at this vertex, in the order in which the corners were set
-    std::vector<SCrystalFace*> Faces;
+    std::vector<SCrystalFace*> Faces; // each face once for each of its corners here, in the order of their setting
     std::vector<CCrystalEdge*> Edges; // in the order of the crystal's list
 };
 

@@ -42,7 +42,7 @@ public:
         CPylonUpdateBatch(const CPylonUpdateBatch&) = delete;
 
     private:
-        CMapGrid* const m_Grid; // null if another one lives already
+        CMapGrid* const m_Grid; // null if another object of this class exists already
     };
     // For code that removes many blocks: while an object of this class lives, the removed blocks stay on the map's
     // list. They all leave the list when the object ends.

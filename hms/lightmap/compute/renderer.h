@@ -24,7 +24,7 @@ public:
     };
     enum class ESource : u32 {
         Blocks,    // the given blocks, by the shaders of the pass
-        Harmonics, // up to nine quads, one for each coefficient of the sprites or probes
+        Harmonics, // up to nine quads: one for each coefficient of the light of sprites or probes
         Image,     // the whole target, by one shader
     };
     struct SDraw {
