@@ -41,7 +41,7 @@ string MainChunk(u32 version)
     text += List() + List(kLight) + List() + List();     // cameras, lights, sounds, places
     if (version <= 3) text += Repeat(3, kZero);
     if (version >= 2) text += kVersion + kZero;
-    return text + Repeat(2, kZero) + kNone + Repeat(2, kZero) + kNone; // settings, effects
+    return text + Repeat(2, kZero) + kNone + Repeat(2, kZero) + kNone; // empty settings and effects
 }
 
 const string kSectorName =

@@ -91,7 +91,7 @@ private:
     const SHeader& GetHeader();
 
     std::shared_ptr<const void> m_Taken;              // what the object takes from a container's budget
-    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // kept in the master, for all aliases
+    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // of a file with aliases, only the master keeps this list
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;
 };

@@ -112,7 +112,7 @@ struct GmVec4 {
 inline GmVec4 operator+(const GmVec4& a, const GmVec4& b) { return { a.x + b.x, a.y + b.y, a.z + b.z, a.w + b.w }; }
 inline GmVec4 operator*(const GmVec4& v, float k) { return { v.x * k, v.y * k, v.z * k, v.w * k }; }
 
-// A colour is stored like a vector; members and tools tell them apart.
+// Has the same form as a vector, but members and tools tell colours and vectors apart.
 struct GmColor {
     float r = 0, g = 0, b = 0;
 

@@ -71,7 +71,8 @@ public:
     // meshes show of `solid`, or of all solids.
     void UpdateLightMapUVs(const CPlugSolid* solid = nullptr);
     void FillObjectIndexStream(const CPlugSolid* solid = nullptr);
-    void SetProbeShOrder(bool isFirst); // how shaders with the parameter ProbeSH_Order read the light of probes
+    // Sets the shader parameter ProbeSH_Order, which tells how light probes are read: 1 if `isFirst`, else 0.
+    void SetProbeShOrder(bool isFirst);
 
     // `filter` applies to the shaders. `bounds` grows by what is added to the output, and is cleared with it.
     void QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds = nullptr);

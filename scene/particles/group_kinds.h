@@ -205,7 +205,7 @@ struct SSceneParticleChainPart {
 struct SSceneParticleChain {
     u32 Head = 0;                              // the place of its tip, which follows the emitter
     u32 Count = 0;                             // number of parts, with the tip
-    const SSceneParticleLink* Owner = nullptr; // null: the chain can be given to another emitter
+    const SSceneParticleLink* Owner = nullptr; // what the chain hangs on; null: another emitter can get the chain
 };
 
 // Tubes along chains that hang on their emitters.

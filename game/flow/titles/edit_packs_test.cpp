@@ -918,7 +918,7 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 
     // The author comes back to the title by its name, for example after testing it.
-    for (const char16_t* const written : { u"Foo", u"Bar" }) { // the name that the title's descriptor has by now
+    for (const char16_t* const written : { u"Foo", u"Bar" }) { // the title's name in its descriptor
         Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                          "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Foo"));

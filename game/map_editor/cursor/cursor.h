@@ -29,9 +29,9 @@ class CGameCtnCursor : public CMapEditorCursor {
     ~CGameCtnCursor() override;
     void EnterScene(CGameScene* scene) override;
 
-    // Places.
-    GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const; // in cells; kNoDir: the cursor's direction
-    SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;         // the cell one step further
+    // Places. `offset` is in cells, and kNoDir stands for the cursor's direction.
+    GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const;
+    SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const; // the cell one step further
     static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);
 
     // What the cursor shows. Without a model it shows only a box.

@@ -20,7 +20,7 @@ u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for 
 struct SCarSampleEvents {
     std::array<u8, 2> Materials{}; // the material that hit the body, and the one below the wheels
     std::array<u8, 3> Levels{};    // how hard: front wheels, rear wheels, body
-    // Compact samples count splashes and hard blows together, and say which was the last.
+    // Compact samples have one count for splashes and hard blows together. `IsBlow` tells which was the last.
     u8 ImpulseCount = 0;
     bool IsBlow = false;
 };
