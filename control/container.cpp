@@ -109,7 +109,7 @@ u32 CControlContainer::AddControl(CControlBase& control, const GmVec3&)
         control.Parent->RemoveControl(control, Scene && control.Scene == Scene);
     else
         Unfocus(&control);
-    if (control.Parent) return kNoPlace; // its former container has kept it
+    if (control.Parent) return kNoPlace; // the former container has not let go of the control
     MakeNameUnique(control);
     Childs.push_back(held);
     control.Parent = this;

@@ -12,7 +12,8 @@ TEST(ControlLayout, PutsAChildIntoItsCell)
         EAlignVertical Along;
         float X, Y;
     } cases[] = {
-        { EAlignHorizontal::Left, EAlignVertical::VCenter, 1.28f, 2 },  // its edge is 0.02 inside that of the cell
+        // the child's left edge is 0.02 inside the cell's
+        { EAlignHorizontal::Left, EAlignVertical::VCenter, 1.28f, 2 },
         { EAlignHorizontal::HCenter, EAlignVertical::Top, 0.9f, 2.1f }, // uses half of the cell's height
         { EAlignHorizontal::Right, EAlignVertical::Bottom, 0.52f, 1.9f },
         { EAlignHorizontal::None, EAlignVertical::None, 7, 8 },

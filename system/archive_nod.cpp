@@ -63,7 +63,8 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
             if (known.insert(each).second) reached.push_back(each);
     }
     if (!isAnyOpen)
-        for (const CMwNod* const each : reached) t_Held->erase(each); // these are complete: they hold no later object
+        // these objects are complete, so they will hold no later object
+        for (const CMwNod* const each : reached) t_Held->erase(each);
     return false;
 }
 

@@ -896,7 +896,8 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
     EXPECT_FALSE(areShown());
     Press(SDL_SCANCODE_GRAVE);
     EXPECT_TRUE(areShown());
-    for (const bool isShown : { true, false, true }) { // without pages, then a clean picture, then everything
+    // the key leads from no pages to a clean picture, then to everything
+    for (const bool isShown : { true, false, true }) {
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);
     }

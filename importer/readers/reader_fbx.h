@@ -9,8 +9,8 @@ struct SFbxImportParams {
     u32 MaxUvLayerCount = 2;
     enum ESkeletonMode { ByPrefix, FromHips } SkeletonMode = ByPrefix; // FromHips: the standard humanoid
     const char* JointNamePrefix = nullptr;                             // for `ByPrefix`; null: no skeleton
-    float Scale = 1;                                                   // 0 or less: from the file's unit to metres
-    GmIso4 BaseTransform = {};                                         // moves all meshes and joints
+    float Scale = 1;           // the factor for all lengths; 0 or less: converts the file's unit into metres
+    GmIso4 BaseTransform = {}; // moves all meshes and joints
     bool IsJointRotationReset = false;
 };
 

@@ -1351,7 +1351,8 @@ void HostMaker(u16 port, int guest)
         const std::string path = "home/DrovaSphere/WorkBlocks/Moon/" + name;
         const SFbxTestNode node = { .Name = "A", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Stone" } };
         importer.Folder.Write(path + ".fbx", WriteFbx(MakeFbxScene({ node }, 7400), {}));
-        const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // of a TGA with 8 x 8 pixels
+        // the header of a TGA file with 8 x 8 pixels
+        const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18);
         importer.Folder.Write(path.substr(0, path.rfind('/')) + "/Texture/Stone_D.tga", header + std::string(192, 'x'));
         const std::vector<u8> animation = SaveFile(*CMwNodRef<CPlugAnimFile>(new CPlugAnimFile));
         if (name == "Yard/Gate")

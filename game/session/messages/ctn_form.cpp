@@ -85,7 +85,7 @@ static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck paylo
         return payload.End();
     }
     }
-    payload.Check(false); // an unknown kind
+    payload.Check(false); // refuses messages of an unknown kind
 }
 
 void CGameCtnNetForm::ArchiveFields(SNetFormCursor& fields)

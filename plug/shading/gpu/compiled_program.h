@@ -31,7 +31,7 @@ struct SGpuCompiledProgram {
     };
     // Registers of the device that are filled before the program runs.
     struct SLoad {
-        std::optional<EGpuConstant> Constant; // none: a parameter is loaded
+        std::optional<EGpuConstant> Constant; // while this is empty, the parameter `ParamIndex` is loaded instead
         u32 ParamIndex = 0;
         u32 Register = 0, RegisterCount = 0;
     };
