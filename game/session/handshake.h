@@ -37,8 +37,9 @@ struct SGameChallengeData : CNetConnectChallengeData {
 
     std::vector<u8> Challenge;
 
-    void Make(const CFastString& server);          // `server`: the server's login
-    bool MayBeOf(const CFastString& server) const; // true also for older programs, which do not name the server
+    void Make(const CFastString& server); // `server`: the server's login
+    // whether this server may have sent the challenge; also true for older programs, which do not name the server
+    bool MayBeOf(const CFastString& server) const;
 };
 struct SGameResponseData : CNetConnectResponseData {
     SGameResponseData() { Kind = SGameChallengeData::kKind; }

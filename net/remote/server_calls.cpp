@@ -25,7 +25,8 @@ std::vector<CFastString> s_Targets; // calls go to the last one, or to "kvz://se
 // Texts into which calls are written instead of being sent; their targets end with the number of the text, from 1.
 std::vector<CFastString*> s_Stringifiers;
 
-u32 s_LastHandle = 0; // each call has its own: a late answer must not reach the next one
+// the number of the last call; each has its own, so that a late answer does not reach the next call
+u32 s_LastHandle = 0;
 
 // The call that is being made. It lives in the routine of RpcCall.
 class CPendingCall {

@@ -39,7 +39,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void ProcessSources();
     CNetURLSource* FindNextUrlSource() const;
     void UpdateUrlSources();
-    void FallBackToPeers(); // asks the players who told addresses, when the last address has ended
+    void FallBackToPeers(); // when no web address is left to try, asks the players again who have told addresses
     void FinishWriting();
     void VerifyAndStore();
     void Finalise();

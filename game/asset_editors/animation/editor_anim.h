@@ -21,7 +21,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     MW_CLASS(CGameEditorAnim, CGameCtnEditor)
 
     struct SStart {
-        CMwNodRef<CPlugAnimFile> AnimFile = {}; // null: that of the character
+        CMwNodRef<CPlugAnimFile> AnimFile = {}; // null: the character's own animations
         u32 Spot = kNoAnimIndex;
         GmIso4 Location = {}; // where the character stands; at the origin: a place above the map
         bool IsFromMapEditor = false;

@@ -267,7 +267,7 @@ static CMwRoutine TearDown(CGameDrovaSphere& app, bool scansMedia, CWaitMessage&
             CGameDrovaSphere& App;
             const bool ScansMedia;
         } unload{ app, scansMedia };
-        CMwRoutine farewell = DisconnectFromTitle(app, title, 4); // also sends the medals of its campaign
+        CMwRoutine farewell = DisconnectFromTitle(app, title, 4); // also sends the medals of the title's campaign
         while (!wait.IsCancelled() && farewell.Resume()) co_await NextFrame();
     }
     app.Scores->ReleaseTitle();

@@ -87,7 +87,8 @@ void CModeRules::RenewTime()
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     if (core.GetGameTime() < kLongest) return;
     core.InitSimulationSchedule(1);
-    m_HasEnded = true; // the next map starts the script anew, because it may have kept old times
+    // so that the next map starts the script anew, because the script may have kept times of the old clock
+    m_HasEnded = true;
     m_WantsMap = false;
 }
 
