@@ -37,7 +37,7 @@ public:
         std::vector<GmVec3> Colors = {}; // the colour of each coefficient, in place of shaders
         bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it
         float Weight = 1;
-        GmVec2 TexelOffset = {};  // moves all blocks by so many texels
+        GmVec2 TexelOffset = {};  // moves all blocks, in coordinates of the target
         u32 GutterTexelCount = 0; // width of the border around each block that takes the colours beside it
         u32 Channels = 0xF;       // one bit each for red, green, blue and alpha
     };
