@@ -7,7 +7,8 @@ class CPlugTree;
 // Shows the links of all texts in a container, and opens them.
 class SControlLinksOwner {
 public:
-    virtual void GenerateText(CControlBase& control, CPlugTree& text) = 0; // called instead of the tree's `Generate`
+    // builds the text of a control; called instead of the tree's own `Generate`
+    virtual void GenerateText(CControlBase& control, CPlugTree& text) = 0;
     virtual void ShowLinks(CControlText& control) = 0; // called once the text stands where it belongs
     virtual bool OpenSelectedLink() = 0;
 

@@ -66,7 +66,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void CreateUid();
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
-    void SetDecoration(CGameCtnDecoration* decoration);        // also makes it the current one
+    void SetDecoration(CGameCtnDecoration* decoration);        // also makes `decoration` the current one
     const SGameCtnIdentifier& GetDecorationIdentifier() const; // the map's own, even while another one stands in for it
     CFastString GetMoodName() const;                           // the name of the decoration, as users see it
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);

@@ -105,7 +105,7 @@ void ZoneRankings_ShowStrip(const CGameCtnMenus& menus, CControlBase* frame, con
 {
     CGameControlGridCard* const grid = FindStripGrid(frame);
     auto* const scroller = FindNamed<CControlFrameAnimated>(frame, "FrameAnimatedRankings");
-    // If the rows are the same, the strip goes on sliding.
+    // If the rows are the same as before, nothing is changed, so that the strip goes on sliding.
     if (grid && !rows.empty() && std::ranges::equal(grid->GetNodsToDisplay(), rows, IsSame)) return;
     SetUpPageGrid(grid, NameRankingCard);
     FillPageGrid(grid, rows);

@@ -31,7 +31,7 @@ struct SDrovaCodeAction {
     };
     EKind Kind;
     CFastStringInt Name, Message, Link;
-    CFastStringInt FileName;                  // the path of a skin, for GetSkin
+    CFastStringInt FileName;                  // for GetSkin: the path of the skin
     CMwNodRef<CSystemFid> File, LightMapFile; // where the files from the two urls are saved
     CFastString Url, LightMapUrl;
     SWebLimits Limits = {}; // the limits for Url and LightMapUrl

@@ -181,8 +181,8 @@ void CSceneHelperMgrPhyVehicle::DrawInScene(const CSceneVehicleCarPhy& car, cons
                              place.GetAxisY() * (car.Wheels[i].DamperForce * m_Settings.ForceDisplayScale),
                              { 1, 0.5f, 1, 1 }, width);
     if (!DisplayPlayingCarDebugData) return;
-    // The forces and contacts of a step have a number that is one higher than that of the state in which the step
-    // began.
+    // Forces and contacts have the number of the state to which they lead: one more than that of the state in which
+    // their step began.
     const u32 frame = DrawSimulationFrame == kNone ? LastSimulationFrame : DrawSimulationFrame;
     const u32 shown = frame == 0 ? LastSimulationFrame : frame;
     const CCarRecordingView view(m_Settings, car, set);
