@@ -107,7 +107,7 @@ private:
         const CPlugTree* Holder; // the parent of the uppermost node that moves; null if that is the root
         GmIso4 Place;            // the place of `Holder` in the world
     };
-    // Cells point into these lists, which do not change once they are collected.
+    // The packer's cells point into these lists, which do not change once they are collected.
     struct SPackedCorpus {
         u64 Order = 0;
         std::vector<SHmsVPackerObject> Objects;

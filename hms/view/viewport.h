@@ -47,7 +47,7 @@ class CHmsViewport : public CMwNod {
     bool RemoveUnderlay(const CHmsZoneOverlay& zone);
     void AddCamera(CHmsCamera& camera);
     bool RemoveCamera(CHmsCamera& camera);                    // the last camera takes the place of the removed one
-    void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // the zone comes behind those of a higher priority
+    void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // the zone is drawn behind those of a higher priority
     bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // removes the zone from the saved sets, too
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
     // Returns true if no overlay in front of this one takes the pointer. Returns false while a layer set is pushed.

@@ -72,7 +72,8 @@ void CPaintStrokes::Paint(SPaintImage image, float roll, const GmMat4& projectio
     };
     paint(projection, false);
     if (!commit || !m_Tool.IsSymmetric) return;
-    if (m_Tool.IsText()) image.IsMirrored = !image.IsMirrored; // so that the text can be read on both sides
+    // mirrors the text once more, so that it can be read on both sides
+    if (m_Tool.IsText()) image.IsMirrored = !image.IsMirrored;
     paint(GetMirrored(projection), true);
 }
 

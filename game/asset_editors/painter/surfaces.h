@@ -46,7 +46,7 @@ private:
 
     CHmsPaintDevice& m_Device;
     std::vector<SPaintPicture> m_Ring;
-    u32 m_Current = 0; // the slot in `m_Ring` for the last step
+    u32 m_Current = 0; // the slot in `m_Ring` that belongs to the last undo step
     u32 m_UndoCount = 0, m_RedoCount = 0;
     bool m_IsShown = false; // the output is the target, without a tool
 };

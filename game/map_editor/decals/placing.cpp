@@ -60,7 +60,7 @@ void CGameCtnEditorDecals::UpdateSelection()
     }
 }
 
-// Returns the decals of the brush where it holds them, in the air.
+// Returns the decals that the brush holds, at the place where the brush is now.
 static std::vector<SBitmapDecal> GetHeldDecals(const CGameCtnDecalsBrush& brush)
 {
     std::vector<SBitmapDecal> decals = brush.GroupDecals;

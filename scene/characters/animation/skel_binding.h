@@ -11,7 +11,7 @@ struct SAnimLevelBinding {
     struct SClosureJoint {
         u16 Joint;
         u16 Track;  // kNoJoint: no track moves the joint, which lies between others
-        u16 Parent; // the index of the parent in Closure, or kNoJoint
+        u16 Parent; // the index of the joint's parent in Closure, or kNoJoint
     };
 
     std::vector<u16> Tracks, Joints;    // both have the same length

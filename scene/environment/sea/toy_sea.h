@@ -61,7 +61,8 @@ private:
     float CoefMovTexture = 0; // how far the texture of the foam is shifted where there is no foam
     float MinTextureView = 1500, MaxTextureView = 3000; // the distances between which the foam fades
     float CoefMinView = 0;                              // what is left of the foam beyond `MaxTextureView`
-    float Valtest1 = 0.6f, Valtest2 = 0.3f;             // how fast foam goes, and how fast it comes, in each frame
+    // the share of the way to its new strength that foam takes in each frame: while it goes, and while it comes
+    float Valtest1 = 0.6f, Valtest2 = 0.3f;
     float UpdateGeomTimeMs = 0;
 
     CMwNodLink<CPlugShader> m_Shader;
