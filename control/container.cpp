@@ -123,7 +123,7 @@ u32 CControlContainer::RemoveControl(CControlBase& control, bool keepInScene)
 {
     const CMwNodRef<CControlBase> held = &control;
     if (control.Parent == this) UnfocusGone(control);
-    const u32 index = FindIndex(&control); // found only now, because losing the focus may have moved the control
+    const u32 index = FindIndex(&control); // looked up only now, because losing the focus may have moved the control
     if (index != kNoPlace) {
         Childs.erase(Childs.begin() + index);
         control.Parent = nullptr;

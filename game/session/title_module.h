@@ -17,7 +17,8 @@ public:
     virtual void SendLocalRecord(u32 now) = 0;
     virtual u32 GetRecordSize() const = 0;
     virtual u32 GetCaptureSize() const = 0;
-    bool RelaysInputs = false; // if false, the session relays the inputs itself, and only uses the two sizes
+    // if false, the session relays the inputs, and only calls GetRecordSize and GetCaptureSize
+    bool RelaysInputs = false;
 
 protected:
     ~SGameTitleModule() = default;

@@ -42,7 +42,7 @@ private:
 
     CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer; its trees may be drawn anew meanwhile
     CMwNodLink<CSceneMobil> m_Former; // the mobil that the pointer has left without moving: it is told of the next move
-    SScenePickInfo m_Info;            // what the mobil was told last
+    SScenePickInfo m_Info;            // what `m_Mobil` was told last
     std::array<u32, 3> m_Extras = {};
     bool m_HasMoved = false;
 };

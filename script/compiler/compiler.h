@@ -49,10 +49,10 @@ private:
         const SScriptType* Type = nullptr;
         bool IsWritable = false;
         std::unique_ptr<STarget> Whole = {}; // the target that it is a part of
-        SValue Base = {};                    // the value or variable, or the object or list that holds it
-        SValue Index = {};                   // the index of an item
-        u32 Number = 0;                      // the number of a component or member
-        SValue Borrowed = {};                // the value that was borrowed from Whole while an item of it changes
+        SValue Base = {};     // the value or variable that is changed, or the object or list that holds it
+        SValue Index = {};    // the index of an item
+        u32 Number = 0;       // the number of a component or member
+        SValue Borrowed = {}; // the value that was borrowed from Whole while an item of it changes
     };
 
     struct SLoop {

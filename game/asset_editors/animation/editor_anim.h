@@ -49,7 +49,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     static const char16_t* GetCommandToolTip(u32 command);
     SCommandState GetCommandState(u32 command) const;
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
-    bool IsBusy() const; // something is dragged or previewed
+    bool IsBusy() const; // returns true while something is dragged or previewed
 
     // The indices of what is selected, kNoAnimIndex for none.
     void SelectClip(u32 clip);
