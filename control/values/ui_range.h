@@ -50,7 +50,7 @@ private:
     CMwId IconId;
     bool CenteredBar = false;
     float Ratio = 0;
-    u32 UnitMax = 0, Unit1 = 0, Unit2 = 0; // with units, `Ratio` leads from Unit1 to Unit2
+    u32 UnitMax = 0, Unit1 = 0, Unit2 = 0; // with units, `Ratio` tells how far the bar has come from Unit1 to Unit2
     float GradingRatio = kNoGrades;
     float Scaling = 1;
     CMwNodRef<CPlugTree> m_Blocks;

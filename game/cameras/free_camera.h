@@ -22,7 +22,7 @@ class CGameControlCameraFree : public CGameControlCamera {
                          *RollPlus = nullptr, *RollMinus = nullptr;
         const SInputDesc *FovPlus = nullptr, *FovMinus = nullptr;
         const SInputDesc* MouseLook = Input("_MouseButRight");
-        const SInputDesc* Drag = nullptr; // while held, the left button drags, and `MouseLook` orbits
+        const SInputDesc* Drag = nullptr; // while this key is held, the left button drags, and `MouseLook` orbits
         const SInputDesc *SpeedUp = nullptr, *SpeedDown = nullptr;
     };
 

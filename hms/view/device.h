@@ -64,7 +64,7 @@ struct SHmsDeviceState {
     bool IsResetPending = false;
     bool IsFullScreen = false;
     SHmsNat2 FullScreenSize, WindowSize;
-    bool DisableZBufferRange = false; // as the display settings in use say
+    bool DisableZBufferRange = false; // set from the display settings in use
     bool IsMeasured = false;          // MeasureDevice has measured the adapter in this run of the program
     u32 TimeTickToPresent = 0, TimeQueryIssueToFinish = 0;
     u32 EffectLevel = 0; // how capable the device is; some effects need a certain level

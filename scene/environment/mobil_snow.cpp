@@ -195,7 +195,8 @@ void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u3
         const float x = GmRandReal(-far.XMax, far.XMax), y = GmRandReal(-far.YMax, far.YMax);
         particle.Start = GmVec3{ x, y, kind.FarZ }.MultIso4(view.Camera);
     }
-    // A particle whose life has just ended keeps its rhythm. Any other begins somewhere in its life.
+    // A particle whose life has just ended begins the next one at once. Any other particle begins somewhere in its
+    // life.
     const u32 life = kind.GetAliveToken();
     const bool keepsRhythm = particle.End != 0 && particle.End < now && u64(particle.End) + life > now;
     particle.End = keepsRhythm ? particle.End + life : now + u32(GmRandInt(1, s32(std::min(life, 0x7FFFFFFFu))));
