@@ -9,7 +9,7 @@
 class CControlEffectState;
 struct SInputValue;
 
-// When a control runs one of its commands.
+// The moments at which a control runs the commands that were added to it.
 enum EControlCommand : u32 {
     kCommandAction,
     kCommandFocusGained, // a container runs it whenever a control in it gets the focus

@@ -32,7 +32,7 @@ class CFuncEnum : public CFunc {
     CMwId DefaultSpriteName;
     CFastBuffer<CMwNodRef<CPlug>> Values;
     CFastArray<u32> ValuesAtlasYs; // the row of each value in the grid of cells, or kNoCell
-    u32 WantedCount = 0;           // 0: any number of values
+    u32 WantedCount = 0;           // how many values there should be; 0: any number
     u32 AtlasX = 1, AtlasY = 1;    // the number of columns and of rows
     GmVec2 MinTexCoord, MaxTexCoord{ 1, 1 };
     GmVec2 TexSize; // the size of the texture in texels, for values that are no bitmaps

@@ -8,7 +8,8 @@ struct SFbxImportParams {
     u32 MaxInfluenceCount = 0; // bones for each vertex, up to 8; 0: no skin
     u32 MaxUvLayerCount = 2;
     enum ESkeletonMode { ByPrefix, FromHips } SkeletonMode = ByPrefix; // FromHips: the standard humanoid
-    const char* JointNamePrefix = nullptr;                             // for `ByPrefix`; null: no skeleton
+    // for `ByPrefix`: the joints whose names begin with this form the skeleton; null: no skeleton
+    const char* JointNamePrefix = nullptr;
     float Scale = 1;           // the factor for all lengths; 0 or less: converts the file's unit into metres
     GmIso4 BaseTransform = {}; // moves all meshes and joints
     bool IsJointRotationReset = false;
