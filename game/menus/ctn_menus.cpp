@@ -125,7 +125,7 @@ bool CGameCtnMenus::IsDialogFrameShown(std::string_view frame) const
     return shown && shown == FindDialog(frame);
 }
 
-// Parts.
+// The parts of the menus: their pages and dialogs.
 
 CMwNod* CGameCtnMenus::FindPart(const SMwPartInfo& info) const
 {

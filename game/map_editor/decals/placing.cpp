@@ -219,7 +219,7 @@ void CGameCtnEditorDecals::PickMulti()
     BrushPlace->SetGroup(std::move(picked));
 }
 
-// Many decals at once.
+// Placing many decals at once.
 
 // Places decals from the brush to the last decal, in rows along two axes of the world.
 void CGameCtnEditorDecals::FillZone()

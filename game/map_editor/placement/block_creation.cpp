@@ -41,7 +41,7 @@ static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
     return WithVariant(place, editor.CGameCtnEditorCommon::CanPlaceBlock(model, place.Coord, place.Dir, false));
 }
 
-// Skins.
+// The skins of new blocks.
 
 // Picks one of the skins that need no file.
 static void PickRandomSkin(CMwNodRef<CGameCtnBlockSkin>& skin, const CGameCtnArticle* article)

@@ -24,7 +24,7 @@
 
 namespace {
 
-// Blocks.
+// Undoing changes of blocks.
 
 // Compares what files would hold of both.
 bool IsSameNod(CMwNod* a, CMwNod* b)
@@ -190,7 +190,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     return isOtherCourse;
 }
 
-// Items.
+// Undoing changes of items.
 
 namespace {
 

@@ -126,7 +126,7 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
     co_return IsPlaying(session);
 }
 
-// Players who do not host
+// Players who do not host: how they get the map
 
 // Returns whether `bytes` are the map file of the server. The name of the file does not matter.
 static bool IsFileOfServer(const CGameCtnNetwork& session, std::span<const u8> bytes, CMwId uid)
