@@ -201,7 +201,7 @@ CAudioPort::SHeard CAudioPort::ComputeMix(CAudioSound& sound)
                            .Pitch = std::max(sound.Pitch * resource.Pitch * (balance ? balance->Pitch : 1), 0.f) };
     if (resource.Mode < EPlugSoundMode::In3d) {
         const float pan = ClampReal(sound.Pan, -1, 1);
-        mix.Position = { -pan, 0, std::sqrt(1 - pan * pan) }; // x is to the left
+        mix.Position = { -pan, 0, std::sqrt(1 - pan * pan) }; // negative, because x points to the left
     } else {
         const CHmsListener* const listener = FindListener(sound, &mix.Position);
         const float distance = Length(mix.Position);

@@ -9,7 +9,7 @@
 class CControlEffectState;
 struct SInputValue;
 
-// When a control runs one of its commands.
+// The moments at which a control runs the commands that were added to it.
 enum EControlCommand : u32 {
     kCommandAction,
     kCommandFocusGained, // a container runs it whenever a control in it gets the focus
@@ -89,7 +89,7 @@ class CControlBase : public CSceneToy {
     const CFastString& GetStackText() const { return StackText; }
     bool CanAccessBoundMember(bool forWrite) const;
     bool ReadBoundValue(SMwParamValue* value) const;
-    bool WriteBoundValue(const void* value); // also runs actions and methods without arguments
+    bool WriteBoundValue(const void* value); // also runs the member if it is an action or a method without arguments
     // The value as a part of its range, from 0 to 1.
     bool GetBoundValueRatio(float* ratio, const SControlValueRange& range = {}) const;
     bool SetBoundValueRatio(float ratio, const SControlValueRange& range = {});

@@ -109,7 +109,7 @@ u32 CControlContainer::AddControl(CControlBase& control, const GmVec3&)
         control.Parent->RemoveControl(control, Scene && control.Scene == Scene);
     else
         Unfocus(&control);
-    if (control.Parent) return kNoPlace; // its former container has kept it
+    if (control.Parent) return kNoPlace; // the former container has not let go of the control
     MakeNameUnique(control);
     Childs.push_back(held);
     control.Parent = this;
@@ -123,7 +123,7 @@ u32 CControlContainer::RemoveControl(CControlBase& control, bool keepInScene)
 {
     const CMwNodRef<CControlBase> held = &control;
     if (control.Parent == this) UnfocusGone(control);
-    const u32 index = FindIndex(&control); // found only now, because losing the focus may have moved the control
+    const u32 index = FindIndex(&control); // looked up only now, because losing the focus may have moved the control
     if (index != kNoPlace) {
         Childs.erase(Childs.begin() + index);
         control.Parent = nullptr;

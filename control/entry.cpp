@@ -276,7 +276,8 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
     if (event.Input == Input("_TextChar"))
         if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;
     if (MaxLine == -1 && isPressed && (event.Input == Input("_Up") || event.Input == Input("_Down"))) return false;
-    GmIso4 toField = GetLocation(); // the entry may be scaled
+    // the pointer is converted into the entry's own space, because the entry may be scaled
+    GmIso4 toField = GetLocation();
     const GmVec3 pointer = toField.InvertAffine() ? GetPointerPosition().MultIso4(toField) : GmVec3();
     CControlTextEdition::SHeld held = CControlTextEdition::SHeld::Now();
     held.IsOnText = isPressed && event.Input == Input("_MouseButLeft") && IsPicked();

@@ -13,7 +13,7 @@ class CControlLabel : public CControlText {
     bool SetText(const CFastStringInt& text) override;
     void SetReadOnly(bool) override {} // a label is always read-only
     CFastStringInt GetText() const override { return Label; }
-    u32 GetLineCount() override; // counts the lines of the present text, drawn or not
+    u32 GetLineCount() override; // counts the lines of the present text, even if it was not drawn yet
     std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get(), m_Picture.Get() }; }
 
     void SetCurrentPage(u32 page); // pages have MaxLine lines; a page beyond the last is ignored

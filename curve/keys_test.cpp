@@ -136,7 +136,7 @@ TEST(FuncKeys, AWayHasALength)
     }
     EXPECT_NEAR(way.GetLength(EFuncTransInterp::Linear, 0), 2, 1e-3);
 
-    way.Track.Keys[2].Trans.x = 1e12f; // with chords of a metre, the samples would fill the memory
+    way.Track.Keys[2].Trans.x = 1e12f; // the way is so long now that one sample for each metre would fill the memory
     samples.clear();
     EXPECT_FLOAT_EQ(way.GetLength(EFuncTransInterp::Linear, 1, &samples), 1e12f);
     EXPECT_LT(samples.size(), 2'100'000u);

@@ -30,7 +30,7 @@ class CFuncKeysTrans : public CFuncKeysOf<SFuncWayKey> {
 
     struct SPoint {
         GmVec3 Position;
-        GmVec3 Velocity, Acceleration; // per step from one key to the next; only for cubic ways
+        GmVec3 Velocity, Acceleration; // time counts in steps from one key to the next; only for cubic ways
     };
     // Returns the origin if there are no keys.
     SPoint Evaluate(float time, EFuncTransInterp interp, u32* hint = nullptr) const;

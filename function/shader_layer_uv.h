@@ -43,8 +43,9 @@ class CFuncShaderLayerUV : public CFuncShader {
 
     void SetSignalType(ESignalType type); // if the type changes, the values that belong to it get their defaults
 
-    CFastString LayerName = "EnvMap"; // a shader without this layer uses its last one
-    s32 LayerIndex = -1;              // only from old files: replaces LayerName once the shader is loaded
+    // the layer of the shader that this function drives; if there is none of this name, the last one
+    CFastString LayerName = "EnvMap";
+    s32 LayerIndex = -1; // only from old files: replaces LayerName once the shader is loaded
     SFlags Flags;
     float Angle = 0; // in degrees
 

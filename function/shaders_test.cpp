@@ -167,7 +167,7 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
     EXPECT_TRUE(copy.IsWanted && copy.Source == pictures && copy.Rects.at(0).X0 == 0 && copy.Rects[0].Y1 == 8);
     copy.IsWanted = false;
     func->ApplyAt(0.7f, *shader, cache);
-    EXPECT_FALSE(copy.IsWanted); // the bitmap has this picture already
+    EXPECT_FALSE(copy.IsWanted); // nothing to copy, because the bitmap has this picture already
 
     func->SetMemberText("EnableBlending", u"1");
     func->ApplyAt(0.875f, *shader, cache);

@@ -54,9 +54,10 @@ TEST(RaceResult, NothingIsCut)
 TEST(RaceResult, DamagedOnesAreRefusedWhole)
 {
     const char* const damaged[] = {
-        "01 00 00 00  88 13 00 00  00 00  FF FF  03 00  E8 03 00 00",                   // has one of its three times
-        "01 00 00 00  88 13 00 00  00 00  FF FF  11 27",                                // 10,001 checkpoints
-        "01 00 00 00  88 13 00 00  00 00  FF FF  02 00  00 00 00 00  01 5C 26 05",      // a day and 1 ms
+        "01 00 00 00  88 13 00 00  00 00  FF FF  03 00  E8 03 00 00", // has one of its three times
+        "01 00 00 00  88 13 00 00  00 00  FF FF  11 27",              // 10,001 checkpoints
+        // a time of a day and 1 ms, which is too long
+        "01 00 00 00  88 13 00 00  00 00  FF FF  02 00  00 00 00 00  01 5C 26 05",
         "00 00 00 00  88 13 00 00  00 00 00 00  00 00 00 00  FF FF FF FF  00 00 00 00", // a count beyond the end
     };
     for (const char* bytes : damaged) EXPECT_THROW(Read(Hex(bytes)), CClassicBufferException) << bytes;

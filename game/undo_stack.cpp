@@ -21,7 +21,8 @@ SUndoStack::SState SUndoStack::Pack(std::vector<u8> bytes)
             std::mismatch(bytes.rbegin(), bytes.rend(), m_LastEndBytes.rbegin(), m_LastEndBytes.rend());
         const bool isNearStart = size_t(bytes.rend() - mine) < kSmall;
         m_LastEndBytes.assign(isNearStart ? mine.base() : bytes.begin(), bytes.end());
-        const std::vector<u8> packed = Deflate(m_LastEndBytes, 1); // has spare capacity, so a copy of it is kept
+        // a copy of it is kept, because `packed` itself has spare capacity
+        const std::vector<u8> packed = Deflate(m_LastEndBytes, 1);
         m_LastEnd = std::make_shared<SEnd>(SEnd{ { packed.begin(), packed.end() }, u32(m_LastEndBytes.size()) });
     }
     bytes.resize(bytes.size() - m_LastEnd->Size);

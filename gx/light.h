@@ -26,7 +26,7 @@ class GxLight : public CMwNod {
     };
 
     virtual EKind GetLightKind() const { return Ambient; }
-    virtual void ResetToDefaults(); // white, and without shadow
+    virtual void ResetToDefaults(); // makes the light white, without a shadow
 
     void SetColorFromLinear(const GmColor& linear) { Color.SetSrgbFromLinear(linear); }
     GmColor GetDiffuseColor() const;

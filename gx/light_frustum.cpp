@@ -53,7 +53,8 @@ MW_CLASS_TABLE(GxLightFrustum) = {
             u32 former[2] = {};
             light.ArchiveView(archive);
             for (u32& word : former) archive.DoNat32(&word);
-            constexpr u32 kFormer[][2] = {{6, 1}, {6, 0}, {1, 1}, {6, 2}}; // the two words for each EApply in old files
+            // for each EApply, the two words that old files have for it
+            constexpr u32 kFormer[][2] = {{6, 1}, {6, 0}, {1, 1}, {6, 2}};
             const auto at = std::ranges::find_if(kFormer, [&](const u32(&pair)[2]) {
                 return pair[0] == former[0] && pair[1] == former[1];
             });

@@ -9,7 +9,8 @@
 // The values that the shaders of a whole zone get. The zone keeps the clock. Others write the rest, such as weather,
 // clouds and maps. Only renderers know what the numbered values mean.
 struct SHmsLightingState {
-    // `Weight` rises while the level is above 1, and falls while it is not. Times count from the start of the clock.
+    // `Weight` rises while the level that Update gets is above 1, and falls while it is not. Times count from the start
+    // of the clock.
     struct STransition {
         u32 Duration = 0;
         float LastLevel = 0;

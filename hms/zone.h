@@ -68,7 +68,7 @@ class CHmsZone : public CMwNod {
     u32 CompanionLightCount = 0;
     CFastBuffer<CHmsSoundSource*> Sounds;
 
-    // The corpora that ask for passes of their own.
+    // Corpora that need render passes of their own, by the kind of pass.
     std::vector<CHmsCorpus*> PortalCorpora; // also the corpora of items with a `ChildZone`
     std::vector<CHmsCorpus*> ReflectedCorpora, SurfaceMappedCorpora;
     // These lists contain only moving corpora.

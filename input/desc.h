@@ -43,7 +43,7 @@ inline constexpr std::string_view kInputNames[] = {
     "_MenuPov",
     "_MenuXAxis",
     "_MenuYAxis",
-    // keys
+    // keys of the keyboard
     "_1",
     "_2",
     "_3",

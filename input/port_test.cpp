@@ -81,7 +81,7 @@ TEST_F(InputPort, TheSecondPressOfADoubleClickHoldsTheButton)
     }
 }
 
-// Replays number the inputs in the order of the bindings.
+// Replays number the inputs in the order of the bindings, so this order must stay as it is.
 TEST_F(InputPort, ABindingOfAnEarlierDeviceTurnsTheLaterOnes)
 {
     SInputActionMap map("", 2);

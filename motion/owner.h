@@ -86,7 +86,8 @@ public:
     virtual CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
     virtual void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
 
-    // The scene puts these objects of a manager at its origin, and does not save them. Asking twice changes nothing.
+    // The scene puts the objects of managers at its origin, and does not save them. Adding an object twice changes
+    // nothing.
     virtual void AddManagerObject(CMwNod& object) = 0;
     virtual void RemoveManagerObject(CMwNod& object) = 0;
 

@@ -37,11 +37,11 @@ string Repeat(u32 count, const string& word)
 string MainChunk(u32 version)
 {
     string text = kVersion + kOne + kSector;
-    text += version < 3 ? List() : kOne + kZero + kZero; // mobils
+    text += version < 3 ? List() : kOne + kZero + kZero; // the scene's list of mobils
     text += List() + List(kLight) + List() + List();     // cameras, lights, sounds, places
     if (version <= 3) text += Repeat(3, kZero);
     if (version >= 2) text += kVersion + kZero;
-    return text + Repeat(2, kZero) + kNone + Repeat(2, kZero) + kNone; // settings, effects
+    return text + Repeat(2, kZero) + kNone + Repeat(2, kZero) + kNone; // empty settings and effects
 }
 
 const string kSectorName =

@@ -6,7 +6,7 @@
 enum class EScriptExecState { Running, Ended, Stopped, Error, Suspended };
 
 struct SScriptPosition {
-    CFastStringInt FileName; // empty: the script itself, not a file that it includes
+    CFastStringInt FileName; // empty for the script itself, or the name of an included file
     s32 Line, Column;        // 0: nothing ran yet
 };
 

@@ -50,7 +50,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
     constexpr u64 kCost = 64;
     const auto looked = std::find(t_Open.rbegin(), t_Open.rend(), nullptr);
     if (!t_Held) return isOpen && std::find(t_Open.rbegin(), looked, nod) != looked;
-    if (looked == t_Open.rbegin()) return false; // a CMwNodLink refers to `nod`, and does not hold it
+    if (looked == t_Open.rbegin()) return false; // a CMwNodLink refers to the object, and does not hold it
     std::vector<const CMwNod*> reached{ nod };
     std::unordered_set<const CMwNod*> known{ nod };
     bool isAnyOpen = false;
@@ -65,7 +65,8 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
             if (known.insert(each).second) reached.push_back(each);
     }
     if (!isAnyOpen)
-        for (const CMwNod* const each : reached) t_Held->erase(each); // these are complete: they hold no later object
+        // these objects are complete, so they will hold no later object
+        for (const CMwNod* const each : reached) t_Held->erase(each);
     return false;
 }
 

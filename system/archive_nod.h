@@ -124,7 +124,8 @@ private:
     std::unordered_map<const CMwNod*, u32> m_Places; // while writing: the number that each object has in the file
     std::vector<CMwNodRef<CMwNod>> m_Read;           // keeps objects alive while others that name them are read
     std::vector<SReference> m_References;
-    std::vector<CFastStringInt> m_Folders; // the folders that the object refers to, below the data folder
+    // the paths, below the data folder, of the folders to which the object refers
+    std::vector<CFastStringInt> m_Folders;
     u32 m_Depth = 0;
 
     CLoadDependencies m_Dependencies;

@@ -38,8 +38,9 @@ class CSystemEngine : public CMwEngine {
     // What the program says of itself: to servers, in documents and in menus.
     static constexpr const char *kProductName = "DrovaSphere", *kBuildDate = "2012-12-20-xx_xx",
                                 *kBuildInfo = "Date=2012-12-20-xx_xx Svn=48009 GameVersion=3.3.0";
-    static inline CFastString s_Version = "3.3.0";                        // tools may set another version
-    const CFastString& GetDistribution() const { return m_Distribution; } // comes from the settings, like the title
+    static inline CFastString s_Version = "3.3.0"; // tools may set another version
+    // who publishes the game, as the settings tell
+    const CFastString& GetDistribution() const { return m_Distribution; }
     const CFastString& GetWindowTitle() const { return m_WindowTitle; }
     const CSystemSettings& GetSettings() const { return m_Settings; }
 

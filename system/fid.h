@@ -86,7 +86,7 @@ class CSystemFid : public CMwNod {
     CFastBuffer<CSystemFid*> Aliases;
     CSystemFidParameters Parameters{ true }; // the parameters that the object depends on
     u32 ResourceIndex = kNoMedia;            // number of one of the engine's own files, see GetMediaFid
-    bool Text = false, Compressed = true;    // how the object is saved unless the caller tells
+    bool Text = false, Compressed = true;    // how the object is saved if the caller does not choose
 
 private:
     struct SHeader;

@@ -70,7 +70,7 @@ CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
         if (c == '\\') {
             const bool isFinal = (flags & kPathFolder) && i + 1 == path.size();
             if ((prefix || out.empty()) && !(flags & kPathDrive))
-                ; // the path is to lie below a folder, so it gets no separator at its beginning
+                ; // no separator here, because the path will lie below a folder
             else if (!(flags & kPathSeparators) && !isFinal)
                 out += u'_';
             else if (next != '\\' || (prefix && (flags & kPathNetwork)))

@@ -11,7 +11,7 @@ class COnlineGame : public CWebGame {
 protected:
     COnlineGame()
     {
-        MwAddRef(Client.get()); // because sessions hold the client as well
+        MwAddRef(Client.get()); // so that sessions, which also hold the client, never delete it
         Profile->Init();
         Profile->NoSave = true;
         App->Game.Profile = Profile.Get();

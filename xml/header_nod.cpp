@@ -83,7 +83,7 @@ bool CHdrElement::SetValueNode(CMwNod* file)
 {
     if (!IsFile()) return true;
     if (auto* const text = FindFirst<CHdrText>(*this)) text->SetValueNode(file);
-    return false; // tools go on to see this element, not `file`
+    return false; // false, so that tools go on to see this element, and not `file`
 }
 
 void CHdrDocument::BuildFromTiXml(TiXmlNode* document)

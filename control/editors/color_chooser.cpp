@@ -316,7 +316,7 @@ bool CControlColorChooser::OnInputEvent(const SInputValue& event)
         }
         if (event.Value != 0 && IsPicked()) {
             IsFocusCaptured = true;
-            m_IsDragging = false; // so that listeners learn that a new drag begins
+            m_IsDragging = false; // false during the first step, so that listeners learn that a new drag begins
             DragStep();
             m_IsDragging = IsFocusCaptured; // IsFocusCaptured is false if a listener has removed the chooser
             if (m_IsDragging) m_DragCommand->Start();

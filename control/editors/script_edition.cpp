@@ -17,7 +17,7 @@ std::unique_ptr<CControlTextEdition> NewScriptEdition(CControlBase& control, CCo
 
 void FitScriptEdition(CControlBase& control, CControlTextEdition& edition)
 {
-    // Sets Box if the control has no size yet. The result is not used, because it is empty for hidden controls.
+    // Called only because it sets Box if the control has no size yet. The result is empty for hidden controls.
     control.ComputeBox();
     const float rowHeight = control.GetStyleOrDefault().GetTextLook(ETextMode::Editable).Height;
     edition.SetVisibleLines(CControlTextEdition::CountLines(control.Box, rowHeight));

@@ -151,7 +151,7 @@ private:
     float TimeCursorWidth = 0.05f, TimeCursorHeight = 0.05f;
     float KeyWidth = 0.02f, KeyHeight = 0.047f, KeyHighLightWidth = 0.02f, KeyHighLightHeight = 0.04f;
     GmVec4 RulerLinesColorBig{ 0, 0, 0, 1 }, RulerLinesColorSmall{ 0, 0, 0, 1 }, TrackSeparationColor{ 1, 1, 0, 1 };
-    GmVec4 BlockColor{ 0, 0, 1, 1 }; // only a member for tools, because blocks have their own colours
+    GmVec4 BlockColor{ 0, 0, 1, 1 }; // tools may set it, but blocks are drawn in colours of their own
     GmVec4 TimeCursorLineColor{ 1, 0, 0, 1 }, BgColor{ 0.5f, 0.5f, 0.5f, 1 }, RulerBgColor{ 0.25f, 0.25f, 0.25f, 1 };
     GmVec4 m_TimeCursorColor{ 1, 0, 0, 1 };
     GmVec4 BlockHighLightColor{ 1, 1, 1, 1 }, KeyColor{ 1, 1, 0, 1 }, KeyHighLightColor{ 1, 1, 1, 1 };

@@ -269,7 +269,7 @@ TEST_F(TimeLine, ADragEndsWithTheFocus)
     }
 }
 
-// The interface fails the test when it is asked for what is not there, or when keys pass each other.
+// `Io` fails the test when the time line asks it for what is not there, or lets keys pass each other.
 TEST_F(TimeLine, SurvivesWhateverHappensToItsDocument)
 {
     std::mt19937 random(7);

@@ -31,7 +31,7 @@ class CControlGrid : public CControlContainer {
     void OnLastPage() { SetCurrentPage(PageCount); }
 
     static constexpr float kAutomatic = -1;
-    CMwNodRef<CControlLayout> MainLayout; // for controls that have no layout of their own
+    CMwNodRef<CControlLayout> MainLayout; // places the controls that have no layout of their own
     bool PackEmptyRows = true;            // empty rows take no room, even if ForceRowsUniformHeight is set
     bool ResizeTextWidth = false;         // has no effect
     bool ResizeTextHeight = false; // without UseTableLayout: shrinks labels and entries to the height of their texts

@@ -269,7 +269,7 @@ const CFastArray<u32>& CControlList::GetChildIndexes() const
     return m_ChildIndexes;
 }
 
-// Pages.
+// Turning the pages, keys and clicks.
 
 bool CControlList::AcceptsMemberBinding() const
 {

@@ -43,7 +43,7 @@ MW_CLASS_TABLE(CControlListCard) = {
 };
 // clang-format on
 
-// The cards.
+// The cards of the list.
 
 void CControlListCard::SetListCards(u32 count, FMakeCard makeCard)
 {

@@ -49,7 +49,7 @@ private:
     };
     struct SEffect {
         CMwNodRef<CControlEffect> Effect;
-        std::unique_ptr<SParamEffect> Param; // null if there is no effect, or if it does not accept the control
+        std::unique_ptr<SParamEffect> Param; // null if there is no effect, or if the effect does not accept the control
     };
     struct SCopy {
         CMwNodRef<CPlugTree> Source, Copy;

@@ -133,7 +133,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     struct SFocusArea {
         bool IsReadOnly = false, IsSelected = false, IsFocused = false;
         bool UseSolid = false, IsDynamic = false;
-        bool UseRawBox = false; // takes the control's `Box` as it was given, not as the content needs it
+        bool UseRawBox = false; // covers the `Box` that the control was given, not the one that its content needs
     };
     void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
 

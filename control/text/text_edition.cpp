@@ -298,7 +298,7 @@ void CControlTextEdition::Indent(bool isOut)
 void CControlTextEdition::PushUndo()
 {
     if (m_IsReadOnly) return;
-    if (m_Step < m_Steps.size()) // the present state is a step already: drops the steps after it
+    if (m_Step < m_Steps.size()) // the present state is stored already, so only the steps after it are dropped
         m_Steps.resize(m_Step + 1);
     else if (m_Steps.empty() || m_StepText != m_Text) {
         if (!m_Steps.empty()) {

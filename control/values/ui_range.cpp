@@ -53,7 +53,7 @@ MW_CLASS_TABLE(CControlUiRange) = {
 };
 // clang-format on
 
-// The value.
+// The value that the control shows.
 
 bool CControlUiRange::AcceptsMemberBinding() const
 {

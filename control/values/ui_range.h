@@ -22,7 +22,7 @@ class CControlUiRange : public CControlBase {
     bool LastGradingIsGhostlike = false;
 
 private:
-    enum EBlock : u32 { kPlain, kFull, kPartial = 3, kEmpty, kGhost }; // states of the icon
+    enum EBlock : u32 { kPlain, kFull, kPartial = 3, kEmpty, kGhost }; // the states of the icon that draws a segment
     struct SSegment {
         float From, To;
         EBlock Block;
@@ -50,7 +50,7 @@ private:
     CMwId IconId;
     bool CenteredBar = false;
     float Ratio = 0;
-    u32 UnitMax = 0, Unit1 = 0, Unit2 = 0; // with units, `Ratio` leads from Unit1 to Unit2
+    u32 UnitMax = 0, Unit1 = 0, Unit2 = 0; // with units, `Ratio` tells how far the bar has come from Unit1 to Unit2
     float GradingRatio = kNoGrades;
     float Scaling = 1;
     CMwNodRef<CPlugTree> m_Blocks;

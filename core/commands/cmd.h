@@ -13,7 +13,7 @@ class CMwCmd : public CMwNod {
     virtual void Start();
     virtual void Stop(); // may also be called from within Run
 
-    void SelectBuffer(u32 index); // `index` is that of CMwCmdBufferCore::GetBuffer
+    void SelectBuffer(u32 index); // `index`: the number of a buffer, as for CMwCmdBufferCore::GetBuffer
     bool IsQueued() const { return m_IsQueued; }
 
     CMwCmdBuffer* Buffer = nullptr;

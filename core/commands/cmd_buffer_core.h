@@ -38,7 +38,7 @@ class CMwCmdBufferCore : public CMwNod {
 
     // Only this class sets the game clock. It runs at the pace of SetSimulationTimeFactor, and stands still while the
     // game is paused, even if the pace is changed meanwhile.
-    void StartSimulation(bool resetSchedule); // its steps run once IsSimulationEnabled is set
+    void StartSimulation(bool resetSchedule); // the steps of the simulation run once IsSimulationEnabled is set, too
     void StopSimulation();
     void InitSimulationSchedule(u32 startTime);
     void SetSimulationTimeFactor(float factor);

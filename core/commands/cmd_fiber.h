@@ -8,7 +8,8 @@ class CMwCmdFiber : public CMwCmd {
     MW_CLASS(CMwCmdFiber, CMwCmd)
 
     explicit CMwCmdFiber(SMwBound<CMwRoutine> method) : m_Method(method) {}
-    explicit CMwCmdFiber(CMwRoutine routine) : m_Routine(std::move(routine)) {} // can run only once
+    // a command that is made from a routine can run only once
+    explicit CMwCmdFiber(CMwRoutine routine) : m_Routine(std::move(routine)) {}
 
     void Run() override;
     void Start() override; // a finished routine starts again from its beginning

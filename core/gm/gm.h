@@ -112,7 +112,7 @@ struct GmVec4 {
 inline GmVec4 operator+(const GmVec4& a, const GmVec4& b) { return { a.x + b.x, a.y + b.y, a.z + b.z, a.w + b.w }; }
 inline GmVec4 operator*(const GmVec4& v, float k) { return { v.x * k, v.y * k, v.z * k, v.w * k }; }
 
-// A colour is stored like a vector; members and tools tell them apart.
+// Has the same form as a vector, but members and tools tell colours and vectors apart.
 struct GmColor {
     float r = 0, g = 0, b = 0;
 
@@ -120,7 +120,7 @@ struct GmColor {
     GmColor& SetRgbFromHsl(const GmVec3& hsl);
     GmColor& SetLinearFromSrgb(const GmColor& srgb);
     GmColor& SetSrgbFromLinear(const GmColor& linear);
-    // Linear colours as sRGB bytes in the order blue, green, red.
+    // Converts linear colours from and to sRGB bytes, in the order blue, green, red.
     GmColor& SetFromSrgbBytesBgr(const std::array<u8, 3>& bytes);
     std::array<u8, 3> GetSrgbBytesBgr() const;
 

@@ -51,7 +51,8 @@ struct GmBoxAligned {
     bool operator==(const GmBoxAligned&) const = default;
 
 private:
-    // The bits are compared as numbers without sign, so that a negative reach is beyond every distance.
+    // A negative `reach` counts as endless, because its bits, read as a number without sign, are larger than all
+    // others.
     static bool Reaches(const GmVec3& reach, const GmVec3& distance)
     {
         const auto bits = [](float x) { return std::bit_cast<u32>(x); };

@@ -42,7 +42,7 @@ struct SByteGrid2d {
     GmVec2 CellSize{ 1, 1 }, Origin;
     u32 CountX = 0, CountZ = 0;
     u8 Default = 0;
-    CFastArray<u8> Cells; // x runs fastest
+    CFastArray<u8> Cells; // row by row: x runs fastest
 
 private:
     const u8* FindCell(GmVec2 point) const;

@@ -8,7 +8,7 @@
 class GmField2Base {
 public:
     struct SCell {
-        float Length = 0; // in a field of plain numbers: the number
+        float Length = 0; // the length of a vector, or the number itself in a field of plain numbers
         float Angle = 0;
     };
 

@@ -50,7 +50,7 @@ TEST(Fields, AreReadOnlyWithAllTheirCells)
     EXPECT_EQ(read.GetScalar({ 2.5f, 2.5f }), 1.5f);
 
     const CLogCapture quiet;
-    buffer.Bytes[36] = 3; // a wrong number of columns
+    buffer.Bytes[36] = 3; // now the number of columns is wrong
     buffer.SetPosition(0);
     EXPECT_THROW(read.Archive(reader), CClassicBufferException);
     EXPECT_EQ(read.GetScalar({ 5, 5 }), -7);

@@ -124,7 +124,7 @@ bool GmFrustum::IntersectsBox(const GmBoxAligned& box, bool ignoreFar) const
     if (IsOrtho) return GetBoundingBox().Intersects(box);
     const GmVec3 min = box.Min(), max = box.Max();
     if (ZNear > max.z || (!ignoreFar && min.z > ZFar)) return false;
-    // The widest cross-section over the depth of the box.
+    // How far the view reaches to each side, at most, within the depth of the box.
     const GmRect widest = { XMin * (XMin < 0 ? max.z : min.z), YMin * (YMin < 0 ? max.z : min.z),
                             XMax * (XMax < 0 ? min.z : max.z), YMax * (YMax < 0 ? min.z : max.z) };
     return widest.Overlaps({ min.x, min.y, max.x, max.y });

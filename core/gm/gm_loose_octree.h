@@ -72,7 +72,7 @@ public:
 
     GmOctreeCell* GetOutsideCell() const { return m_Outside.Cell.get(); }
     std::vector<GmOctreeCell*> GetGridCells() const;                // the finest level first, then by z, y and x
-    std::vector<GmOctreeCell*> GetAncestors(GmOctreeKey key) const; // the nearest first
+    std::vector<GmOctreeCell*> GetAncestors(GmOctreeKey key) const; // the nearest ancestor first
     // Visits the cells of the grid depth first, children by z, y and x. The outside cell is no part of the grid.
     void Descend(const Visitor& visit) const;
     // Visits the place `key` itself, and then what lies below it.

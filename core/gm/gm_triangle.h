@@ -7,7 +7,8 @@ struct GmTriangleHit {
     float u = 0, v = 0, t = 0;
 };
 bool GmIntersectRayTriangle(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
-                            const GmVec3& p2, GmTriangleHit* hit); // finds nothing if the ray comes from behind
+                            // returns false if the ray comes from behind the triangle
+                            const GmVec3& p2, GmTriangleHit* hit);
 bool GmIntersectRayTriangleTwoSided(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
                                     const GmVec3& p2, GmTriangleHit* hit);
 

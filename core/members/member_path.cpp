@@ -19,7 +19,7 @@ struct SPlace {
     CMwNod* Owner = nullptr;
     const SMwMemberInfo* Member = nullptr;
     EMwParam Type = {};
-    void* Value = nullptr;       // null if there is none; for nodes the node itself
+    void* Value = nullptr;       // null if there is no value; for a node, the node itself
     void* Slot = nullptr;        // the field or list element that holds the value, else null
     void* Whole = nullptr;       // the whole value, also when `Value` is one of its components
     CMwNod* ListOwner = nullptr; // the owner of the list through which `Owner` was reached, else null

@@ -1,6 +1,6 @@
 #include "core/text/xml_tree.h"
 
-// Whatever loads can be saved.
+// Every document that can be loaded can also be saved.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     CXmlTree document;

@@ -241,7 +241,7 @@ class CGameCtnApp : public CGameApp {
 
     CRunningMap* GetRunningMap() const { return m_Map.get(); } // null if there is no current map
 
-    CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
+    CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // these tasks are in game/flow/
     const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
 
     std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own

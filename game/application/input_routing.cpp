@@ -248,7 +248,7 @@ bool CGameApp::FilterInputEvent(const SInputValue& event, CGameMenu& menu)
     if (event.Input == Input("_TextChar") && event.Value == kTab) {
         const bool isShifted = InputPort && InputPort->GetInputState(Input("_LShift")).Value != 0;
         const SInputValue arrow = { isShifted ? Input("_Up") : Input("_Down"), 1 };
-        // A text of several lines needs the arrows for itself.
+        // In a text of several lines, the arrow keys move the cursor. So they cannot stand for the tab key there.
         const CControlBase* const focused = menu.GetCurrentFocusedControl();
         const bool isWriting = focused && focused->IsKindOf(ClassIdOf<CControlEntry>);
         return isWriting ? FocusNextInDirection(menu.GetCurrentFrame(), isShifted ? 1 : 2) : menu.OnInputEvent(arrow);

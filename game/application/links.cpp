@@ -155,7 +155,7 @@ constexpr auto kJoin = [](CGameApp& app, const CFastString& argument, CMwId titl
 
 constexpr SLinkCommand kLinkCommands[] = {
     { "#addbuddy=", kCall<&CGameApp::OnLinkAddBuddy> },
-    { "#invitebuddy=", kCall<&CGameApp::OnLinkInviteBuddy>, 1, false }, // an e-mail address has an '@' itself
+    { "#invitebuddy=", kCall<&CGameApp::OnLinkInviteBuddy>, 1, false }, // here, an '@' belongs to the e-mail address
     { "#mailto=", kCall<&CGameApp::OnLinkMailTo> },
     { "#addfavourite=", kCall<&CGameApp::OnLinkAddFavourite> },
     { "#addfavorite=", kCall<&CGameApp::OnLinkAddFavourite> },

@@ -23,7 +23,7 @@ public:
     void Update();
 
     void OpenLink(const CFastStringInt& url, u32 kind);
-    bool CanOpenDrovalinksAnywhere() const; // online, the master server must allow it
+    bool CanOpenDrovalinksAnywhere() const; // while connected to the master server, only if that server offers it
 
     // Keeps a link, such as "drovasphere://..." or "#join=...", until the game can follow it. Returns false if an
     // earlier link is still waiting.

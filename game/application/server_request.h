@@ -19,7 +19,7 @@ struct SGameServerRequest {
     bool IsLan = true;
     CFastString Server = {}, Password = {}; // for Join: the server's login or address, or "##BestServer##"
     EGameRole Role = EGameRole::Player;
-    bool IsSilent = true;                     // the player is not asked for a role
+    bool IsSilent = true;                     // the player is not asked to choose a `Role`
     CMwId Title = {};                         // unassigned: the server is asked for it
     CMwNodRef<CGameNetServerInfo> Found = {}; // the server, if it is already known
     bool IsOfTool = false; // a tool sent the request, so there may be nobody at this machine to answer questions

@@ -130,7 +130,7 @@ void CGameControlCameraFree::SetTargetEnabled(bool enable, const GmVec3& target)
     }
     TargetIsEnabled = enable;
     TargetPos = target;
-    m_Drag.reset(); // ends a drag, which would move something else from now on
+    m_Drag.reset(); // ends a running drag, because the same drag would now move something else
 }
 
 bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)

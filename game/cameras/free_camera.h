@@ -22,7 +22,7 @@ class CGameControlCameraFree : public CGameControlCamera {
                          *RollPlus = nullptr, *RollMinus = nullptr;
         const SInputDesc *FovPlus = nullptr, *FovMinus = nullptr;
         const SInputDesc* MouseLook = Input("_MouseButRight");
-        const SInputDesc* Drag = nullptr; // while held, the left button drags, and `MouseLook` orbits
+        const SInputDesc* Drag = nullptr; // while this key is held, the left button drags, and `MouseLook` orbits
         const SInputDesc *SpeedUp = nullptr, *SpeedDown = nullptr;
     };
 
@@ -43,7 +43,7 @@ class CGameControlCameraFree : public CGameControlCamera {
 
     SActions Actions;
     std::optional<GmFrustum> DragFrustum; // the frustum of the view; without it nothing can be dragged
-    GmVec3 PivotCandidate;                // the point in the middle of the view, which the user can orbit
+    GmVec3 PivotCandidate;                // the point in the middle of the view; the user can turn the camera about it
     bool IgnoreInputs = false;            // the user cannot move the camera, which only follows
     bool LookAtFollowedMobil = false;     // with `IgnoreInputs`, the camera turns to what it follows
     bool IsRotationLocked = false;

@@ -50,7 +50,7 @@ class CGameControlCard : public CControlFrame {
     void RebindChilds() { BindChilds(GetDisplayedNod()); }
     void RebindActions();
 
-    // The card may also show data of its own instead of an object.
+    // Sets whether the card shows data of its own instead of an object.
     void SetUseOwnData(bool usesOwnData);
     bool UsesOwnData() const { return UseOwnData; }
     virtual void OnUseOwnDataChanged(bool /*usesOwnData*/) {}

@@ -85,7 +85,7 @@ void CGameControlGrid::OnArchiveRead()
     BindNavigation();
 }
 
-// Pages.
+// The pages of the grid.
 
 bool CGameControlGrid::SetPageSize(u32 rows, u32 columns)
 {

@@ -30,7 +30,7 @@ class CGameControlGrid : public CControlGrid {
     u32 GetItemCountOnPage(u32 page) const;
     u32 GetItemCountOnCurrentPage() const { return GetItemCountOnPage(CurrentPage); }
 
-    void SetCurrentPage(u64 page, bool force = false);             // goes to the last page if there are fewer
+    void SetCurrentPage(u64 page, bool force = false);             // goes to the last page if there are not so many
     void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // `notify`: updates the page even if it is shown
     void OnFirstPage() { SetCurrentPage(0); }
     void OnFastPreviousPage();

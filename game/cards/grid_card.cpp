@@ -184,7 +184,8 @@ void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 
     if (!type) return EmptyCell(cell);
     if (!GetCard(cell) || m_CardTypes[cell] != heldType) {
         const CMwNodRef<CGameControlCard> card = GetCardOfType(*type, cell);
-        if (!card) return item == kNoPlace ? EmptyCell(cell) : void(); // without a new card, the former one stays
+        // if there is no new card, the former one stays, unless no object is to be shown
+        if (!card) return item == kNoPlace ? EmptyCell(cell) : void();
         EmptyCell(cell);
         PlaceCard(cell, *card, *type);
     }

@@ -100,7 +100,7 @@ void CGameControlGrid::OnRemotePageCompleted(s32 error, const CFastStringInt&, b
         OnRemoteRangeReady(first, first);
 }
 
-// Counts.
+// How many items the remote list has.
 
 u32 CGameControlGrid::GetRemoteTotalCount() const
 {

@@ -32,7 +32,7 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
 
     CFastBuffer<CMwNodRef<CGameCtnMediaClip>> Clips;
     std::vector<SGameCtnMediaClipTrigger> Triggers; // one for each clip
-    u32 ExcludedClipIndex = kNone;                  // this clip plays all the time, beside the others
+    u32 ExcludedClipIndex = kNone;                  // the index of the clip that plays all the time, beside the others
 
 private:
     void AppendClip(CGameCtnMediaClip* clip) { AddClip(clip); }

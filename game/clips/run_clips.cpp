@@ -156,7 +156,7 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
         hits, [&](const SMediaTriggerHit& hit) { return hit.Clip >= clips.size() || clips[hit.Clip]->Tracks.empty(); });
     const auto repeated = std::ranges::unique(hits, {}, &SMediaTriggerHit::Clip);
     hits.erase(repeated.begin(), repeated.end());
-    std::vector<size_t> sizes(clips.size()); // 0: not known yet
+    std::vector<size_t> sizes(clips.size()); // the size of each clip's copy; 0 while it is not known yet
     for (size_t i = 0; i < hits.size(); ++i) {
         const auto [time, index] = hits[i];
         if (sizes[index] == 0) sizes[index] = GetCopySize(*clips[index]);

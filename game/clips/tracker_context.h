@@ -21,7 +21,7 @@ public:
     CMwNodRef<CGameCtnReplayRecord> Replay;
     EMapClipGroup ClipGroup = EMapClipGroup::None;
     EMapClip Clip = EMapClip::None;
-    CMwNodRef<CGameCtnMediaClip> ClipWithScript; // a clip whose script may be edited, too
+    CMwNodRef<CGameCtnMediaClip> ClipWithScript; // the user may also edit the script of this clip
 
     std::vector<u32> BlockKinds; // the classes that may be inserted
     SSelection Selection;        // what is selected when the editor opens

@@ -63,7 +63,7 @@ private:
     CMwRoutine Navigate(SAddress address);
     void ShowDocument(CGameDrovaNetResource& resource);
     void AddToHistory(const CFastStringInt& url);
-    void Step(); // each frame
+    void Step(); // called in each frame
     void UpdateMusic();
     void StopMusic();
     void ReleasePage();

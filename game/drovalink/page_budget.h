@@ -69,7 +69,7 @@ public:
         m_OthersWait = hasTime ? std::nullopt : std::optional(m_Frame);
         return hasTime;
     }
-    bool IsTimed; // the pages come from a server of somebody else
+    bool IsTimed; // true: the pages come from somebody else's server, so their time is limited
 
 private:
     struct SSpending {

@@ -20,7 +20,8 @@ void CPageReading::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* fir
 // Reads the elements in the order of the document.
 bool CPageReading::ReadOn(CPageBudget& share)
 {
-    constexpr u32 kAtOnce = 50; // elements and controls between two looks at the time: a list has many controls
+    // so many elements and controls are read before the time is checked again; a list has many controls
+    constexpr u32 kAtOnce = 50;
     s64 nextLook = share.Controls + kAtOnce;
     for (s64 count = 0; !m_Unread.empty(); ++count) {
         if (m_Document && count + share.Controls >= nextLook) {

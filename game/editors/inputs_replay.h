@@ -11,7 +11,7 @@ class CEditorInputsReplay {
 public:
     EInputsReplayMode Mode = EInputsReplayMode::Off; // taken from CGameFlow::InputsReplayMode, unless that is None
 
-    void Start(CInputPort* port, SInputActionMap* map); // begins paused: Resume has to follow
+    void Start(CInputPort* port, SInputActionMap* map); // begins paused: call Resume after it
     void Pause() const;
     void Resume();
     void Stop(CSystemFid* mapFid); // saves a recording in the user's folder and beside the map's file

@@ -104,7 +104,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
         if (isTold) co_await Tell(app, u"Could not save the replay!");
         co_return;
     }
-    file->UnlinkNod(); // the next code that opens the file gets a replay of its own
+    file->UnlinkNod(); // so that the next code that opens the file gets a replay of its own
     ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
     if (isTold) co_await Tell(app, u"Solution saved.");
 }

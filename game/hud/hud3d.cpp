@@ -81,7 +81,7 @@ void CGameHud3d::SetFont(CPlugFont* font)
     m_Drawer->SetFont(font);
 }
 
-// Labels.
+// Adding and removing markers, with their labels.
 
 SHud3dMarker& CGameHud3d::AddObjectMarker(CSceneMobil& object)
 {

@@ -36,7 +36,7 @@ struct SHud3dMarker {
     };
     std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings); // returns nothing while unseen
 
-    bool IsOfObject = false; // true: the marker is shown only as long as its mobil exists
+    bool IsOfObject = false; // true: the marker is shown only as long as `Mobil` exists
     CMwNodLink<CSceneMobil> Mobil;
     GmVec3 Position, HalfSize; // `Position` is relative to the mobil, if there is one
     EHud3dVisibility Visibility = EHud3dVisibility::OnScreen;

@@ -56,7 +56,7 @@ inline u32 EightWayToCardinal(u32 way) { return IsCardinalEightWay(way) ? way / 
 
 // The sides of a cell: the four directions, then up and down.
 constexpr u32 kUp = 4, kDown = 5;
-u32 OppositeSide(u32 side); // takes directions, too; kNoDir if `side` is no side
+u32 OppositeSide(u32 side); // `side` may also be a direction; returns kNoDir if it is no side
 
 // Adds heights or offsets. They come from files and may be any number, so the sum wraps round.
 inline s32 WrappingSum(s32 a, s32 b) { return s32(u32(a) + u32(b)); }

@@ -32,7 +32,8 @@ u32 PatternRowFind(const PatternRow& row);  // returns kPatternRowCount if `row`
 // The sides 0 to 3 are the last column, the first row, the first column and the last row. Edges are read
 // counter-clockwise.
 PatternRow Pattern3x3GetEdge(const Pattern3x3& pattern, u32 side);
-Pattern3x3 Pattern3x3FromEdgeRow(u32 rowIndex, u32 side); // written from the top or the left; the other cells are 0
+// Returns a pattern with this row at one side, from top to bottom or from left to right. The other cells are 0.
+Pattern3x3 Pattern3x3FromEdgeRow(u32 rowIndex, u32 side);
 bool Pattern3x3EdgeHasAny(const Pattern3x3& pattern, u32 side);
 inline u32 Pattern3x3EdgeRowIndex(u32 index, u32 turns, u32 side)
 {

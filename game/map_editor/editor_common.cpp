@@ -202,7 +202,7 @@ s32 CGameCtnEditorCommon::GetNbAvailableCoppers() const
     return s32(NbMaxCoppers - (Challenge ? Challenge->CopperPrice : 0));
 }
 
-// Buttons.
+// What the editor's buttons do.
 
 template <bool CGameCtnEditorCommon::*flag> void CGameCtnEditorCommon::Toggle()
 {

@@ -68,7 +68,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // StartEditing may be called once, between InitEditor and the first Activate. If it was not, Activate calls it with
     // the default setup.
     virtual SGameCtnEditorSetup GetDefaultSetup() const;
-    virtual void StartEditing(const SGameCtnEditorSetup& setup); // uses the default setup for a cell outside the map
+    // if the cell in `setup` lies outside the map, the default setup is used
+    virtual void StartEditing(const SGameCtnEditorSetup& setup);
     virtual void BuildInterface();
     // Takes over what a player has built on the same map before. Returns false if that does not fit this map, or if
     // this is not the puzzle editor.
@@ -145,7 +146,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectTerrainBlockModel(CGameCtnBlockInfo* model);
     void SelectObjectModel(CGameCtnObjectInfo* model);
     void SelectTrafficObjectModel(CGameCtnObjectInfo* model);
-    void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // selects none if the environment lacks parts of it
+    // selects none if the environment lacks parts of the macroblock
+    void SelectMacroblockModel(CGameCtnMacroBlockInfo* model);
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
     void ShowChoice(EInventory page, const CGameCtnCollector* model); // shows in the inventory that `model` is selected
@@ -154,8 +156,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // whose icon is made: the macroblock to save, or the edited block
     void ReleaseBlockEditorPreview();
-    void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
-    void EditBlockSolid(CGameCtnBlock* block);     // ends the run; another editor then edits this block's solid
+    // shows the model at the cursor, to be edited there; null ends the editing
+    void EditBlockModel(CGameCtnBlockInfo* model);
+    void EditBlockSolid(CGameCtnBlock* block); // ends this editor, so that another one can edit the solid of the block
 
     void DeleteArticle_OnYes();                                              // deletes ArticleToDelete
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed

@@ -116,7 +116,8 @@ SGameCtnEditEvent CMapEditorInput::NewEvent() const
 bool CMapEditorInput::OnEvent(const SInputValue& event)
 {
     if (CMapEditorScreen* const screen = m_Editor.GetScreen()) {
-        // This is asked first, so that it is also true for the click that closes the dialog.
+        // IsDialogShown is asked before the screen gets the event, because a click that closes the dialog is also meant
+        // for it.
         const bool isForDialog = screen->IsDialogShown();
         if (screen->OnInputEvent(event) || isForDialog) return true;
     }

@@ -50,7 +50,7 @@ bool CTrackerCameras::GetMobilLocation(s32 index, GmIso4* location) const
     return m_Editor.MediaClipPlayer->GetBlockContext().GetEntryLocation(u32(index), location);
 }
 
-// Input.
+// Input for the cameras.
 
 bool CTrackerCameras::IsFree() const
 {

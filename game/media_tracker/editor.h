@@ -203,6 +203,6 @@ private:
     // whether the editor has hidden the safe frame, which it does while it is suspended
     bool m_IsSafeFrameHidden = false;
     u32 m_StartTimeMs = 0;
-    std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each effect lasts as long as its pointer is held
+    std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each effect lasts until its pointer is reset
     CMwNodRef<CGameHud3d> m_PlayerNames;                           // made by the editor if the scene has none
 };

@@ -113,7 +113,8 @@ void CGameCtnZizuzUzeveda::DrawPaths(const SSceneHelperDrawSet& visuals) const
     if (!path) return;
     if (DrawCameraPaths)
         for (const SMediaPathKey& key : path->Keys.Keys) AddPoint(visuals, key.Value.Pos, 3);
-    constexpr s32 kSteps = 200; // the steps in the second before the present time, and in the one after it
+    // the path is drawn from 1 s before the present time to 1 s after it, with this many lines for each second
+    constexpr s32 kSteps = 200;
     const float now = GetTime();
     GmVec3 last = path->GetKeyAt(now - 1).Value.Pos;
     for (s32 i = 1 - kSteps; i <= kSteps; ++i) {

@@ -45,7 +45,7 @@ private:
     };
 
     void BindControls();
-    void BindDetails(); // screen_details.cpp
+    void BindDetails(); // defined in screen_details.cpp
     void RefreshDetails() const;
     void RefreshLists();
     void RefreshFrames() const;

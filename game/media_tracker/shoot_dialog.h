@@ -18,7 +18,7 @@ class CGameDialogShootParams : public CMwNod {
     CGameDialogShootParams(CMwNodRef<CGameCtnMediaShootParams> params, EKind kind, float duration,
                            CHmsViewport* viewport);
     ~CGameDialogShootParams() override;
-    void Bind(CControlContainer* frame); // null releases the controls
+    void Bind(CControlContainer* frame); // releases the controls if `frame` is null
 
     // Lets the user change `params`. Returns false if the user cancels. If the dialog is missing, returns true and
     // changes nothing.

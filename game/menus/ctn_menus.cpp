@@ -63,7 +63,8 @@ void CGameCtnMenus::ShowPageFrame(CGameMenuFrame* frame)
     CurrentFrame = frame;
     if (!frame || !BasicDialogs || !BasicDialogs->MenuContext) return;
     if (Background && !Menus->IsDisplayed) Background->SetEnabled(true);
-    BasicDialogs->MenuContext->ShowMenu(*Menus, true); // shown for each page anew, so that its sound is heard
+    // shows the menu anew for each page, so that the menu's sound is heard
+    BasicDialogs->MenuContext->ShowMenu(*Menus, true);
     frame->SetIsVisible(true);
     if (CGameAdvertising* const ads = CurrentGame().Advertising.Get()) ads->RegisterDynamicAdvertLabels(*frame);
     if (Background) Background->SetupFrame(*frame, CurrentPage);
@@ -124,7 +125,7 @@ bool CGameCtnMenus::IsDialogFrameShown(std::string_view frame) const
     return shown && shown == FindDialog(frame);
 }
 
-// Parts.
+// The parts of the menus: their pages and dialogs.
 
 CMwNod* CGameCtnMenus::FindPart(const SMwPartInfo& info) const
 {

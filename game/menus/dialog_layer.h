@@ -43,7 +43,7 @@ private:
     void RemoveAll();
 
     const CMwNodRef<CGameMenu>& m_Menu;
-    const CMwNodRef<CGameDialogs>& m_BasicDialogs; // their MenuContext shows and hides the menu
+    const CMwNodRef<CGameDialogs>& m_BasicDialogs; // its MenuContext shows and hides the menu
     const bool m_Covers;
     std::vector<SOpen> m_Open;
     CMwNodLink<CGameMenu> m_ToldMenu; // the menu whose OnClosed calls this object

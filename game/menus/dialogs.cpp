@@ -424,7 +424,7 @@ void CGameDialogs::ShowFolder()
     auto* const list = FindNamed<CControlListCard>(FindDialogFrame("FrameDialogSaveAs"), "ListCardFiles");
     if (!list) return;
     FillFileRows(*list, DialogSaveAs_Files, { *this, &CGameDialogs::OnPickFile });
-    list->SetCurrentPage(0); // the former folder may have had more pages
+    list->SetCurrentPage(0); // shows the first page, because the former folder may have had more pages
 }
 
 void CGameDialogs::OnPickFile(u32 index)

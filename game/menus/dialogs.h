@@ -67,7 +67,7 @@ class CGameDialogs : public CMwNod {
     CAnswer DoThrobber(const CMwNodCall<>& onCancel); // a wait message without text; cancelling closes it
 
     struct SFiles {
-        s32 Kind;                 // a folder of SSystemStdFolders; unknown ones hold no files
+        s32 Kind;                 // a number of SSystemStdFolders; a folder that is not known has no files
         u32 ClassId = 0xFFFFFFFF; // 0xFFFFFFFF: files of any class
         std::span<const u32> FurtherClassIds = {};
         bool IsRecursive = true;

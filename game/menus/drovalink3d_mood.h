@@ -25,7 +25,7 @@ class CGameDrovalink3dMood : public CGameXmlNod {
     float LBall_Intens = 1, LBall_Radius = 1;
     GmColor CloudsRgbMin, CloudsRgbMax = { 1, 1, 1 }; // linear; may be brighter than 1
     GmColor FogColorSrgb = { 1, 1, 1 };
-    float SkyGradientV_Scale = 1; // not in binary files
+    float SkyGradientV_Scale = 1; // not stored in binary files
     CMwNodRef<CSystemFid> FidImageSkyGradientV;
 
 private:

@@ -25,7 +25,7 @@ struct SRowPart {
     const char* Member = nullptr;
     CRowCall Call = {};
     u32 Command = kCommandAction;
-    std::optional<u32> OnlyAt = {}; // if given, only this row shows the control
+    std::optional<u32> OnlyAt = {}; // if given, the control is shown in this row only
 };
 using SRowParts = std::vector<SRowPart>;
 

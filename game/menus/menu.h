@@ -53,7 +53,7 @@ class CGameMenu : public CMwNod {
     bool EnableFrameStack = false;
     EMenuOrder MenuOrder = EMenuOrder::Menu; // whether it lies above or below other displayed menus
     GmVec2 GridStep{ 0.02f, 0.02f };         // saved for tools: no other code reads it
-    CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those whose effects still hide them
+    CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those that an effect is still hiding
 
     // How the menu is displayed.
     CMwNodLink<CHmsViewport> Viewport;                           // without it there is no background

@@ -30,7 +30,7 @@ private:
         CFastStringInt Text;
         bool IsDisabled;
     };
-    void OnSelect(s32 index) { m_Selected = index; } // the last choice counts
+    void OnSelect(s32 index) { m_Selected = index; } // may be called several times: the last choice counts
     void OnCancel() { OnSelect(kCancelled); }
     void Update();
     void Close();

@@ -85,7 +85,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     CFastStringInt ServerName, PlayerName, Description, Comment;
     CFastString Login, ServerVersionBuild;
     bool IsBuddy_HackForServerInfoUsedAsPlayer = false, IsFavourite = false;
-    bool EFlag = false; // the master server has marked this server
+    bool EFlag = false; // the master server wants this server to be marked in lists
     bool AllowDownload = true, DisableHorns = false;
     bool AreHornsOff = false;                                       // DisableHorns of the server where the player is
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false; // whether the server saves replays by itself

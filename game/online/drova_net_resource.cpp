@@ -34,5 +34,6 @@ void CGameDrovaNetResource::RestoreSnapshot()
 {
     if (!m_Snapshot) return;
     Content = *std::exchange(m_Snapshot, std::nullopt);
-    InfoValidUntil = 0; // what the master server told was about the content that is replaced here
+    // what the master server has told was about the content that is replaced here, so it must be asked again
+    InfoValidUntil = 0;
 }

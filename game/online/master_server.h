@@ -223,7 +223,7 @@ private:
     FRequestFor<FChunkInfos> AskForChunks(const char* request, CFastString title, u32 pageValue);
     void Update();
     void SendLiveUpdate();
-    u32 GetLiveUpdatePeriod() const { return g_OnlineSettings.LiveUpdatePeriod * 1000; } // ms
+    u32 GetLiveUpdatePeriod() const { return g_OnlineSettings.LiveUpdatePeriod * 1000; } // in ms
     void EndSession(const CFastStringInt& reason = {}); // `reason`: why the master server has ended it
     // Returns the nickname on this machine if the profile has changes that were not sent yet, otherwise the one on the
     // server.
@@ -238,7 +238,7 @@ private:
     u32 LiveUpdate_Last = 0;    // ms
     u32 m_KeysDue = 0xFFFFFFFF; // when new keys are asked for, in ms
     u32 m_ConnectTime = 0;      // when the player was last signed in, ms
-    CFastStringInt m_Refusal;   // why the player cannot sign in again, while a game goes on
+    CFastStringInt m_Refusal;   // why the master server refuses the player; kept until no game is going on
     struct {
         CFastString Address, Path;
         u32 Port = 0;

@@ -261,7 +261,7 @@ TEST_F(GameMasterServer, NamedValues)
     EXPECT_EQ(CNetHttpClient::s_Timeout, 5000u);
     EXPECT_EQ(Client->ParamsMessage, u"Hello");
 
-    Ask(Client->Connect("")); // its answer replaces the former values
+    Ask(Client->Connect("")); // a second sign-in: its answer replaces the values of the first one
     EXPECT_FALSE(Client->FindNamedUrl("Buddies"));
     EXPECT_TRUE(Client->HasFeature("OnlineProfileChunks"));
     EXPECT_EQ(AccountFieldLimits.PasswordMinLength, 5u);

@@ -20,7 +20,7 @@ class CGameNetOnlineEvent : public CMwNod {
     SPackedDateTime StartDate, EndDate;
     CFastStringInt Path, SenderName, Title, Content;
     CFastStringInt DrovaCodeText;
-    CFastString DrovaCode; // what happens when the player clicks DrovaCodeText
+    CFastString DrovaCode; // what the program does when the player clicks `DrovaCodeText`
 
 private:
     CFastString GetStartDate() const { return FormatPackedTimeDmyHm(StartDate); }

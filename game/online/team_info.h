@@ -17,7 +17,7 @@ class CGameNetTeamInfo : public CMwNod {
     CFastString HomeUrl;
     CMwNodRef<CSystemData> Logo;
     u32 MembersCount = 0, Wins = 0, Losses = 0, Draws = 0;
-    u32 Ranking = 0; // 0: none
+    u32 Ranking = 0; // 0 if the team has no rank
     CFastBuffer<CFastString> MembersLogin;
     CFastBuffer<CFastStringInt> MembersNickName; // the nicknames of the same players
 };

@@ -22,7 +22,7 @@ class CGameBuddy : public CMwNod {
     // Archives the friend as plain data, because the profile's file does not hold friends as objects.
     void ArchiveRecord(CClassicArchive& archive, u32 version = 5);
     void SetNickName(const CFastStringInt& name);
-    void ReadFromXml(const TiXmlElement& entry); // all but the login
+    void ReadFromXml(const TiXmlElement& entry); // reads all but the login
     SLadder* FindLadder(CMwId id);
     SLadder& GetOrAddLadder(CMwId id);
 

@@ -62,7 +62,7 @@ private:
     void ClearPages();
     void OnPageAction(const SDrovalinkAction& action);
 
-    CFastStringInt GetChatEntry() const { return {}; } // empty, because the entered line has been sent
+    CFastStringInt GetChatEntry() const { return {}; } // always empty, because an entered line is sent at once
     void SetChatEntry(const CFastStringInt& text);
     void ChatNextPage();
     void ChatPreviousPage();

@@ -30,7 +30,7 @@ struct NetPlaygrounds : testing::Test, SPlayedGame<> {
 
 } // namespace
 
-// A vote has its line as long as it runs, then its outcome is told.
+// A vote's line is shown as long as the vote runs. Then a message tells the outcome.
 TEST_F(NetPlaygrounds, ShowVotes)
 {
     CTestPlayground& running = Play();
@@ -81,7 +81,7 @@ TEST_F(NetPlaygrounds, RecordAllRunsOfAPlayerWhoWatchesForAWhile)
     finished->Result.RaceTime = 1234;
     for (const bool watches : { true, false }) {
         Player->WishSpectator = watches;
-        Frames(20); // a run ends with its next sample
+        Frames(20); // a recorded run ends only with the player's next sample
         ASSERT_EQ(Session.NetPlayground->MakeReplay(false), replay);
         const CGameCtnGhost* const found = replay->FindGhostByLogin("ann");
         EXPECT_EQ(found == finished.Get(), watches);

@@ -71,7 +71,8 @@ class CGamePlayground : public CGamePlaygroundModule {
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     // Returns the server info, which has the profiles of the teams, or null if nobody plays for a team.
     const CGameCtnNetServerInfo* GetTeams() const;
-    SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // reads the player's device
+    // reads the input from the player's device
+    SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const;
 
     // Which player a screen shows, and with which kind of camera.
     struct STarget {

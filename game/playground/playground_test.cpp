@@ -204,7 +204,7 @@ TEST_F(Playground, KeysMoveTheCarOrTheFreeCamera)
         const auto after = getPlaces();
         return std::pair(Length(after.first - before.first), Length(after.second - before.second));
     };
-    Frames(100); // until the car stands
+    Frames(100); // until the car has come to a stand
     Press(SDL_SCANCODE_7);
     const auto flying = getWays();
     EXPECT_LT(flying.first, 0.1f);
@@ -810,7 +810,7 @@ TEST_F(Playground, APadEndsTheLineThatItHasBegun)
     const auto keys = Profile->GetInputBindings("PlaygroundCommon", false);
     keys->Bind(PlayAction("Chat"), device, 0, device.FindObject(EInputObjectKind::Button, 4));
     Running.OnInputSettingsChanged();
-    Frames(20); // until the game knows the pad
+    Frames(20); // the game takes some frames until it listens to the pad
     const auto press = [&](int button) {
         for (const bool isDown : { true, false }) pad.SetButton(button, isDown), Frames(4);
     };
@@ -897,7 +897,8 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
     EXPECT_FALSE(areShown());
     Press(SDL_SCANCODE_GRAVE);
     EXPECT_TRUE(areShown());
-    for (const bool isShown : { true, false, true }) { // without pages, then a clean picture, then everything
+    // the key leads from no pages to a clean picture, then to everything
+    for (const bool isShown : { true, false, true }) {
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);
     }

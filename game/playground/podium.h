@@ -26,7 +26,7 @@ class CGamePodium : public CMwNod {
     CMwNodRef<CSceneCamera> PodiumCamera;
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // the mobils that celebrate
 
-    static constexpr u32 kCelebration = 3000, kSound = 4000; // ms
+    static constexpr u32 kCelebration = 3000, kSound = 4000; // in ms
     bool HasCelebrated = false, HasSounded = false;
 
 private:

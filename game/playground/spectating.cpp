@@ -121,7 +121,7 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     }
     if (!isValid(wanted)) wanted = ui.SpectatorAutoTarget;
     if (isValid(wanted)) return { camera, FindPlayerById(wanted) };
-    // The screen's own player has the last rank, and is only shown where nobody else plays.
+    // The terminal's own player comes last, and is only shown if nobody else can be.
     const auto getRank = [&](const CGamePlayer* player) {
         return std::pair(player == terminal->ControlledPlayer.Get(), player->GetMobilIdBase());
     };

@@ -21,7 +21,7 @@ std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 ve
     constexpr float kFarthest = 30;
     constexpr struct {
         float Squares;
-        u32 Few, Many; // the distance shrinks between these numbers of vertices
+        u32 Few, Many; // with more vertices than `Few`, the distance shrinks; from `Many` on, it is `Squares`
     } kLevels[] = { { 8, 5000, 50000 }, { 12, 10000, 100000 }, { 16, 20000, 200000 } };
     const auto& [squares, few, many] = kLevels[std::min(display.ZClipAuto, 2u)];
     if (vertexCount >= many) return squares;

@@ -168,7 +168,7 @@ void CGamePlayerProfile::MergeSavedChanges(const CGamePlayerProfile& saved)
         } else if ((*own)->IsLoaded)
             (*own)->MergeSavedChanges(*theirs);
         else
-            *own = theirs; // this chunk was never loaded here, so this program has not changed it
+            *own = theirs; // this program has never loaded the chunk, and so has not changed it
     }
 }
 

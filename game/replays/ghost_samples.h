@@ -17,7 +17,7 @@ struct SGhostSamples {
     static constexpr u32 kMaxStored = 9 * kMaxBytes + 64;
 
     void Clear();
-    bool Add(std::span<const u8> state);           // its time is one `Period` after the last sample
+    bool Add(std::span<const u8> state);           // the new sample is one `Period` later than the last one
     bool Add(std::span<const u8> state, u32 time); // from now on each sample has its own time
     bool RepeatLast();
     bool IsFull() const { return !HasRoomFor(200); } // the most bytes that a sample of a car needs

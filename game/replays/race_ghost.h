@@ -34,7 +34,7 @@ struct SGhostEvents {
     void CopyFrom(const SGhostEvents& other);
     u32 GetExeChecksum() const;
 
-    u32 Duration = 0; // in ms; 0: there are no events
+    u32 Duration = 0; // in ms; 0 if there are no events
     SInputEventStore Store;
     CFastString Version;
     std::optional<u32> ExeChecksum = {}; // the checksum of the recording program; none: this program

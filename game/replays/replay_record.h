@@ -42,7 +42,7 @@ class CGameCtnReplayRecord : public CMwNod {
     u32 GetBestStuntsScore() const;
     u32 GetReplayFormat() const;      // the latest format of its ghosts
     u32 GetCommonGhostFormat() const; // kNone if the ghosts have different formats
-    bool IsValidationReplay() const;  // only holds the inputs of one race
+    bool IsValidationReplay() const;  // true if the replay only holds the inputs of one race
     bool IsNothingToSave() const;
 
     CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy(); // null unless the replay has exactly one ghost

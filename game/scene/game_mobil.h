@@ -8,7 +8,7 @@ class CGameMobil : public CMwNod {
     MW_CLASS(CGameMobil, CMwNod)
 
     CMwNodRef<CSceneMobil> SceneMobil;
-    u32 GameMobilId = 0xFFFFFFFF; // none yet
+    u32 GameMobilId = 0xFFFFFFFF; // no id yet
 
 private:
     friend class CGameScene;

@@ -20,7 +20,7 @@ class CGameCampaignScores : public CMwNod {
     MW_CLASS(CGameCampaignScores, CMwNod)
 
     CMwId CampaignId;
-    bool IsFixed = false; // the campaign has ended
+    bool IsFixed = false; // true once the campaign has ended
     std::vector<CMwId> Maps;
     CGameZoneScoresList List;
 };

@@ -152,7 +152,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     const std::unique_ptr<SGameServerAnswers> ServerAnswers;
     const std::unique_ptr<SKeptSettings> Kept; // the settings of the server's owner: tools/kept_settings.h
     CMwNodRef<CSystemFids> CacheFolder;        // where downloaded files are kept; null: nowhere
-    CMwNodRef<CGameDownloads> Downloads;       // this and WebResources are null without a master server
+    CMwNodRef<CGameDownloads> Downloads;       // `Downloads` and `WebResources` are null without a master server
     CMwNodRef<CGameWebResources> WebResources;
 
     CGameCtnNetServerInfo::EValidationMode ValidationMode = CGameCtnNetServerInfo::EValidationMode::Top3;

@@ -27,7 +27,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SSha256 PlayerUid = {};
     std::vector<u8> Challenge; // the bytes that the player has to sign
     SRpcUser Caller{ .Level = kRpcPlayer };
-    CRateLimit Calls{ 10, 10 }; // remote calls
+    CRateLimit Calls{ 10, 10 }; // limits the remote calls of the player
     CRateLimit Chat{ 10, 2 };   // chat lines; nobody types faster
     // Tunnel messages to other players. A relay sends many, and they pile up while the server loads.
     CRateLimit Tunnels{ 500, 16 };

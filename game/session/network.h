@@ -165,7 +165,7 @@ class CGameNetwork : public CMwNod {
     struct SSettings {
         bool AreApplied = false;                           // true: the user's settings; false: the defaults below
         u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
-        u32 BroadcastLength = 20;                          // ports beyond the first one where servers are searched
+        u32 BroadcastLength = 20; // so many ports after the first one are also searched for servers
         bool UsesUPnP = false, ForcesLocalAddress = false;
         CFastString ForcedAddress, BlackListUrl;
         bool AllowsUpload = true, AllowsDownload = true;
@@ -210,7 +210,8 @@ class CGameNetwork : public CMwNod {
         CFastStringInt Draft; // the line that the player has not finished
         u32 DraftCursor = 0;
         const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
-        bool PassesServerLines = false;   // true: what the server itself writes reaches the players without the Router
+        // true: players get what the server itself writes at once, without a decision of the `Router`
+        bool PassesServerLines = false;
     } Chat;
 
     // The present state

@@ -355,7 +355,8 @@ void UpdateReachability(CGameNetwork& session)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (now - session.LineTime >= (hasLine ? kRenewal : kRetry)) {
         session.LineTime = now;
-        const bool isRenewal = !TakeNewAddress(session); // for a new address, the router gets new entries
+        // if the address has changed, the router gets new entries instead of renewing the old ones
+        const bool isRenewal = !TakeNewAddress(session);
         if (session.IsServer) MapPorts(session, true, isRenewal);
         AskForForcedAddress(session);
     }

@@ -8,7 +8,7 @@ public:
     virtual CMwRoutineOf<bool> SetUp() = 0; // returns true if the game is cancelled
     virtual CMwRoutineOf<CGameNetwork::ENext> PlayRound() = 0;
     virtual CMwRoutine Clean() = 0;
-    virtual bool OnGameForm(CGameNetForm& form) = 0; // true if the message is used up
+    virtual bool OnGameForm(CGameNetForm& form) = 0; // returns true if the message needs no further handling
     virtual void OnPlayerAdded(CGameNetPlayerInfo& player) = 0;
     virtual void OnPlayerRemoved(CGameNetPlayerInfo& player) = 0;
 
@@ -17,7 +17,8 @@ public:
     virtual void SendLocalRecord(u32 now) = 0;
     virtual u32 GetRecordSize() const = 0;
     virtual u32 GetCaptureSize() const = 0;
-    bool RelaysInputs = false; // if false, the session relays the inputs itself, and only uses the two sizes
+    // if false, the session relays the inputs, and only calls GetRecordSize and GetCaptureSize
+    bool RelaysInputs = false;
 
 protected:
     ~SGameTitleModule() = default;

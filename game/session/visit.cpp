@@ -30,7 +30,8 @@ CGameVisit::~CGameVisit()
     CClassicBufferMemory own(std::move(m_Own));
     CClassicArchive archive(own, CClassicArchive::Reads);
     m_Session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All);
-    if (!m_Session.IsServer) m_Session.LocalPlayer->SetPlayerId(0); // the server had given the player another id
+    // takes back the id that the server has given to the player
+    if (!m_Session.IsServer) m_Session.LocalPlayer->SetPlayerId(0);
     if (!m_OwnLogin.empty() && m_Session.LocalPlayer->GetLogin() == m_LoginThere)
         m_Session.LocalPlayer->SetLogin(m_OwnLogin);
 
@@ -56,9 +57,9 @@ bool CGameVisit::TakeAnotherLogin()
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     CGameNetPlayerInfo& player = *m_Session.LocalPlayer;
     if (m_OwnLogin.empty()) m_OwnLogin = player.GetLogin();
-    // The login follows from the player and the address of this machine, so that servers know a player who comes back.
-    // Behind a router, the address may have changed without notice. If the server refuses the login, a random one will
-    // do.
+    // The other login is computed from the player's own one and the address of this machine, so that servers know a
+    // player who comes back. Behind a router, the address may have changed without notice. If the server refuses the
+    // login, the next one is random.
     SSha256 word = HmacSha256(account.Logins->Key, m_OwnLogin + '\n' + SockAddrToString(m_Place, false));
     if (++m_OtherLogins > 1) RandomBytes(word);
     player.SetLogin(MakeOtherLogin(m_OwnLogin, BytesToHex({ reinterpret_cast<const char*>(word.data()), kWordSize })));

@@ -15,8 +15,8 @@ class CGameStation : public CGameNod {
     CFastStringInt GetTitleDisplayText(CGameDrovaTitle::List titles) const;
 
     std::shared_ptr<SGameStationDesc> Desc;
-    // The newer pack of the title did not come, or the player has cancelled it: next time the title is played as it is
-    // here.
+    // true if the newer pack of the title did not come, or the player has cancelled it: next time, the title is played
+    // as it is here
     bool PrefersOwnPack = false;
     u32 EventsUnread = 0;
     u32 TotalInstalls = 0, TotalCurrentPlayers = 0, CurMedals = 0, TotalMedals = 0;

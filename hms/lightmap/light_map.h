@@ -44,7 +44,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class EForm : u32 {
         Single,
         Directional, // one image for each of three directions
-        Compact,     // the mean of the three directions, and the share of each
+        Compact,     // the mean light of the three directions, and the share that each has in it
     };
     enum class EResult : u32 { LightMap, Compact, Harmonics };
 

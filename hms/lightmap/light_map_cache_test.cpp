@@ -205,7 +205,7 @@ TEST_F(StoredLightMaps, AFailedSaveLeavesTheOldOne)
     }
     EXPECT_TRUE(ReadContainers() == before);
 
-    Map->Param.SkipTyTz = true; // the compact form, which nothing can encode here
+    Map->Param.SkipTyTz = true; // the compact form of a light map, which this program cannot encode
     Map->CompactAvgImage = Map->CompactIntensImage = targets[0]->Image;
     EXPECT_FALSE(SaveLightMap());
     Map->Param.SkipTyTz = false;

@@ -125,7 +125,8 @@ private:
         SPosition Position = {};
         u32 Index = 0;
         bool IsTaken = false;
-        u32 FirstLeft = kNone; // the first point left in the range; all that are left lie between `Min` and `Max`
+        // the first point of the range that is not taken yet; all such points lie between `Min` and `Max`
+        u32 FirstLeft = kNone;
         SPosition Min = {}, Max = {};
     };
 

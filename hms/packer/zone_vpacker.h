@@ -72,7 +72,8 @@ public:
     // meshes show of `solid`, or of all solids.
     void UpdateLightMapUVs(const CPlugSolid* solid = nullptr);
     void FillObjectIndexStream(const CPlugSolid* solid = nullptr);
-    void SetProbeShOrder(bool isFirst); // how shaders with the parameter ProbeSH_Order read the light of probes
+    // Sets the shader parameter ProbeSH_Order, which tells how light probes are read: 1 if `isFirst`, else 0.
+    void SetProbeShOrder(bool isFirst);
 
     // `filter` applies to the shaders. `bounds` grows by what is added to the output, and is cleared with it.
     void QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds = nullptr);
@@ -105,9 +106,9 @@ private:
 
         CMwNodRef<CPlugTree> Tree;
         const CPlugTree* Holder; // the parent of the uppermost node that moves; null if that is the root
-        GmIso4 Place;            // the place of Holder in the world
+        GmIso4 Place;            // the place of `Holder` in the world
     };
-    // Cells point into these lists, which do not change once they are collected.
+    // The packer's cells point into these lists, which do not change once they are collected.
     struct SPackedCorpus {
         u64 Order = 0;
         std::vector<SHmsVPackerObject> Objects;
@@ -140,7 +141,7 @@ private:
 
     SHmsVPackerParams m_Params;
     CHmsZone* m_Zone = nullptr;
-    CMwNodRef<CHmsItem> m_Item; // the item's corpus stands for the batches in query results
+    CMwNodRef<CHmsItem> m_Item; // queries return the corpus of this item when they find a batch
     CMwNodRef<CHmsVPackerLightMap> m_LightMap;
     std::unordered_map<const CHmsCorpus*, SPackedCorpus> m_Corpora;
     std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // the corpora with parts that move

@@ -57,7 +57,7 @@ private:
     CHmsCorpus& m_Corpus;
     SPackedCorpus& m_Packed;
     const bool m_IsLightMapped = m_LightMap && m_LightMap->HasPlaceFor(m_Corpus);
-    const CPlugTree* m_Mover = nullptr; // the uppermost node on the way down that a function moves
+    const CPlugTree* m_Mover = nullptr; // the first node on the way from the root that a function moves
     GmIso4 m_MoverParent;
 };
 

@@ -71,7 +71,8 @@ class CHmsCamera : public CHmsPoc {
     // For viewports and renderers, which draw the camera's picture.
     GmFrustum BuildRenderProjection(SHmsViewRect* rect, bool useDrawRect, bool useScissor);
     void ApplySubSampleJitter(GmFrustum* projection, SHmsNat2 pixelSize) const;
-    void UpdateTargetFpsZClip(float ratio); // `ratio` is the frame rate over the one aimed at; works once a frame
+    // `ratio`: the frame rate divided by the wanted one. A second call in the same frame does nothing.
+    void UpdateTargetFpsZClip(float ratio);
     SHmsCameraLodInfo GetLodInfo() const;
     CHmsPrecalcRender* GetPrecalcRender() const;
     static SHmsStereoView GetStereoEye(SHmsStereoView view, bool isRight);

@@ -64,8 +64,8 @@ struct SHmsDeviceState {
     bool IsResetPending = false;
     bool IsFullScreen = false;
     SHmsNat2 FullScreenSize, WindowSize;
-    bool DisableZBufferRange = false; // as the display settings in use say
-    bool IsMeasured = false;          // the adapter's figures were measured in this run
+    bool DisableZBufferRange = false; // set from the display settings in use
+    bool IsMeasured = false;          // MeasureDevice has measured the adapter in this run of the program
     u32 TimeTickToPresent = 0, TimeQueryIssueToFinish = 0;
     u32 EffectLevel = 0; // how capable the device is; some effects need a certain level
     u32 Caps = 0;

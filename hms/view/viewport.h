@@ -164,7 +164,7 @@ protected:
     // For renderers to implement: the device.
     virtual bool TryRestoreDevice() = 0;
     virtual void OnDeviceLost() = 0;
-    virtual void OnDeviceResized() = 0; // the renderer answers with SetSize()
+    virtual void OnDeviceResized() = 0; // the renderer has to call SetSize() here
     virtual void EnterFullScreen() = 0;
     virtual void LeaveFullScreen() = 0;
     virtual void MeasureDevice() = 0;

@@ -199,7 +199,7 @@ TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
     }
 }
 
-// The two states of a part are matched vertex by vertex.
+// No vertex is joined or dropped, because the meshes for two states of a part are matched vertex by vertex.
 TEST(ReaderFbx, KeepsTheVerticesOfTheFile)
 {
     const std::vector<double> corners{ 5, 0, 0, 0, 0, 0, 0, 1, 0, 9, 9, 9, 0, 0, 0, 0, 1, 0, -5, 0, 0 };

@@ -59,7 +59,7 @@ GmVec3 Mean(std::span<const GmVec3> points)
     return sum / float(points.size());
 }
 
-// Turns a line about the level part of an axis, unless that axis stands upright.
+// Turns `line` about the horizontal part of `axis`. Does nothing if the axis is vertical.
 void TurnAboutLevel(GmVec3& line, GmVec3 axis, float angle)
 {
     axis.y = 0;

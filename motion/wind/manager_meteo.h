@@ -40,7 +40,7 @@ class CMotionManagerMeteo : public CMotionManager {
     float WindGlobalIntensity = 15.4332f, StreamGlobalIntensity = 5;
     float BlockerDist = 1; // blockers compute their shadows for the wind times this factor
     bool HasVariations = false;
-    float VariationsAmp = 0, VariationsTimeFactor = 0; // in degrees; in seconds
+    float VariationsAmp = 0, VariationsTimeFactor = 0; // VariationsAmp is in degrees, VariationsTimeFactor in seconds
     u32 TideOriginMs = 0;
     float TideIn01 = 0.5f;
     float TideBlend = 0; // 0 to 1: how much the stream follows the field of the tide's next quarter

@@ -72,7 +72,7 @@ bool CNetHttpClient::Connect(const CFastString& server, u32 port, ENetHttpContex
 
 void CNetHttpClient::CloseAll()
 {
-    m_IsConnected = false; // so that callbacks cannot begin new requests
+    m_IsConnected = false; // set first, so that callbacks cannot begin new requests
     while (!Requests.empty()) Finish(*Requests.front());
 }
 

@@ -287,7 +287,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     EXPECT_EQ(whole->Result, "0123456789");
     EXPECT_EQ(cut->StatusCode, 12030u);
     EXPECT_EQ(missing->StatusCode, 404u);
-    SMwMemberPath path; // the path by which a script holds the last request
+    SMwMemberPath path; // scripts reach the last request of the list by this path
     ASSERT_TRUE(manager.FindChildPath(*missing, &path));
     manager.Destroy(whole);
     manager.Destroy(whole);

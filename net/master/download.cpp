@@ -127,7 +127,8 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
 // server: parts of two versions must never be joined.
 bool CNetMasterServerDownload::TakePart(CNetHttpResult& result)
 {
-    const size_t known = RangeStart - result.RangeStart; // a server without ranges sends these bytes again
+    // bytes that are there already; a server that cannot send a part of a file sends them again
+    const size_t known = RangeStart - result.RangeStart;
     const u32 whole = result.ExpectedSize != 0 ? result.RangeStart + result.ExpectedSize : 0;
     u64 modified = 0;
     PackedTimeToFileTime(result.LastModified, &modified);

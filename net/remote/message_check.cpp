@@ -33,7 +33,7 @@ bool IsSafeMessage(std::string_view xml)
             if (at == xml.npos) return true; // the end of this part is missing, so the parser stops here, too
             continue;
         }
-        if (tag.starts_with("<!")) return false; // a document type, with its entities
+        if (tag.starts_with("<!")) return false; // refuses a document type, which may bring entities
         if (tag.starts_with("<i8") || tag.starts_with("<ex:i8")) return false;
         if (tag.starts_with("<member") && ++members[depth] > kMaxMembers) return false;
         at = FindTagEnd(xml, at);

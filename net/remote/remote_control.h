@@ -35,7 +35,7 @@ inline SRpcPasswords g_RpcDefaultPasswords;
 // Set by an application that calls tools, or has several versions of its methods.
 struct SRpcHooks {
     std::function<bool(bool isEnabled, SRpcUser& caller)> EnableCallbacks;         // returns false if this is refused
-    std::function<int(const CFastString& version, SRpcUser& caller)> FindApiIndex; // -1: unknown
+    std::function<int(const CFastString& version, SRpcUser& caller)> FindApiIndex; // returns -1 for an unknown version
 };
 inline SRpcHooks g_RpcHooks;
 

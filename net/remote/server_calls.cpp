@@ -26,7 +26,8 @@ std::vector<CFastString> s_Targets; // calls go to the last one, or to "kvz://se
 // 1.
 std::vector<CFastString*> s_Stringifiers;
 
-u32 s_LastHandle = 0; // each call has its own: a late answer must not reach the next one
+// the number of the last call; each has its own, so that a late answer does not reach the next call
+u32 s_LastHandle = 0;
 
 // The call that is being made. It lives in the routine of RpcCall.
 class CPendingCall {

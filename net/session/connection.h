@@ -87,7 +87,8 @@ private:
     template <u32 Mask> bool HasStateAndUdp() const { return State & Mask && UdpOk; }
     CNetNod* GetInfo() const { return ServerInfo ? static_cast<CNetNod*>(ServerInfo.Get()) : ClientInfo.Get(); }
     u32 GetTCPPort() const { return Tcp.GetLocalPort(); }
-    u32 GetUDPPort() const { return State == Closed ? 0 : m_Owner.Udp.GetLocalPort(); } // the owner may be gone
+    // a closed connection may have lost its owner
+    u32 GetUDPPort() const { return State == Closed ? 0 : m_Owner.Udp.GetLocalPort(); }
     u32 GetQueueLength() const { return m_Queue.GetCount(); }
     bool SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onSent);
     u32 GetMaxWaiting() const;

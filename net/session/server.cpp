@@ -199,7 +199,7 @@ void CNetServer::SetAddress(const SNetServerConnectionRef& client, const SSockAd
 void CNetServer::Poll()
 {
     const std::vector<CMwNodRef<CNetConnection>> readable = GetReadableConnections();
-    auto next = readable.begin(); // `readable` has the order of m_Clients
+    auto next = readable.begin(); // `readable` has the order of m_Clients, so that one loop walks both
     for (const SNetServerConnectionRef& client : std::vector(m_Clients)) {
         CNetConnection& connection = *client->Connection;
         if (next != readable.end() && *next == client->Connection) {

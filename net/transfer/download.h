@@ -39,7 +39,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void ProcessSources();
     CNetURLSource* FindNextUrlSource() const;
     void UpdateUrlSources();
-    void FallBackToPeers(); // asks the players who told addresses, when the last address has ended
+    void FallBackToPeers(); // when no web address is left to try, asks the players again who have told addresses
     void FinishWriting();
     void VerifyAndStore();
     void Finalise();
@@ -47,7 +47,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
-    u32 GetUrlPriority() const { return PriorityLevel + 2000; } // behind most other downloads of the game
+    u32 GetUrlPriority() const { return PriorityLevel + 2000; } // the download comes after most others of the game
     SWebLimits GetUrlLimits(bool isOwn) const; // `isOwn`: for the content's own address, not one that peers tell
     void GetProgress(u32* done, u32* total) const;
 

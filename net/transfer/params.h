@@ -83,7 +83,7 @@ struct SNetFileTransferParams {
     u32 ConnectJitter = 20000, NewConnectionDelayForDownload = 300, NewConnectionDelayForUpload = 300,
         RelayDelayForDownload = 500, RelayDelayForUpload = 500, SendShortageGrace = 10000, ReceiveShortageGrace = 10000;
 
-    // Numbers of channels.
+    // In channels, each of which is one byte per millisecond.
     u32 SendChannelTolerance = 1, ReceiveChannelTolerance = 2;
 
     // Times in ms.

@@ -58,7 +58,8 @@ class CNetIPSource : public CMwNod {
     // Returns whether a message comes from this player. The key alone proves nothing, because all players know it. So
     // the connection counts, or the player that the server names.
     bool IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const;
-    bool SetPlayer(u8 playerId, CNetConnection* gameConnection); // true if the player or the connection is new
+    // returns true if the player or the connection has changed
+    bool SetPlayer(u8 playerId, CNetConnection* gameConnection);
     void RestartConnectionTest();
     void ForgetPlayer(); // the player has left
 

@@ -1297,7 +1297,7 @@ TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
         ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
         player.Client.Filter = player.Server.Filter = nullptr;
         time = last - first;
-        // Less than 10 s, because the first message has already brought data when the time begins.
+        // A little less than 10 s, because the first message has already brought data when the measured time begins.
         EXPECT_GE(time, 9900u);
     }
     EXPECT_LE(time, 11000u);

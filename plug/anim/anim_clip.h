@@ -13,7 +13,7 @@ struct SPlugAnimClipParams {
     bool RootRotation = false, FootCasting = false, FootCentering = false;
     enum EAlignOffset : u32 { None, Cling, Water } AlignOffset = None;
     CMwId VariantGroup;                   // not saved
-    u32 VariantGroupIndex = kNoAnimIndex; // found by CreateCache
+    u32 VariantGroupIndex = kNoAnimIndex; // the index of `VariantGroup`, which CreateCache finds
 
     void Archive(CClassicArchive& archive, u32 version);
 };

@@ -38,7 +38,7 @@ class CPlugBodyGraph : public CMwNod {
 
 private:
     bool IsVertex(s32 index) const { return u32(index) < Vertices.size(); }
-    s32 FindEdge(s32 from, s32 to) const; // the edge that the half-edges of both directions belong to, or -1
+    s32 FindEdge(s32 from, s32 to) const; // the edge to which the half-edges between the two vertices belong, or -1
     void AddHalfEdge(s32 from, const SHalfEdge& halfEdge);
     void RemoveHalfEdge(s32 from, s32 to);
     bool IsConsistent() const;

@@ -18,7 +18,7 @@ class CPlugCharVisModel : public CMwNod {
     CMwNodRef<CPlugCharVisModel> Instantiate(std::span<CSystemFids* const> worn = {}) const;
 
     CMwId ModelId;
-    CMwNodRef<CSystemFid> DummySkinnableFid; // any file of the folder that holds the body
+    CMwNodRef<CSystemFid> DummySkinnableFid; // any file of the folder in which the body lies
     CMwNodRef<CPlugSkinnedPlayerModel> SkinnedPlayerModel;
     CFastStringInt SkinnedPlayerModelName; // no name, but the messages from loading the body
 

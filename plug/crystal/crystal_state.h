@@ -8,7 +8,7 @@ public:
     CCrystalState() = default;
     explicit CCrystalState(const CCrystal& mesh) { Take(mesh); }
 
-    void Take(const CCrystal& mesh); // reuses the memory of the arrays
+    void Take(const CCrystal& mesh); // stores the state of `mesh`, and reuses the memory of the arrays
 
     // Builds the whole mesh with its groups and materials. The elements get new ids, and the links have no partners.
     std::unique_ptr<CCrystal> Restore() const;

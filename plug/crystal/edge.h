@@ -16,7 +16,7 @@ struct SCrystalEdgeData {
     u32 Marker = 0;                     // 0: none
     u32 MarkerDirection = 0;            // 0: none; 1 and 2 are the two ways along the edge
     float GuideStart = 0, GuideEnd = 1; // where the edge's ends lie on its guide
-    bool AuxFlag = false;               // this and AuxValues are only read and saved
+    bool AuxFlag = false;               // AuxFlag and AuxValues are only read from files and saved again
     std::array<float, 4> AuxValues = { 1, 1, 1, 1 };
 
     bool operator==(const SCrystalEdgeData&) const = default;

@@ -19,7 +19,7 @@ public:
     CCrystalLink* GetPartner() const { return m_Partner; } // null after the partner was destroyed
     void SetPartner(CCrystalLink* partner);
 
-    void SetVertices(CCrystalVertices vertices); // clears the saved positions
+    void SetVertices(CCrystalVertices vertices); // also clears the positions that the link has saved
     // Also removes the vertex that `vertex` is bound to, so that the others stay in pairs.
     void RemoveVertex(const CCrystalVertex* vertex);
 

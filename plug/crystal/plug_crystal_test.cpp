@@ -142,7 +142,7 @@ TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
     }
 }
 
-// One layer is for the picture, the other for the light.
+// A face has two layers of texture coordinates: one for images, one for the light map.
 TEST_F(PlugCrystal, BothTextureLayersComeBack)
 {
     BuildGrid(Mesh(), 1, 1);

@@ -16,7 +16,7 @@ public:
     u32 Mark = 0; // for operations, which mark vertices in it while they run
 
     // The crystal keeps the following two lists up to date.
-    std::vector<SCrystalFace*> Faces; // once for each corner that is this vertex, in the order in which they were set
+    std::vector<SCrystalFace*> Faces; // each face once for each of its corners here, in the order of their setting
     std::vector<CCrystalEdge*> Edges; // in the order of the crystal's list
 };
 

@@ -58,7 +58,7 @@ class CPlugBitmap : public CPlug {
     void InitAsFloatRenderTarget(u32 width, u32 height, u32 nbComp, bool isNonPow2);
     void InitAsCopyTarget(u32 width, u32 height, bool wantsMips, const CPlugBitmap& source);
     CPlugFileGen& InitAsGenerated(u32 width, u32 height, EPlugImgFormat format, u32 nbComp,
-                                  EPixelUpdate update = kNoUpdate); // all pixels are 0; the caller fills them
+                                  EPixelUpdate update = kNoUpdate); // all pixels are 0 at first; the caller fills them
     void SetGeneratedImage(const GmVec4& color, u32 width, u32 height, u32 nbComp = 4);
 
     // Sets how the pixels are made. kRendered uses `render`. The other kinds, except kNoUpdate, start with an empty

@@ -75,7 +75,7 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
     SPlugImgLayout layout = from;
     layout.Format = format;
     layout.NbComp = isNormalMap ? 2 : format == EPlugImgFormat::Bc1Dxt1 ? 3 : 4;
-    if (isNormalMap) // the levels of a normal map end where a side has four pixels
+    if (isNormalMap) // the last level of a normal map is the first one with a side of four pixels
         for (u32 level = 0; level < layout.MipCount; ++level)
             if (source.Mips()[level].Width == 4 || source.Mips()[level].Height == 4) layout.MipCount = level + 1;
 

@@ -53,7 +53,8 @@ class CPlugFileImg : public CPlugFile {
     bool ReadFromBuffer(CClassicBuffer&) override { return false; } // kinds of files that can be read override this
 
     void SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixels);
-    void SetLayoutOnly(const SPlugImgLayout& layout); // for pixels that only a graphics device has
+    // keeps no pixels: they are not needed any more, or only a graphics device has them
+    void SetLayoutOnly(const SPlugImgLayout& layout);
     bool IsInSystemMemory() const { return !m_Pixels.empty(); }
     const SPlugImgLayout& Layout() const { return m_Layout; }
     const std::vector<SPlugImgMip>& Mips() const { return m_Mips; }

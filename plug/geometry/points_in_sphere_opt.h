@@ -18,7 +18,7 @@ class CPlugPointsInSphereOpt : public CPlug {
     std::span<const GmVec3> GetPoints(u32 wantedCount, u32 step = 1) const;
     std::span<const GmVec3> FindSet(u32 count) const;
 
-    CFastBuffer<SSet> Sets; // the smallest first
+    CFastBuffer<SSet> Sets; // the smallest set first
     CFastBuffer<GmVec3> Points;
 };
 

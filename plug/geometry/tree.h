@@ -86,7 +86,7 @@ class CPlugTree : public CPlug {
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;
 
     void UpdateBBox();    // updates the boxes of this tree and all below it, from the leaves up
-    void UpdateOwnBBox(); // from its visual and the boxes that the children have
+    void UpdateOwnBBox(); // updates only this tree's box, from its visual and from the boxes that the children have
 
     // Hides trees that show nothing, and turns off their shadows.
     void PruneVisibilityFlags();

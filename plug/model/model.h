@@ -18,7 +18,7 @@ class CPlugModel : public CPlugTreeGenerator {
 
     CMwNodRef<CPlugModelTree> ModelTree;
     float ExportScale = 1;
-    CFastString Origin;                   // where the model comes from
+    CFastString Origin;                   // names the file that the model was made from, such as "Car.3ds"
     CMwNodRef<CPlugFileModel> SourceFile; // saved instead of the tree, if it can load the tree again
     float VertexPositionsQuantize = 0;    // the step to which the conversion rounds positions
     CMwNodRef<CMwNod> LinkedNod;

@@ -9,7 +9,7 @@ class CPlugModelFences : public CMwNod {
 
     CMwNodRef<CPlugMaterial> MaterialFences;
     float BlockSizeXZ = 1;
-    u32 BlockFenceCountXZ = 16; // fences along a side of a block
+    u32 BlockFenceCountXZ = 16; // number of fences along each side of a block
     GmVec2 FenceRangeY{ 0, 0.5f };
     float LodMaxDist = 0;
     u32 RandSeed = 0;

@@ -152,7 +152,8 @@ float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& box) const
 void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
 {
     tree.DeleteNonRootedChildren();
-    if (links) links->RemoveLinksOf(&tree); // otherwise its old links would be squeezed a second time
+    // otherwise the links of the former text would be squeezed once more, together with the new ones
+    if (links) links->RemoveLinksOf(&tree);
     const CPlugFont::SLine line = { { Height, RatioXY }, 2 * ClipLength, links, DynamicGeometry };
     const float width = Font->BuildTextOnce(&tree, Text, line, GetColor(), ForceEmbossed);
     TextBox = tree.BBox;

@@ -63,7 +63,8 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
 {
     constexpr float kStill = 0.00001f;
     const float speed = axis.Speed;
-    // How far a has to move along or against the axis to leave b. Below 0 if it lies outside on that side.
+    // How far body a has to move along or against the axis to leave body b. The number is below 0 if a lies outside b
+    // on that side.
     const float along = axis.MaxB - axis.MinA, against = axis.MaxA - axis.MinB;
     const auto begin = [&](float time, const GmVec3& normal, const GmVec3& point) {
         if (time <= Begin) return true;

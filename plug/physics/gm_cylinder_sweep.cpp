@@ -84,7 +84,8 @@ bool SCylinderSweep::PassesRim(float level, const GmVec3& corner, const GmVec3& 
 {
     GmVec3 across = Cross(edge, way), points[2];
     if (!across.Normalize()) return true;
-    const GmPlane swept = { across, Dot(across, Base + Up * level - corner) }; // relative to the middle of the rim
+    // the distance of this plane counts from the middle of the rim
+    const GmPlane swept = { across, Dot(across, Base + Up * level - corner) };
     const u32 count = GmCirclePlaneIntersect({ {}, Up, Radius }, swept, points);
     return std::all_of(points, points + count, [&](const GmVec3& at) { return PassesGap(Cross(edge, Cross(at, Up))); });
 }

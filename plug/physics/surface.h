@@ -37,7 +37,7 @@ private:
     void SetAabbHalfSize(const GmVec3& halfSize);
 
     void ArchiveMaterials(CClassicArchive& archive);
-    std::vector<u8> GetSurfaceIds() const; // one for each material
+    std::vector<u8> GetSurfaceIds() const; // returns one id for each material
     // Takes a shape that was just read, once its materials have been read too.
     void AdoptSurf(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds = false);
 

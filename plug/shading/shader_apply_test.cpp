@@ -152,7 +152,7 @@ TEST(ShaderApply, TellsTheRendererOnceThatItChanged)
     shader->Passes = { new CPlugShaderPass };
     shader->Passes[0]->SetOwner(*shader, 0);
     for (const auto& change : changes) {
-        shader->RenderFlags.Changed = 0; // as a renderer does
+        shader->RenderFlags.Changed = 0; // renderers reset this when they have seen a change
         for (int i = 0; i < 2; ++i) change(*shader);
     }
     EXPECT_EQ(renderer.Changed, std::vector<const CPlug*>(std::size(changes), shader.Get()));

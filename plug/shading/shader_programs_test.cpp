@@ -410,7 +410,7 @@ TEST_F(ShaderPrograms, LightMapsFollowTheSamplers)
 TEST_F(ShaderPrograms, SpritesGetTheEnginesProgram)
 {
     struct CQuietEngine : CPlugEngine {
-        void OnRegistered() override {} // does nothing, so that other tests are not affected
+        void OnRegistered() override {} // does nothing, because that of CPlugEngine would affect other tests
     };
     CMwEngineMain engines;
     CPlugEngine& engine = engines.RegisterEngine(std::make_unique<CQuietEngine>());

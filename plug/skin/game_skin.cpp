@@ -11,7 +11,7 @@
 #include "system/packs/pack_desc.h"
 #include "system/paths.h"
 
-constexpr u32 kOwnClassIds = 0; // for ReadOldEntries, if each entry has a class id of its own
+constexpr u32 kOwnClassIds = 0; // tells ReadOldEntries that each entry has a class id of its own
 
 // clang-format off
 MW_CLASS_TABLE(CPlugGameSkin) = {

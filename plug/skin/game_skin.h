@@ -35,7 +35,7 @@ class CPlugGameSkin : public CMwNod {
 
     CFastString DirName, DirNameAlt; // below "Skins\"
     CFastString PainterTextureName, PainterSceneId;
-    // Each of these lists has one element for every entry.
+    // Each of these lists has one element for every entry of the skin.
     CFastBuffer<CMwNodRef<CMwNod>> CustomizableFids; // the file or folder that a skin replaces; may be null
     CFastBuffer<CFastString> CustomizableNames;
     CFastBuffer<u32> CustomizableClassIds;

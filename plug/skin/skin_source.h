@@ -12,7 +12,7 @@ public:
     CPlugSkinSource(CSystemFid* file) : m_File(file) {}
     CPlugSkinSource(CSystemPackDesc* content) : m_Content(content) {}
 
-    CSystemFid* FindFile(std::string_view names, u32 classId) const; // see SSystemWantedFile
+    CSystemFid* FindFile(std::string_view names, u32 classId) const; // for the form of `names`, see SSystemWantedFile
     CSystemFids* FindFolder(std::string_view name) const;
 
     static bool AreNamesInside(std::string_view names);

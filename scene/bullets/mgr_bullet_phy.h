@@ -10,7 +10,7 @@ struct SSceneGun;
 // A shot on its way.
 struct SSceneBullet {
     CMwNodRef<CPlugBulletModel> Model;
-    SSceneGun* Gun = nullptr; // the gun that fired it; RemoveGun removes the bullet too
+    SSceneGun* Gun = nullptr; // the gun that fired the bullet; RemoveGun also removes the bullet
     bool IsResting = false;
     float TimeFactor = 1; // the time of the bullet's flight is multiplied by this
     u32 SpawnTime = 0;

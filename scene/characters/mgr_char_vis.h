@@ -103,7 +103,7 @@ private:
     void PlayNotice(const SCharVisInstance& instance, CPlugSound* sound, float volume = 1, float pitch = 1,
                     u32 variant = CHmsSoundSource::kNone) const;
 
-    // char_vis_view.cpp
+    // defined in char_vis_view.cpp
     void UpdateViewOffset(SCharVisInstance& instance, float halfStepPhase, u32 now, float dt) const;
 
     std::vector<std::unique_ptr<SCharVisInstance>> m_Instances;

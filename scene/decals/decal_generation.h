@@ -20,7 +20,7 @@ struct SDecalCarrier {
     GmIso4 Location;
     GmScaleOffset2 LightMap; // turns texture coordinates of the solid into those of the light map
     float Density;           // from 0 to 1
-    u64 SetMask;             // the sets of decals that it may have
+    u64 SetMask;             // the sets of decals that the item may have, one bit for each
     GmVec3 BlockSize;
 };
 using FDecalGenerator = std::function<void(const SDecalCarrier&, SGeneratedDecals&)>; // adds its decals to the lists

@@ -290,7 +290,7 @@ TEST_F(SceneDecals, OfMaterialsFollowTheScenery)
     };
     CMwRoutine build = Decals->OnLightmapChange();
     ASSERT_TRUE(build.Resume());
-    Decals->SetLightmapInvalid(); // the decals of the materials have lost their light
+    Decals->SetLightmapInvalid(); // the light map becomes invalid while the decals are generated, so none may be shown
     while (build.Resume()) {
     }
     EXPECT_TRUE(zone.StaticDecalArrays.empty());

@@ -426,7 +426,7 @@ void CSceneMgrFlock::Animate(SBird& bird, s64 now) const
     CPlugTree* const tree = bird.Mobil->GetTree();
     if (!tree) return;
     const auto& childs = tree->GetChilds();
-    if (bird.ShownSince > now) bird.ShownSince = now; // the time was set back
+    if (bird.ShownSince > now) bird.ShownSince = now; // happens when the time was set back
     const auto showChild = [&](u32 index) {
         for (u32 i = 0; i < childs.size(); ++i) childs[i]->Flags.IsVisible = i == index;
     };

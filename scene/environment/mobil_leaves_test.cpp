@@ -111,7 +111,7 @@ TEST_F(Leaves, FadeWithTheDistance)
     AddTree({ 0, 2, 49 });
     for (const SPlugVisual3DVertex& vertex : Draw(3)) {
         EXPECT_GE(vertex.Color.w, 0);
-        EXPECT_LT(vertex.Color.w, 0.31f); // the tree is 49 m away, but its leaves sway as near as 46 m
+        EXPECT_LT(vertex.Color.w, 0.31f); // the tree is 49 m away, but leaves that sway may come as near as 46 m
     }
 }
 

@@ -82,7 +82,7 @@ class CSceneMobil : public CSceneObject {
     // Shows the state between two samples at `nowNs`. Without `next`, it shows the first sample. Damaged samples change
     // nothing.
     virtual bool ReadState(const SSample&, const SSample* /*next*/, u64 /*nowNs*/, u32 /*version*/) { return false; }
-    // Reads a sample and moves behind it in the buffer. A car keeps the sample, to extrapolate from it.
+    // Reads a sample, and moves its buffer to the end of the sample. A car keeps the sample, to extrapolate from it.
     virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; }
     virtual bool HasMovedSinceState() const { return true; } // whether the mobil has moved since the last state
 

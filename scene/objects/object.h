@@ -25,7 +25,7 @@ class CSceneObject : public CMwNod, public SMotionOwner {
     virtual const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const = 0;
     virtual void SetLocation(const GmIso4& location, CSceneSector* sector) = 0;
     virtual void SetVelocity(const GmVec3&) {}
-    virtual void GetBBox(GmBoxAligned*) const {} // an object without a box changes nothing
+    virtual void GetBBox(GmBoxAligned*) const {} // does nothing if the object has no box
     virtual SSceneLocation GetSceneLocation() const;
 
     // The scene calls the next four functions when it adds or removes the object. `Scene` is set before the first call,

@@ -113,7 +113,7 @@ struct SSceneParticleNeighbours {
     SSceneParticleLink* Owner = nullptr;
 };
 struct SSceneParticleStripPart : SSceneParticleNeighbours {
-    bool IsBreak = false; // a strip starts here
+    bool IsBreak = false; // a strip starts at this part
     float U = 0;          // the texture coordinate along the strip
     GmVec3 AxisX, Position;
     GmColor Color;

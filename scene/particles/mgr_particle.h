@@ -34,7 +34,7 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void Detach() override { Clear(), CSceneManager::Detach(); }
     void UpdateVis() override;
     void Update(u32 time);
-    void Clear(); // owners may still give back their emitters and models afterwards
+    void Clear(); // afterwards, owners may still give back their emitters and models
 
     // Creates a group for each kind of particles that the model has. This must come before the emitters, because an
     // emitter only joins groups that exist.

@@ -92,7 +92,7 @@ void SSceneVortexFilament::UpdateSegments()
             segment.Direction = {};
             continue;
         }
-        segment.Core /= std::sqrt(length / segment.Length); // what is stretched gets a thinner core
+        segment.Core /= std::sqrt(length / segment.Length); // a segment that is stretched gets a thinner core
         segment.Length = length;
     }
 }

@@ -158,7 +158,7 @@ private:
     void AddVariable(std::string_view name, SValue value, bool isReadOnly);
     void CloseScope(size_t variableCount);
 
-    // statements.cpp
+    // The following functions are defined in statements.cpp.
     struct SDeclared {
         const SNode* Name;
         const SScriptType* Type;

@@ -569,7 +569,7 @@ void CScriptCompiler::Sleep(const SNode* node)
 void CScriptCompiler::Wait(const SNode* node)
 {
     const SNode *awaited = (*node)[0], *limit = (*node)[1];
-    // The time is evaluated first, and once.
+    // The time is evaluated only once, before the loop that tests the condition.
     const SScriptType *const integer = TypeOf(EScriptType::Integer), *timeType = integer;
     const SValue alarm = Passing(integer);
     const auto messages = CollectMessages([&] {

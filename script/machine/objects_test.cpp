@@ -112,7 +112,8 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
     }
 }
 
-// Only what the loop itself does to its list is a mistake.
+// While a loop pauses, other code may change the list that the loop goes through. Only a change by the loop itself is
+// an error.
 TEST(ScriptObjects, ListsMayChangeWhileALoopPauses)
 {
     const char* const text = "Void Rest() { yield; } main() { foreach (I => W in Weights) { yield; Rest(); log(I); } }";

@@ -3,7 +3,7 @@
 #include "core/members/member_path.h"
 #include "script/type.h"
 
-// An error that stops a script. The context adds the place, if none is given.
+// An error that stops a script. If it does not name a place in the script, the context adds the present one.
 struct SScriptFailure {
     CFastString Text; // UTF-8
     u32 Place = 0;

@@ -115,7 +115,7 @@ void CScriptExecutionContext::Weigh(const SScriptOperation& op) { ChargeWork(op.
 
 void CScriptExecutionContext::CheckReals(const SScriptOperation& op) { CheckScriptReals(m_Frame[op.To], op.Detail); }
 
-// The result may be in the same slot as an operand.
+// Components are computed one by one, because `to` may be the same slot as `a` or `b`.
 #define FOR_COMPONENTS(assignment)                                                                                     \
     {                                                                                                                  \
         SScriptSlot &to = m_Frame[op.To], &a = m_Frame[op.A], &b = m_Frame[op.B];                                      \

@@ -48,7 +48,7 @@ public:
     u32 GetCount() const { return u32(m_Variables.size()); }
     u32 GetUsed() const; // how much of Limit is used; the elements of arrays cost nothing
 
-    u32 Limit; // 0: no limit
+    u32 Limit; // how much the variables may use (see GetUsed); 0: any amount
 
 private:
     std::vector<SVariable> m_Variables;

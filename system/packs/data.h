@@ -10,7 +10,8 @@
 class CSystemData : public CMwNod {
     MW_CLASS(CSystemData, CMwNod)
 
-    void SetUrl(const CFastString& url, std::string_view extension = {}); // a new address drops the old object
+    // a new address also releases `Data`, the object of the old one
+    void SetUrl(const CFastString& url, std::string_view extension = {});
     bool NeedsDownload() const { return PackDesc && !PackDesc->IsReady(); }
     bool IsDownloadPending() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
     CSystemPackDesc* SetValid(bool isValid);

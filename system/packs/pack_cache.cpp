@@ -194,7 +194,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     ParseNatural(ChildText(entry, "size"), &size);
     if (!IsLightMapName(fid->FileName) && (size != u32(fid->GetSize()) || IsNewerThan(*fid, indexTime))) {
         checksum = ComputeFidChecksum(*fid);
-        if (checksum == SSha256()) return; // unreadable, perhaps only for now
+        if (checksum == SSha256()) return; // the file cannot be read now, but perhaps later
         isSame = false;
     }
     if (fid->Folder == m_CacheFolder.Get() && !EqualsNoCase(ToAscii(fid->FileName).substr(0, 64), HexOf(checksum))) {

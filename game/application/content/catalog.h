@@ -13,7 +13,8 @@ class CSystemFid;
 void BuildCatalog(CGameCtnApp& app);
 void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter);     // reads the chapter's folders again
 void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // adds the blocks and items among `files`
-void SetPageByFolder(CGameCtnArticle& article);                           // chooses the article's page by its folder
+// sets the page of the inventory on which the article stands, by the folder of its file
+void SetPageByFolder(CGameCtnArticle& article);
 // Releases all models of the user if one of their files has changed, so that they are read again for the `next` map.
 // Players can export their models anew while the game is running.
 void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next);

@@ -173,7 +173,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
         CScene3d& scene = *App->GameScene->GetScene();
         ASSERT_EQ(scene.GetFxRoot(), effects.Get());
         EXPECT_TRUE(effects->GetIsActive() && Viewport.Stereo.IsEffectActive) << round;
-        scene.RefreshFx();         // as new display settings do
+        scene.RefreshFx();         // new display settings do this, too
         scene.SetFxEnabled(false); // editors switch the effects off
         EXPECT_FALSE(effects->GetIsActive());
         scene.SetFxEnabled(true);

@@ -95,7 +95,7 @@ void CGameEditorAnim::UpdateSpotPreview()
     if (!isOver && ClipEditor) ClipEditor->PlayFromStart(true);
 }
 
-// Items.
+// The item that is edited.
 
 void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file)
 {

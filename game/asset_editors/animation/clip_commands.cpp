@@ -212,7 +212,8 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     imported.Params = source.Params;
     const auto getTime = [&](u32 frame) { return float(frame) * float(source.Timing.PeriodMs) / 1000; };
     const u32 frameCount = retargeting.GetFrameCount();
-    imported.Duration = getTime(std::max(frameCount - 1, 1u)); // so that a single pose is shown, too
+    // a single pose gets the length of one frame, so that it is shown, too
+    imported.Duration = getTime(std::max(frameCount - 1, 1u));
     for (u32 frame = 0; frame < frameCount; ++frame) {
         SPlugAnimPose pose = retargeting.GetPose(frame);
         pose.Iks.assign(pose.Iks.size(), {});

@@ -21,7 +21,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     MW_CLASS(CGameEditorAnim, CGameCtnEditor)
 
     struct SStart {
-        CMwNodRef<CPlugAnimFile> AnimFile = {}; // null: that of the character
+        CMwNodRef<CPlugAnimFile> AnimFile = {}; // null: the character's own animations
         u32 Spot = kNoAnimIndex;
         // where the character stands; if this is the origin, a place above the map is used instead
         GmIso4 Location = {};
@@ -50,7 +50,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     static const char16_t* GetCommandToolTip(u32 command);
     SCommandState GetCommandState(u32 command) const;
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
-    bool IsBusy() const; // something is dragged or previewed
+    bool IsBusy() const; // returns true while something is dragged or previewed
 
     // The indices of what is selected, kNoAnimIndex for none.
     void SelectClip(u32 clip);

@@ -100,7 +100,7 @@ constexpr SBoneSize kBoneSizes[] = {
     { kStdLeftFoot + 1, kStdLeftFoot + 1, 0.038f, 0.05f }, // toes
     { kStdRightFoot + 1, kStdRightFoot + 1, 0.038f, 0.05f },
     { kStdSpine1, kStdSpine1, 0.15f, 0 },
-    { kStdLeftHand + 1, kStdRightArm - 2, 0.015f, 0 }, // fingers
+    { kStdLeftHand + 1, kStdRightArm - 2, 0.015f, 0 }, // the joints of the left fingers
     { kStdRightHand + 1, kStdNeck - 1, 0.015f, 0 },
     { kStdSpine, kStdSpine, 0.1f, 0 },
     { kStdLowerJaw, kStdLowerJaw, 0.1f, 0 },

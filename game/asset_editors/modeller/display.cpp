@@ -174,7 +174,7 @@ template <class T> T* CModellerDisplay::AddVisual(CPlugShader* shader)
 
 CPlugVisualIndexedLines& CModellerDisplay::GetLines()
 {
-    constexpr size_t kMaxIndices = 10000; // beyond this, a visual takes no more lines
+    constexpr size_t kMaxIndices = 10000; // a visual with more indices is full: further lines go into a new one
     const auto isFull = [](const CPlugVisualIndexedLines* lines) {
         return lines->GetIndexArray().size() > kMaxIndices;
     };

@@ -183,7 +183,7 @@ private:
     void CleanGuide();
     GmVec3 GetViewDirection() const; // in the mesh's space
 
-    // texture_commands.cpp
+    // The following functions are defined in texture_commands.cpp.
     void StartEditTexCoords();
     void StopEditTexCoords();
     void ShowTexCoords();

@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 
-// A value for each state of an element: whether the pointer is on it, and whether it is selected.
+// One value for each state of an element: under the pointer or not, selected or not.
 struct SHelperLevels {
     float Get(bool isFocused, bool isSelected) const
     {

@@ -22,7 +22,8 @@
 void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
 {
     m_TitleFile = &file;
-    if (file.IsInContainer()) { // the descriptor on the disk counts, so the pack is uninstalled
+    // uninstalls the title's pack, so that the descriptor on the disk is read, not the one in the pack
+    if (file.IsInContainer()) {
         m_PacksAside.emplace_back(&file.GetFidOnDisk());
         m_App->Packs.Uninstall(*m_PacksAside.back());
     }
@@ -182,7 +183,7 @@ void CGameEditorPacks::PackInfo_EditTitle_OnOk()
 {
     if (!IsLongEnough(m_Dialogs->String, 2)) return;
     const CFastString name = MakeTitleName(m_Dialogs->String);
-    // If the typed name had to be changed, the result may be the name of another title.
+    // If the typed name had to be changed, another title may already have the result. So a free name is taken then.
     const bool isExact = Widen(name) == m_Dialogs->String;
     SetTitleById(ChooseTitleId(*m_App, isExact ? name : FindFreeTitleName(m_Dialogs->String)));
     PackInfo_EditTitle();

@@ -30,7 +30,7 @@ SExistingPack CGameEditorPacks::FindPublished() const
 // Reads `file` if it is a version of the published pack. Returns null otherwise.
 CGamePacks::FPack CGameEditorPacks::ReadVersion(const SExistingPack& published, CSystemFid& file) const
 {
-    const bool isNamed = !published.TitleId.empty() || // the files of a title can have any name
+    const bool isNamed = !published.TitleId.empty() || // the packs of titles may have any file name
                          std::ranges::any_of(std::array{ u".Pack.Kvz", u".Skin.Pack.Kvz", u".Media.Pack.Kvz" },
                                              [&, name = GetFileName(published.Name)](const char16_t* ending) {
                                                  return EqualsNoCase(file.FileName, name + ending);

@@ -45,7 +45,7 @@ private:
     struct SFile {
         CMwNodRef<CSystemFid> Source;
         CFastStringInt Name;
-        u64 Date; // when the file that it is made of was last written; 0 if that is in a pack
+        u64 Date; // when the file from which this one is made was last written; 0 if it lies in a pack
     };
     std::vector<SFile> m_Files;
     std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by name

@@ -25,7 +25,7 @@ class CPaintIcon {
 public:
     CPaintIcon(CHmsPaintDevice& device, CHmsCamera& camera);
     bool Acquire();
-    CMwNodRef<CPlugFileImg> Draw(CPlugTree& model); // null if the device does not return the picture
+    CMwNodRef<CPlugFileImg> Draw(CPlugTree& model); // returns null if the device does not give the picture back
     const CMwNodRef<CPlugBitmap>& GetBitmap() const { return m_Bitmap; }
 
 private:

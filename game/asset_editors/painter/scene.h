@@ -26,7 +26,7 @@ public:
 
     CSceneCamera& GetCamera() const;
     CSceneCamera& GetIconCamera() const { return *m_IconCamera; }
-    CHmsSolidVisCst_BoBody* GetBody() const; // of a character; null for other models
+    CHmsSolidVisCst_BoBody* GetBody() const; // the body of a character; null for other models
 
     const CMwNodRef<CSceneMobil> Mobil;
     CMwNodRef<CPlugBitmap> Texture; // the texture of the skin, as the model shows it

@@ -129,7 +129,7 @@ bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const S
 
 void OnSkinReplaced(CSystemFid& file)
 {
-    file.UnlinkNod(); // code that loads the file from now on gets the new content
+    file.UnlinkNod(); // from now on, code that loads the file gets its new content
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     for (CSystemPackDesc* const skin : CSystemPackManager::s_Instance->CollectByFid(file)) {
         const SSha256 former = skin->Checksum;

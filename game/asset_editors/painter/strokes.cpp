@@ -28,7 +28,7 @@ GmVec2 CPaintStrokes::GetPointer() const { return GetPick().PosRect; }
 
 bool CPaintStrokes::IsPointerOnScene() const
 {
-    constexpr float kControls = -0.46f; // the controls are below this line
+    constexpr float kControls = -0.46f; // the controls lie below this height on the screen
     return GetPick().IsEnable && GetPick().InputPos.y >= kControls;
 }
 
@@ -72,7 +72,8 @@ void CPaintStrokes::Paint(SPaintImage image, float roll, const GmMat4& projectio
     };
     paint(projection, false);
     if (!commit || !m_Tool.IsSymmetric) return;
-    if (m_Tool.IsText()) image.IsMirrored = !image.IsMirrored; // so that the text can be read on both sides
+    // mirrors the text once more, so that it can be read on both sides
+    if (m_Tool.IsText()) image.IsMirrored = !image.IsMirrored;
     paint(GetMirrored(projection), true);
 }
 

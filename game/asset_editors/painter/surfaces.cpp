@@ -100,7 +100,8 @@ void CPaintSurfaces::PushUndo()
     m_RedoCount = 0;
 }
 
-// Exchanges the target with the current slot. The slot then keeps what it has replaced, for the way back.
+// Exchanges the target with the current slot. The slot then holds what the target has shown, so that undo and redo can
+// bring it back.
 void CPaintSurfaces::ExchangeWithSlot()
 {
     m_Device.ExchangeSurfaces(*GetSlot(0).Bitmap, *Target.Bitmap);

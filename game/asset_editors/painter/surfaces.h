@@ -26,7 +26,7 @@ public:
     void Restore(); // call it after the device was lost
 
     void Load(CPlugBitmap& texture); // replaces what was painted
-    void Show();                     // shows the target, without a tool
+    void Show();                     // shows the target alone, without what a tool would add
     void DrawSolid(bool commit);     // draws the solids of `Output.Render` over the target
     void DrawShader(CPlugShader& shader);
     void Commit(); // keeps what was drawn last, by exchanging `Target` and `Output`
@@ -46,7 +46,7 @@ private:
 
     CHmsPaintDevice& m_Device;
     std::vector<SPaintPicture> m_Ring;
-    u32 m_Current = 0; // the slot in `m_Ring` for the last step
+    u32 m_Current = 0; // the slot in `m_Ring` that belongs to the last undo step
     u32 m_UndoCount = 0, m_RedoCount = 0;
     bool m_IsShown = false; // the output shows only the target, without the drawing of a tool
 };

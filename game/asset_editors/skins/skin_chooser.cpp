@@ -102,7 +102,7 @@ std::vector<SGameVehicleSkin> CGameMenuSkinChooser::GetChoices() const
     return choices;
 }
 
-// Vehicles.
+// Choosing a vehicle, and the skins for it.
 
 void CGameMenuSkinChooser::SelectVehicle(u32 index)
 {

@@ -15,7 +15,7 @@
 
 // The records of a map, those of the player, and the leagues that the player can choose for comparison.
 
-// The league.
+// The league in whose ranking the map's records are shown.
 
 void CGameControlCardCtnChallengeInfo::SetLeague(CGameLeague* league)
 {

@@ -10,7 +10,7 @@ struct SMediaPoseKey {
     float Time = 0;
     GmVec3 Position{};
     float Angle = 0;                 // about y
-    std::vector<GmTransQuat> Pose{}; // one for each joint; joints without one stay at rest
+    std::vector<GmTransQuat> Pose{}; // one for each joint; joints beyond the end of the list stay at rest
 };
 
 // Moves a figure from pose to pose. The code that shows the figure has to set `Skeleton`.

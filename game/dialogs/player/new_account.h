@@ -10,8 +10,9 @@ public:
     explicit CNewAccountPages(CMwNodRef<CGameCtnMenus> menus);
     CNewAccountPages(const CNewAccountPages&) = delete;
 
-    CMwRoutineOf<bool> DialogOnlineAccount() const;          // login and password; false: cancelled
-    CMwRoutineOf<bool> DialogOnlineAccountPersonnal() const; // mail address and zone; false: back to the login
+    CMwRoutineOf<bool> DialogOnlineAccount() const; // login and password; false: cancelled
+    // asks for mail address and zone; returns false if the player goes back to the login
+    CMwRoutineOf<bool> DialogOnlineAccountPersonnal() const;
 
 private:
     const CMwNodRef<CGameCtnMenus> m_Menus;

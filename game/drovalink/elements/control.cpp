@@ -128,7 +128,7 @@ void CGameDrovalinkControl::LayOutText(CControlText& text, const TiXmlElement& n
 // Estimates how many lines `text` takes beyond the first. There may be fewer, because letters are mostly narrow.
 static u32 CountMoreLines(CControlBase& control, const CFastStringInt& text)
 {
-    float letters = 20; // how many letters fit into one line of a card
+    float letters = 20; // how many letters fit into one line; 20 if `control` is no text, but a card
     u32 most = u32(text.size());
     if (const auto* const shown = NodAs<CControlText>(&control)) {
         if (shown->MaxLine == -1) return 0;

@@ -26,7 +26,7 @@ class CGameDrovalinkControl : public CMwNod {
     virtual void Leave(); // takes the element, and all below it, out of the page
     CGameDrovalinkPage* GetPage() const { return m_Page; }
     u32 GetPageIndex() const { return m_PageIndex; }                        // the element's place in the document
-    s32 GetActionKey() const { return m_Action ? m_Action->ActionKey : 0; } // 0: none
+    s32 GetActionKey() const { return m_Action ? m_Action->ActionKey : 0; } // 0 if the element has no action
 
     bool HasClass(const CFastString& name) const;
     void Show();
@@ -40,7 +40,7 @@ class CGameDrovalinkControl : public CMwNod {
 
 protected:
     friend CGameDrovalinkFrame;
-    CGameDrovalinkPage& Page() const { return *m_Page; } // only for an element that belongs to a page
+    CGameDrovalinkPage& Page() const { return *m_Page; } // to be called only if the element belongs to a page
 
     // Returns the size that the element names, or else `size`. Sizes of pages of version 0 refer to another screen,
     // except in their old tables.

@@ -46,7 +46,7 @@ struct Evenings : COnlineGame {
         profile.MergeScoreRecords({ &score, 1 });
         profile.GameSettings->ServerName = Widen(title) + Widen(std::to_string(time));
     }
-    // Returns what the sign-in has sent to the player's account.
+    // Signs the player in, whose account has this profile. Returns what the game has then sent to the account.
     std::string SignIn(const char* player, const char* profile)
     {
         Start(player);

@@ -152,7 +152,7 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
     for (;; co_await NextFrame()) {
         const CMwNodRef<CGameCtnEditor> editor = app.Editor;
         if (!editor) co_return kStateLocalEnd;
-        // A link may have been opened meanwhile, for example during a test drive.
+        // The player may have opened a link meanwhile, for example during a test drive. The editor has to end then.
         EEditorStatus status = HasPendingWork(app) ? EEditorStatus::Quit : co_await editor->RunEditor();
         if (HasPendingWork(app)) status = EEditorStatus::Quit;
         const SEditorTask* const task = std::ranges::find(kEditorTasks, status, &SEditorTask::Status);

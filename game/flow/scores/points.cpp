@@ -126,8 +126,8 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
     // After the campaign's sums, the master server may also tell the records of its maps.
     const bool areRecordsTold = IsOfferedOnline("OfficialRecords") && !hasEnded;
     const CGameCampaignPlayerScores* const sums = campaign.CampaignPlayerScores.Get();
-    // If the master server tells no records of this campaign's maps, and the map is new on this computer, the sums
-    // already hold the points in `told`.
+    // The points in `told` are no gain if the map is new on this computer, and the master server tells no records of
+    // the campaign's maps: the campaign's sums hold these points already.
     if (!areRecordsTold && told && sums && KnownScore(sums->Skill.Server) && !KnownScore(map.OfficialRankCount))
         map.OfficialRankCount = *told;
     if (!HasRankings(campaign)) return false;

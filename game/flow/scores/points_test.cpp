@@ -49,7 +49,7 @@ struct Points : testing::Test {
         return *map;
     }
 
-    // Two players are faster than Ann.
+    // Adds a map on which two players are faster than Ann.
     CGameCtnChallengeInfo& AddRankedMap(const char* uid, u32 skill)
     {
         CGameCtnChallengeInfo& map = AddMap(uid, EMedal::None);

@@ -48,7 +48,7 @@ CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodR
     for (const CFastString& file : co_await FetchFiles(downloads, request->Answer))
         isRead |= list.ReadFile(update.Kind, std::span(reinterpret_cast<const u8*>(file.data()), file.size()),
                                 update.What, update.IsFixed);
-    for (const CFastStringInt& zone : update.Zones) // the files may lack some of the zones
+    for (const CFastStringInt& zone : update.Zones) // notes a failure for the zones that the files lack
         if (SGameFetchState& fetch = list.Get(zone).Fetch; fetch.NeedsUpdate(update.What)) fetch.NoteFailure();
     co_return isRead;
 }

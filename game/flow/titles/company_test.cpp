@@ -158,7 +158,7 @@ public:
     {
         char byte = 0;
         m_IsThere = Exchange(kStalls) && recv(m_Other, &byte, 1, 0) == 1;
-        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // the next frame has taken that long
+        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // so the next frame counts as that long
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
@@ -1358,7 +1358,8 @@ void HostMaker(u16 port, int guest)
         const std::string path = "home/DrovaSphere/WorkBlocks/Moon/" + name;
         const SFbxTestNode node = { .Name = "A", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_Stone" } };
         importer.Folder.Write(path + ".fbx", WriteFbx(MakeFbxScene({ node }, 7400), {}));
-        const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18); // of a TGA with 8 x 8 pixels
+        // the header of a TGA file with 8 x 8 pixels
+        const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\x08\0\x08\0\x18\0", 18);
         importer.Folder.Write(path.substr(0, path.rfind('/')) + "/Texture/Stone_D.tga", header + std::string(192, 'x'));
         const std::vector<u8> animation = SaveFile(*CMwNodRef<CPlugAnimFile>(new CPlugAnimFile));
         if (name == "Yard/Gate")
@@ -1781,7 +1782,8 @@ void JoinEvening(u16 port, int host)
     };
     seesAll("after he has built on it");
     ASSERT_TRUE(game.Quit()) << game.GetState();
-    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as after a crash
+    // without this file, the next start is like one after a crash
+    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt");
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.OpenAgain();
     game.Offer(u"Lamp");

@@ -104,7 +104,7 @@ bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack)
     if (!title) return false;
     const auto isSame = [&](const FTitle& known) { return known->Id == title->Id; };
     const auto isReal = [&](const FTitle& known) { return isSame(known) && !known->Pack.IsImpostor; };
-    // An impostor has no content, so the real title stays.
+    // A pack that only shows a title, without its content, does not replace the real title.
     if (title->Pack.IsImpostor && std::ranges::any_of(app.DrovaTitles, isReal)) return false;
     std::erase_if(app.DrovaTitles, isSame);
     app.DrovaTitles.push_back(title);

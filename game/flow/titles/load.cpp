@@ -93,7 +93,7 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
     const CMwNodRef<CGameCtnCampaign> former = app.TitleCampaign;
     if (app.TitleCampaign) std::erase(app.OfficialCampaigns, app.TitleCampaign);
-    // The rules of the former campaign are not those of the next one.
+    // The campaign of the title is about to change, so it cannot stay the current one.
     if (app.CurrentCampaign == app.TitleCampaign) app.CurrentCampaign = nullptr;
     app.TitleCampaign = !title ? nullptr : app.StartupCampaign ? app.StartupCampaign : title->GeneratedCampaign;
     CSystemFid* const file = title && !app.TitleCampaign ? title->SoloCampaignFid.Fid.Get() : nullptr;
@@ -268,7 +268,7 @@ static CMwRoutine TearDown(CGameDrovaSphere& app, bool scansMedia, CWaitMessage&
             CGameDrovaSphere& App;
             const bool ScansMedia;
         } unload{ app, scansMedia };
-        CMwRoutine farewell = DisconnectFromTitle(app, title, 4); // also sends the medals of its campaign
+        CMwRoutine farewell = DisconnectFromTitle(app, title, 4); // also sends the medals of the title's campaign
         while (!wait.IsCancelled() && farewell.Resume()) co_await NextFrame();
     }
     app.Scores->ReleaseTitle();

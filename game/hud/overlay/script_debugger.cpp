@@ -155,7 +155,7 @@ void CGameScriptDebugger::AppendConsole(SInstance* instance, const CFastStringIn
     m_HasOutput = true;
 }
 
-// Lists and source
+// The lists, and the source of the script
 
 void CGameScriptDebugger::ShowLists()
 {

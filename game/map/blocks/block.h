@@ -108,7 +108,7 @@ class CGameCtnBlock : public CMwNod {
     SGameCtnIdentifier Identifier;
     CMwNodRef<CGameCtnBlockSkin> Skin;
     CMwNodRef<CGameCtnBlockInfo> BlockInfo;
-    CMwNodRef<CPlugCharPhySpecialProperty> CharPhySpecialProperty; // replaces that of the model
+    CMwNodRef<CPlugCharPhySpecialProperty> CharPhySpecialProperty; // takes the place of the property that the model has
     CMwNodRef<CGameWaypointSpecialProperty> WaypointSpecialProperty;
     CFastArray<CMwNodRef<CGameCtnBlockUnit>> BlockUnits;
     CMwNodRef<CSceneMobil> Mobil, HelperMobil;

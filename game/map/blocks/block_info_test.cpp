@@ -544,7 +544,8 @@ TEST(BlockInfo, ModelsMayReplaceEachOther)
     EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore);
 }
 
-// A clip's file refers to a road, which is loaded before the clip has been read, and uses the clip itself.
+// A clip's file names a road, which uses the clip in turn. So the road is loaded while the clip is only half read, and
+// must still learn that it is a free clip.
 TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
 {
     const CLogCapture quiet;

@@ -12,7 +12,7 @@ class CColumnFinder {
 public:
     struct SPlace {
         u64 Column;
-        u32 Index; // place of the cell in the list
+        u32 Index; // place of the cell in the list that Find was given
     };
     // Returns the cells of a column, in the order of the list.
     template <class List> std::span<const SPlace> Find(const List& cells, u32 x, u32 z)

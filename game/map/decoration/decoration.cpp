@@ -88,7 +88,8 @@ public:
             weathers->FxLightning = mood.FxLightning;
             if (mood.CloudsSolids) weathers->SetCloudSolids(mood.CloudsSolids.Get());
             const SMotionTimeOfDay start(mood.RemappedStartDayTime);
-            weathers->SetTimeRemapped(start.TimeRemapped, false); // time stands still, because the light is baked
+            // the time of day stands still, because the light map holds the light of one time only
+            weathers->SetTimeRemapped(start.TimeRemapped, false);
         }
         mood.PublishSpecular();
         GetManager().Setup(mood.FxLightning.Get(), mood.FxWindOnDecal.Get(), mood.FxWindOnTreeSprite.Get());

@@ -151,7 +151,7 @@ TEST(DecorationAudio, ReadsOtherLists)
     const std::string ambient = "Ambient";
     const auto name = std::ranges::search(bytes, ambient).begin();
     ASSERT_NE(name, bytes.end());
-    *name = 'a'; // a name that this program does not know
+    *name = 'a'; // "ambient" instead of "Ambient": a name that this program does not know
     const CMwNodRef<CPlugSound> kept = new CPlugSound;
     other.Sounds[CGameCtnDecorationAudio::Ambient] = kept;
     ASSERT_TRUE(Load(other, bytes));

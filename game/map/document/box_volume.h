@@ -7,7 +7,7 @@
 // the play zone with it.
 struct SGameCtnBoxVolume {
     struct SBox {
-        GmNat3 Min, Max; // the first and the last step that belong to the box
+        GmNat3 Min, Max; // the first and the last cell of the finer grid that belong to the box
         bool operator==(const SBox&) const = default;
     };
     // A byte for each step, which is 1 within the volume. The index z runs fastest.

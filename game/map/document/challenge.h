@@ -117,7 +117,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     std::vector<SCopy> Copies; // files that hold the same course, each under an id of its own
 
     // What stands on the map. Null if there is no such block.
-    CGameCtnBlock* GetFirstStartBlock() const; // may also be the finish of each lap
+    CGameCtnBlock* GetFirstStartBlock() const; // the first start, which may also be the finish of each lap
     CGameCtnBlock* GetFirstFinishBlock() const;
     std::vector<CGameCtnBlock*> GetPodiumBlocks() const;
     bool HasCheckpointBlock() const;

@@ -397,7 +397,7 @@ TEST(Challenge, ContentHashDoesNotDependOnTheOrder)
     const MapRef map = NewMap();
     const CMwNodRef<CGameNod> collection = new CGameNod;
     collection->Id = CMwId::FromNumber(202);
-    map->Collection.SetNod(collection.Get()); // only the collection's id matters
+    map->Collection.SetNod(collection.Get()); // of the collection, only the id counts for the hash
     EXPECT_EQ(map->GetContentHash(), 0u);
     map->Decoration = new CGameCtnDecoration;
     map->Decoration->Ident.Id = CMwId("Day");

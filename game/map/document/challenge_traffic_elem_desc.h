@@ -8,7 +8,7 @@ class CGameCtnChallengeTrafficElemDesc : public CMwNod {
     MW_CLASS(CGameCtnChallengeTrafficElemDesc, CMwNod)
 
     SGameCtnIdentifier TrafficObject;
-    CMwNodRef<CSystemPackDesc> PackDesc; // the skin of the object
+    CMwNodRef<CSystemPackDesc> PackDesc; // the skin of the traffic object
     CMwNodRef<CPlugTrafficObjectParams> Model;
     u32 Faction = 0, TimeOffset = 0;
     CMwId PathId, ElemId;

@@ -25,7 +25,7 @@ void SGameCtnThumbnailCamera::ArchiveOld(CClassicArchive& archive)
     Pitch = kPi - u;
     Yaw = a - kPi;
     Roll = v + kPi;
-    if (const float roll = Roll - kPi; std::fabs(roll) < 0.00001f) { // the same angles without half turns
+    if (const float roll = Roll - kPi; std::fabs(roll) < 0.00001f) { // the same view, described without half turns
         Pitch = -u;
         Yaw = -a;
         Roll = roll;

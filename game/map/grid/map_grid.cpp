@@ -38,7 +38,8 @@ CMapGrid::~CMapGrid()
 CGameCtnBlock* CMapGrid::CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place, CGameCtnBlockSkin* skin)
 {
     constexpr u32 kDecalIntensity = 1;
-    if (model.GetKind() == EBlockKind::Frontier) { // some pieces look the same in several directions
+    // these pieces look the same in two or four directions, of which one is chosen at random
+    if (model.GetKind() == EBlockKind::Frontier) {
         const u32 piece = place.MobilIndex;
         if (piece == 4 || piece == 13) place.Dir = u32(GmRandInt(0, 3));
         if (piece == 2 || piece == 11) place.Dir += u32(GmRandInt(0, 1)) * 2;

@@ -42,7 +42,7 @@ public:
         CPylonUpdateBatch(const CPylonUpdateBatch&) = delete;
 
     private:
-        CMapGrid* const m_Grid; // null if another one lives already
+        CMapGrid* const m_Grid; // null if another object of this class exists already
     };
     // For code that removes many blocks: while an object of this class lives, the removed blocks stay on the map's
     // list. They all leave the list when the object ends.
@@ -63,7 +63,8 @@ public:
     CBlockColumns::SLevel GetGridEntry(const GmNat3& cell) const { return m_Columns.GetGridEntry(cell); }
     CGameCtnBlockUnit* GetBlockUnitAt(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     CGameCtnBlockUnitInfo* GetBlockUnitInfoAt(const GmNat3& cell) const;
-    CGameCtnBlock* GetBlockAt(const GmNat3& cell) const; // the last one placed, if several share the cell
+    // if several blocks share the cell, returns the one that was placed last
+    CGameCtnBlock* GetBlockAt(const GmNat3& cell) const;
     bool HasBlock(const CGameCtnBlock& block) const;
     CGameCtnBlockUnit* GetBlockUnitAbove(const GmNat3& cell) const;
     // Returns the cell in which a unit of a variant stands when a block is placed.

@@ -141,7 +141,8 @@ CMapGrid::CPylonUpdateBatch::~CPylonUpdateBatch()
     m_Grid->m_PylonCells.reset();
 }
 
-// The unit in one of the two cells that share the place of a pylon, and the pylon's position as that cell counts it.
+// A pylon stands between two cells. This is the block unit in one of them, and the pylon's position as this cell counts
+// it.
 struct CMapGrid::SPylonUnit {
     const CGameCtnBlockUnit* Unit;
     u32 Position;

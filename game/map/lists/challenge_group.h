@@ -30,7 +30,7 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
     CFastStringInt Name;
     bool Unlocked = true, IsInternal = true;
 
-    EMedal Medal = EMedal::None; // the player has at least this medal on each map; a locked map counts as none
+    EMedal Medal = EMedal::None; // the lowest of the player's medals on the maps; a locked map counts as none
 
 private:
     enum class ELayout { Idents, Marks, FileNames };

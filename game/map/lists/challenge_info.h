@@ -24,7 +24,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
 
     void ReadFromFid(CSystemFid& fid);
     void SetFid(CSystemFid* fid);
-    bool IsFileGone() const;                // it had a file, but no map is there now
+    bool IsFileGone() const;                // the map had a file, but that is gone, or is no map any more
     bool IsAsInFile() const;                // the file has not changed since it was read
     void SetCampaignKind(bool isInternal);  // marks the map as one of a campaign; ReadFromFid keeps this mark
     void LeaveCampaign();                   // sets Kind back to what the file says

@@ -105,7 +105,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& file)
     CGameCtnChallengeInfo& info = InfoOf(made);
     info.ReadFromFid(fid);
     CGameCtnChallengeInfo* const sameMap = FindByUid(info.MapIdent.Id);
-    if (sameMap && !sameMap->GetFid()) { // this entry was made before the map was saved
+    if (sameMap && !sameMap->GetFid()) { // the entry of a map that had not been saved yet
         ReadInfo(*sameMap, fid);
         return sameMap;
     }

@@ -356,7 +356,8 @@ TEST(MacroBlock, TakesItsWaysAndDecalsToTheOtherSide)
     }
 }
 
-// An editor may have made the model for the air before the macroblock finds that it stands on the ground.
+// An editor may first generate the macroblock's model for the air. When the macroblock is found to stand on the ground,
+// the model must get the size that its cells have there.
 TEST(MacroBlock, HasTheSizeOfItsCellsOnTheGroundToo)
 {
     SMacroBlocks blocks;

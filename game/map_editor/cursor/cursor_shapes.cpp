@@ -36,7 +36,7 @@ void CGameCtnCursor::PlaceBox(const SBoxPlace& place, u32 dir)
     GmIso4 location = GetLocation(place.Offset, dir);
     location.Transl.y += m_Lift;
     GetBoxMobil().SetLocation(location);
-    if (!m_IsShown) CursorBox->Hide(); // filling the box has also shown it
+    if (!m_IsShown) CursorBox->Hide(); // filling the box has also shown it, although the cursor is hidden
 }
 
 namespace {
@@ -169,7 +169,8 @@ static CPlugVisualLines& GetLines(const CPlugTree& shadow)
 void CGameCtnCursor::DrawFootprint(const CGameCtnBlockInfoVariant& variant) const
 {
     const float square = g_GameCtnGrid.SquareSize;
-    const auto isFilled = [&](u32 x, u32 z) { return variant.GetColumnHeight(x, z) > 0; }; // x or z of -1 wraps round
+    // -1 becomes a very large number here, and no column is there
+    const auto isFilled = [&](u32 x, u32 z) { return variant.GetColumnHeight(x, z) > 0; };
     CPlugVisualLines& lines = GetLines(*CursorBoxShadow);
     const auto add = [&](u32 x, u32 z, u32 toX, u32 toZ) {
         lines.AddLine({ float(x) * square, 0, float(z) * square }, { float(toX) * square, 0, float(toZ) * square }, {});

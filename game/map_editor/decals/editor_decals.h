@@ -221,7 +221,8 @@ private:
     std::vector<u32> m_Selection;                            // indices in m_DecalSet, found anew in each frame
     s32 m_ModifyIndex = -1;
     EMode EditionMode = EMode::Place;
-    EMode m_RequestedMode = EMode::Place, m_FrameMode = EMode::Place; // m_FrameMode: held keys may choose another mode
+    // m_FrameMode: the mode of this frame, which held keys may choose
+    EMode m_RequestedMode = EMode::Place, m_FrameMode = EMode::Place;
     std::vector<EAction> m_Queue;
 
     CFastBuffer<FModel> m_Models;

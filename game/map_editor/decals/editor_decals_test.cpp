@@ -351,7 +351,7 @@ TEST_F(DecalsEditor, PicksManyAndPlacesThemTogether)
 
     const auto group = Editor->BrushPlace->GroupDecals;
     Enter();
-    Editor->SetPlaceGroup(group); // before any picture was chosen
+    Editor->SetPlaceGroup(group); // works even before a picture was chosen
     Editor->SetDecalSet(Set.get());
     ClickAt({ 20, 0, 8 });
     EXPECT_EQ(Decals().size(), 7u);

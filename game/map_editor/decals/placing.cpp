@@ -60,7 +60,7 @@ void CGameCtnEditorDecals::UpdateSelection()
     }
 }
 
-// Returns the decals of the brush where it holds them, in the air.
+// Returns the decals that the brush holds, at the place where the brush is now.
 static std::vector<SBitmapDecal> GetHeldDecals(const CGameCtnDecalsBrush& brush)
 {
     std::vector<SBitmapDecal> decals = brush.GroupDecals;
@@ -219,7 +219,7 @@ void CGameCtnEditorDecals::PickMulti()
     BrushPlace->SetGroup(std::move(picked));
 }
 
-// Many decals at once.
+// Placing many decals at once.
 
 // Places decals from the brush to the last decal, in rows along two axes of the world.
 void CGameCtnEditorDecals::FillZone()

@@ -41,7 +41,7 @@ static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
     return WithVariant(place, editor.CGameCtnEditorCommon::CanPlaceBlock(model, place.Coord, place.Dir, false));
 }
 
-// Skins.
+// The skins of new blocks.
 
 // Picks one of the skins that need no file.
 static void PickRandomSkin(CMwNodRef<CGameCtnBlockSkin>& skin, const CGameCtnArticle* article)
@@ -325,7 +325,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     const CMwNodRef<CGameCtnBlockInfo> held = &model;
     noDestruction |= HackForceTerrainBulldozeForbidden;
     if (model.GetKind() == EBlockKind::Transition) return PlaceTransition(*this, model, cell, dir, noDestruction);
-    if (model.IsTerrain()) { // a cell has only one ground, whose shape changes
+    if (model.IsTerrain()) { // ground is not added to a cell, but changes the shape of the ground that is there
         PlaceTerrainBlocks(*this, model, cell, cell, noDestruction);
         CGameCtnBlock* const ground = GetGrid(*this).GetTerrainBlockAt(cell.x, cell.z);
         return ground && ground->BlockInfo.Get() == &model ? ground : nullptr;

@@ -91,7 +91,7 @@ bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
             for (u32 z = group->Min.z; z <= group->Max.z; ++z) {
                 CGameCtnBlock* const piece = grid.GetBlockAt({ x, y, z });
                 if (!piece || !piece->IsKind(EBlockKind::RectAsym)) continue;
-                // Pieces further down belong to another rectangle, unless they are pillars, or stand in for some.
+                // Pieces below `block` belong to another rectangle, unless they are pillars, or stand in for some.
                 if (y < level && !piece->Flags.IsPillar && !piece->Flags.HasReplacementUnits) continue;
                 isAll &= RemoveBlockRaw(*piece, true, true);
             }

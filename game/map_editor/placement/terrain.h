@@ -49,7 +49,7 @@ STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBl
 // Returns the ground that a column would have if `model` was placed there, or null if it does not fit.
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGameCtnBlockInfo& model,
                                                const GmNat3& column);
-// A rectangle gets the ground of the first corner without its last step.
+// Removing takes the last step from the ground of the first corner, and gives what remains to the whole rectangle.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 // Returns null if none of the cells has ground.

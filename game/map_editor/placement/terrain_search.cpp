@@ -131,7 +131,7 @@ private:
     void AddTransitions(CGameCtnZoneTransition& zone, const CGameCtnZoneFrontier& last, auto add) const
     {
         CGameCtnZoneFrontier* const step = m_Collection.FindFrontierZone(zone.ReplacementZoneId);
-        // A piece is added by its Model, not by itself.
+        // A zone with a Model was made from a piece of this Model, which adds all its pieces itself.
         if (zone.Model || !step || step->ParentZoneId != last.ChildZoneId) return;
         const bool isCustom = zone.TransitionType == EZoneTransitionType::Custom;
         for (u32 index = 0; index < (isCustom ? 1 : zone.SubTransitions.size()); ++index)

@@ -76,7 +76,7 @@ static void PlaceClip(CGameCtnEditorCommon& editor, const GmNat3& cell)
 {
     GetGrid(editor).PlaceClipFromNeighbours(cell);
     if (!GetGrid(editor).GetBlockAt(cell))
-        RemoveItemsInCells(editor, { GetCellKey(cell) }); // the items stood on the clip
+        RemoveItemsInCells(editor, { GetCellKey(cell) }); // the items that stood on the clip go, too
 }
 
 static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)

@@ -96,7 +96,7 @@ bool CGameCtnEditorPluginScriptHandler::Start(CGameCtnEditorCommon& editor, CPlu
     Stop();
     CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine || script.Text.empty()) return false;
-    m_Source = &script; // kept even if it does not compile, because its author may mend it
+    m_Source = &script; // kept even if the script does not compile, because its author may mend it
     SScriptCompilationLog log;
     m_Script = engine->CompileScript(script.Text, GetCompileSettings(), &log);
     if (!m_Script) return false;

@@ -275,7 +275,8 @@ void CutSelection(CGameCtnEditorCommon& editor)
         hasChanged |= std::erase_if(spots, [&](const auto& spot) { return selection.HasSpot(spot); }) > 0;
     }
     {
-        const CCellRemovalBatch together(editor); // also removes lanes on the ground, because the copy has them
+        // also removes the lanes on the ground of these cells, because the copy has them
+        const CCellRemovalBatch together(editor);
         if (isWholeMap)
             for (const GmNat3& cell : editor.SelectedCoords)
                 editor.Placement->RemovedTogether->insert(GetCellKey(cell));

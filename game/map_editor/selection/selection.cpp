@@ -147,8 +147,8 @@ void CSelectionWalk::AddRectGroup(const CGameCtnBlock& piece, s32 level)
         for (u32 z = group->Min.z; z <= group->Max.z; ++z) Add(m_Grid.GetBlockAt({ x, piece.Coord.y, z }), level);
 }
 
-// Adds the ground below a block, and where its clips lead. Where a clip stands there, it is added instead of the
-// ground.
+// Adds the ground that belongs to a block, below it and beside its clips. If a clip block stands beside such a clip, it
+// is added instead of the ground.
 void CSelectionWalk::AddGround(const CGameCtnBlock& block, s32 level)
 {
     const CGameCtnBlockInfoVariantGround* const variant = block.BlockInfo->GetVariantGround(block.Flags.VariantIndex);

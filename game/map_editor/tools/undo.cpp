@@ -24,7 +24,7 @@
 
 namespace {
 
-// Blocks.
+// Undoing changes of blocks.
 
 // Returns whether both objects would be saved as the same bytes.
 bool IsSameNod(CMwNod* a, CMwNod* b)
@@ -191,7 +191,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     return isOtherCourse;
 }
 
-// Items.
+// Undoing changes of items.
 
 namespace {
 

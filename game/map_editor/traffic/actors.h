@@ -47,7 +47,7 @@ class CGameActorsManager : public CMwNod {
 
     CMwNodRef<CGameActor> CreateActor(CGameCtnObjectInfo& info, CMwNod* owner) const;
     bool AddActor(CGameActor* actor);    // false if the actor is there already
-    bool RemoveActor(CGameActor* actor); // also removes its moves; false if it is not there
+    bool RemoveActor(CGameActor* actor); // also removes the actor's moves; returns false if the actor is not there
 
     struct SMove {
         GmIso4 From, To;

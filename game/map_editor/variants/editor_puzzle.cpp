@@ -86,7 +86,7 @@ bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const Gm
             needed += model.GetKind() != EBlockKind::Road || !there || !there->IsKind(EBlockKind::Road);
         }
     const CGameCtnArticle* const article = FindStock(*this, model);
-    return article && needed > article->NbAvailableCurrent; // macroblocks have no article: their parts are counted
+    return article && needed > article->NbAvailableCurrent; // macroblocks have no article, but their blocks have
 }
 
 SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,

@@ -116,7 +116,7 @@ CMapTypeDialog::SSuggestions CMapTypeDialog::MakeSuggestions() const
         ++named[info.MapType];
         ++styles[info.MapStyle];
     }
-    for (const auto& [name, count] : named) // each of the many names is looked up once
+    for (const auto& [name, count] : named) // looks up each name only once, because many maps have the same one
         if (const auto type = ResolveMapType(Menus, name, true)) types[*type] += count;
     AddMostUsed(suggestions.Types, types);
     AddMostUsed(suggestions.Styles, styles);

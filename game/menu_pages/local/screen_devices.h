@@ -15,7 +15,7 @@ class CScreenDevices : public CGameMenusPart {
 
     struct SDevice {
         CMwNodLink<CInputDevice> Device;
-        u32 Part = 0; // part of a keyboard: two players can share it, each with different keys
+        u32 Part = 0; // two players can share a keyboard: the part of it that one of them uses
         CFastStringInt Name, Detail;
 
         bool IsKeyboard() const;

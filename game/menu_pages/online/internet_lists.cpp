@@ -85,7 +85,7 @@ void CInternetLists::MenuInternetLeague_UpdateRequests()
         RestartOnlineGrid(Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame), MakeParams(list));
 }
 
-// The lists.
+// The lists of servers and players.
 
 void CInternetLists::SetUpFrame(EList list)
 {

@@ -200,7 +200,7 @@ bool CInternetPage::MenuInternetLeague_JoinServer(CMwNod& item)
     return true;
 }
 
-// The zones.
+// The zones among which the player chooses.
 
 static CFastStringInt JoinSteps(std::span<const CFastStringInt> steps)
 {

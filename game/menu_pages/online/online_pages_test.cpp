@@ -266,7 +266,8 @@ TEST_F(OnlinePages, AskForWhatIsInView)
 {
     const SLists lists = AddLists();
     Server.Answers["Search"] = Server.Answers["GetRankings"] = "<c><n>0</n></c>";
-    // The kinds of lists, and of favourites, in the order in which they were asked for.
+    // Checks which lists were asked for, in their order: the first letter of the request, the kind of the list, and "f"
+    // for favourites.
     const auto expectAsked = [&](const std::string& expected) {
         std::string asked;
         for (int frames = 10000, rest = 30; frames > 0 && rest > 0; --frames) {

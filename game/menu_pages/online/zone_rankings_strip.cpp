@@ -33,7 +33,8 @@ static FRankedZones ZoneRankings_CollectZones()
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
         const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
-        for (const CMwNodRef<CGameLeague>& zone : own) // adds the zones that the master server has not sent
+        // adds the player's own zones if the master server has not sent them
+        for (const CMwNodRef<CGameLeague>& zone : own)
             if (std::ranges::find(zones, zone->GetPathAndName(), &CGameLeague::GetPathAndName) == zones.end())
                 zones.push_back(zone);
     }
@@ -104,7 +105,7 @@ void ZoneRankings_ShowStrip(const CGameCtnMenus& menus, CControlBase* frame, con
 {
     CGameControlGridCard* const grid = FindStripGrid(frame);
     auto* const scroller = FindNamed<CControlFrameAnimated>(frame, "FrameAnimatedRankings");
-    // If the rows are the same, the strip goes on sliding.
+    // If the rows are the same as before, nothing is changed, so that the strip goes on sliding.
     if (grid && !rows.empty() && std::ranges::equal(grid->GetNodsToDisplay(), rows, IsSame)) return;
     SetUpPageGrid(grid, NameRankingCard);
     FillPageGrid(grid, rows);

@@ -41,7 +41,7 @@ MW_PART_TABLE(CStartPage, MenusPart<CStartPage>) = { 0xA00, {
 } };
 // clang-format on
 
-// The scene.
+// The scene of the page.
 
 void CStartPage::EnterMenus()
 {

@@ -178,7 +178,7 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
     EXPECT_EQ(GetElement().Tavok_ContentId, CGameAdvertisingElement::kNotChosen);
 }
 
-// Labels of menus count wherever the camera of the scene looks.
+// An advertisement on a menu's label counts as seen, wherever the camera of the scene looks.
 TEST_F(Advertising, CountsLabelsOfMenus)
 {
     CHmsZoneOverlay layer;

@@ -221,7 +221,7 @@ void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     ClearKeys();
     u32 count = 0;
-    u64 shortest = 0xFFFFFFFF; // ms
+    u64 shortest = 0xFFFFFFFF; // the shortest time for which one of the keys is valid, in ms
     for (const TiXmlElement* const entry : answer.List("ks")) {
         const CXmlFields fields(*entry);
         CRsaKey key;

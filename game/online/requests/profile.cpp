@@ -56,7 +56,8 @@ bool CGameMasterServer::AreChunksKnown(std::string_view title) const
                                 [&](const CFastString& each) { return IsSameGame(each, title); });
 }
 
-// After an empty answer the chunks of the title stay unknown.
+// Asks which chunks of the player's profile the master server has for a title. If the answer is empty, that stays
+// unknown.
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
 CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 pageValue)
 {

@@ -64,7 +64,7 @@ CMapStage::~CMapStage()
 void CMapStage::UpdateChallengeBlockMobils()
 {
     if (!m_Map->Grid) return;
-    constexpr u32 kBytesPerBlock = 10240; // what a block counts for in the progress of loading
+    constexpr u32 kBytesPerBlock = 10240; // the number of bytes for which a block counts in the progress of loading
     CMapSceneQueues& queues = m_Map->Grid->Scene;
     bool hasChanged = false;
     while (const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToRebuild()) {

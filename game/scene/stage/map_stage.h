@@ -18,7 +18,7 @@ struct SHmsCollItem;
 // The game scene has it as its `Stage`. When a stage ends, it takes all of this out of the scene.
 class CMapStage {
 public:
-    CMapStage(CGameScene& scene, CGameCtnChallenge& map); // `map` has its grid already
+    CMapStage(CGameScene& scene, CGameCtnChallenge& map); // `map` must already have its grid
     CMapStage(const CMapStage&) = delete;
     ~CMapStage();
 

@@ -7,7 +7,7 @@ class CHmsLightMap;
 // These tell renderers how to draw the shadows of a map, of menus, and of single objects. Without a viewport no shadows
 // are set up, but objects still receive them.
 struct SMapShadows {
-    enum EMode : u32 { AsMapSays, Directional, Large }; // titles choose one
+    enum EMode : u32 { AsMapSays, Directional, Large }; // the kinds of shadows among which a title chooses
 };
 void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const CHmsLightMap* lightMap,
                      SMapShadows::EMode mode);

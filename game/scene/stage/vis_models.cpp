@@ -135,6 +135,6 @@ void PreloadVisModels(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owne
     for (const u32 quality : { 2u, 1u, 0u }) {
         desc.DetailLevel = quality;
         GetVisModelHandle(cache, owner, desc, true, false);
-        if (!IsVehicle(owner)) return; // only vehicles have several qualities
+        if (!IsVehicle(owner)) return; // only vehicles have looks of several qualities
     }
 }

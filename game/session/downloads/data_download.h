@@ -82,7 +82,7 @@ private:
     u32 CountInterested() const;
 
     CMwNodLink<CNetMasterServer> m_Server;
-    SGameWebFile m_Source; // for content, `PackDesc` has the address and the checksum
+    SGameWebFile m_Source; // where the file comes from; if there is a `PackDesc`, that has the address and the checksum
     u32 m_WaiterCount = 0;
     CMwNodRef<CNetMasterServerUptoDateCheck> m_Check;
     CMwNodRef<CNetMasterServerDownload> m_Transfer;

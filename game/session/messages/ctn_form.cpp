@@ -48,7 +48,7 @@ static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck paylo
         return payload.End();
     case CGameCtnNetForm::MapResources:
     case CGameCtnNetForm::Vehicles:
-        return; // these messages may have any length
+        return; // there is nothing to check, because these messages may have any length
     case CGameCtnNetForm::DecorationChecksum:
         for (int i = 0; i < 2; ++i) payload.Check(payload.Id());
         payload.Skip(kChecksum);
@@ -85,7 +85,7 @@ static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck paylo
         return payload.End();
     }
     }
-    payload.Check(false); // an unknown kind
+    payload.Check(false); // refuses messages of an unknown kind
 }
 
 void CGameCtnNetForm::ArchiveFields(SNetFormCursor& fields)

@@ -6,7 +6,7 @@
 class CGameNetFormPlaygroundSync : public CNetNod {
     MW_CLASS(CGameNetFormPlaygroundSync, CNetNod)
 
-    // kRecordHeader: the player and the time, which stand before each record
+    // sizes in bytes; kRecordHeader is that of the player and the time, which stand before each record
     static constexpr u32 kMaxSize = 1369, kRecordHeader = 3;
     static inline u32 s_RecordSize = 0; // the size of one record, which depends on the game that is played
 

@@ -87,7 +87,8 @@ void CModeRules::RenewTime()
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     if (core.GetGameTime() < kLongest) return;
     core.InitSimulationSchedule(1);
-    m_HasEnded = true; // the next map starts the script anew, because it may have kept old times
+    // so that the next map starts the script anew, because the script may have kept times of the old clock
+    m_HasEnded = true;
     m_WantsMap = false;
 }
 
@@ -95,7 +96,7 @@ void CModeRules::BeginMap()
 {
     if (std::exchange(m_HasEnded, false)) m_Script->Restart(); // each match starts the script anew
     m_IsMapOver = m_Script->MatchEndRequested = false;
-    // The first period is a frame: the time in which the map was loaded does not count.
+    // Counts the first period as one frame, because the time in which the map was loaded does not count.
     m_LastRun = MwGetTime(EMwClock::Game) - CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepMs();
     m_EndTime.reset();
     if (std::exchange(m_WantsMap, false)) ShowMapToScript();

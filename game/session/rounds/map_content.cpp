@@ -292,7 +292,7 @@ void CGameMapContent::SendVehicles(u8 player, bool isOnlyNext, bool withCurrent,
     SendGameForm(m_Session, form, player, true);
 }
 
-// On the other machines
+// What the other machines do with the host's messages
 
 void CGameMapContent::OnFiles(CClassicArchive& archive)
 {

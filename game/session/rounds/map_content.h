@@ -69,7 +69,7 @@ private:
     struct SNextMap : SMapNeeds {
         CFastStringInt Name;
         SGameCtnIdentifier Map, Decoration;
-        u64 DecorationValues = 0; // only used by older games
+        u64 DecorationValues = 0; // only older programs use this
         FPack Pack;
         SSha256 DecorationChecksum = {};
     };

@@ -43,7 +43,7 @@ public:
 
     // On a server
     void OnRequest(CClassicArchive& archive, u8 player);
-    void AnswerRequests(); // called each frame
+    void AnswerRequests(); // called in each frame
 
     CMwId Uid; // not assigned while there is no map
     std::vector<u8> Bytes;

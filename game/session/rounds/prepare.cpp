@@ -126,7 +126,7 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
     co_return IsPlaying(session);
 }
 
-// Players who do not host
+// Players who do not host: how they get the map
 
 // Returns whether `bytes` are the map file of the server. The name of the file does not matter.
 static bool IsFileOfServer(const CGameCtnNetwork& session, std::span<const u8> bytes, CMwId uid)
@@ -184,7 +184,8 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
         if (!file.Map) co_return fail(file.Error);
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
-            // The server may be going on to another map: what that one needs is announced before its uid.
+            // The check may have failed because the server is going on to another map: it announces what that map needs
+            // before the map's uid.
             if (co_await WaitUntil([&] { return server.MapUid != uid; }, kNameDelay)) continue;
             co_return fail(error);
         }

@@ -32,7 +32,7 @@ void OnSeatRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player
 void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player);
 void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
-void SetTeam(CGameCtnNetwork& session, u8 player, u32 team); // 1 or 2
+void SetTeam(CGameCtnNetwork& session, u8 player, u32 team); // `team` is 1 or 2
 // a player who has left in this round gets the former team, any other the smaller one
 void AssignTeam(CGameCtnNetwork& session, u8 player);
 void BalanceTeams(CGameCtnNetwork& session); // spreads the players over the teams by their ladder ranks

@@ -73,7 +73,7 @@ std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::
         return std::pair(score->LadderRankSortValue == 0, score->LadderRankSortValue);
     });
     std::vector<CGameMasterServer::SMatchResult> results;
-    s32 former = 0; // LadderRankSortValue of the player before; no ranked player has 0
+    s32 former = 0; // LadderRankSortValue of the player before, or 0, which no ranked player has
     for (u32 rank = 0; const auto& score : scores) {
         const CGamePlayerInfo* const player = score->User.Get();
         if (!player) continue; // the player has left

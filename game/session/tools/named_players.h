@@ -9,7 +9,8 @@ class CGameNetwork;
 CGameNetPlayerInfo* FindNamedPlayer(const CGameNetwork& session, s32 id);
 CGameNetPlayerInfo* FindNamedPlayer(const CGameNetwork& session, const CFastString& login);
 
-bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& player); // false for players of a relay
+// false for players who are connected through a relay
+bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& player);
 
 // Finds several players by logins that are parted by commas, semicolons or blanks. `error` tells what is wrong with
 // some of the logins; the players of the others are found nevertheless.

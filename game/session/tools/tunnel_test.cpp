@@ -76,7 +76,8 @@ TEST_F(GameTunnel, TakesWhatFits)
     EXPECT_TRUE(Has(Call("TunnelSendDataToLogin", { "BOB, nobody", data }), "Login unknown."));
 }
 
-// Even a changed program cannot flood other players.
+// Players cannot flood others through the tunnel, even with a changed program: messages to all do not arrive, and those
+// to one player are limited.
 TEST_F(GameTunnel, NobodyFloodsOthers)
 {
     CNetMachine<>& eve = Join("eve");

@@ -31,8 +31,8 @@ struct SDrovaCodeAction {
     };
     EKind Kind;
     CFastStringInt Name, Message, Link;
-    CFastStringInt FileName;                  // the path of a skin, for GetSkin
-    CMwNodRef<CSystemFid> File, LightMapFile; // where the files from the two urls are saved
+    CFastStringInt FileName;                  // for GetSkin: the path of the skin
+    CMwNodRef<CSystemFid> File, LightMapFile; // where the files from `Url` and `LightMapUrl` are saved
     CFastString Url, LightMapUrl;
     SWebLimits Limits = {}; // the limits for Url and LightMapUrl
     CFastString Uid, Login, Password, EMail, Ip;

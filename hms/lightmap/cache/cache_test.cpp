@@ -147,7 +147,8 @@ TEST(LightMapCache, ReadsEveryOldLayout)
     const struct {
         u32 Chunk;
         SWords Words;
-        // decoration; used and outside blocks; LAmbQ; sort, alloc and T3 modes; bump; MaxHDR; CompressMode; BumpNorm
+        // the expected values: decoration; used and outside blocks; LAmbQ; sort, alloc and T3 modes; bump; MaxHDR;
+        // CompressMode; BumpNorm
         std::vector<double> Expected;
     } cases[] = {
         { 0x00, id + SWords{ 1, 8, 8, 11, 12 }, { -1, 0, 0, 32, 0, 0, 0, 0, 0, 0, 0 } },

@@ -245,7 +245,7 @@ bool CFbxClipImport::ImportClips()
 void CFbxClipImport::BakeClip(SPlugAnimClip& clip, u32 group, const SFbxTake& take,
                               const std::optional<CPose>& reference)
 {
-    // A frame at the very end of a loop is left out, because it is the start again.
+    // A frame at the very end of a loop is left out, because it would show the start again.
     const s64 step = m_Takes.TicksPerFrame, length = take.Stop - take.Start - clip.Params.Looping;
     const s64 frameCount = length < 0 ? 0 : length / step + 1;
     if (frameCount > m_FramesLeft) return AppendNamed(m_Log, "Too many frames in AnimStack \"%1\"\r\n", clip.Name);

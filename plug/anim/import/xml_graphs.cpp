@@ -185,7 +185,8 @@ bool CGraphReader::FillTransitionState(CElement& element, SPlugAnimGraph& graph)
 
 bool CGraphReader::ReadConditions(CElement& element, SPlugAnimGraphState& state) const
 {
-    // In the order of ECondition. Action2Is has no element, only the attribute Action2 of the state.
+    // The names of the elements, in the order of ECondition. Action2Is has no element, only the attribute Action2 of
+    // the state.
     static constexpr std::string_view kNames[] = { "ActionIs", {}, "StateIs", "StateIsFinished", "StateIsDiffFrom" };
     bool areKnown = true;
     const bool areRead = ReadEach(element, nullptr, [&](CElement& child) {

@@ -39,7 +39,7 @@ template <class F> static void Measure(benchmark::State& state, F work, u32 rayC
     using Clock = std::chrono::steady_clock;
     const auto visual = MakeMesh(state.range(0));
     Clock::duration inWork{}, inReading{};
-    work(*visual); // the first ray builds the tree
+    work(*visual); // not measured, because the first ray builds the tree
     for (auto _ : state) {
         const Clock::time_point start = Clock::now();
         work(*visual);

@@ -52,7 +52,7 @@ TEST(Rays, FindTheNearestTriangle)
             visual.GetIndices().push_back(u16(GmRandIntSeeded(&random.State, 0, s32(visual.GetVertexCount() - 1))));
         visual.ComputeBBox();
         for (u32 k = 0; k < 200; ++k) {
-            if (k % 50 == 49) { // some rays are sent after the mesh has changed
+            if (k % 50 == 49) { // before the last of every 50 rays, the mesh is changed
                 visual.GetVertexArray()[k % 30].Pos = random.Point(10);
                 visual.GetIndices()[k % 30] = 0;
                 visual.MarkChanged();

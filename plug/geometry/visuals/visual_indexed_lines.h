@@ -30,7 +30,7 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
         float Along = 0;
     };
     void AddLineEx(const SEnd& a, const SEnd& b);
-    void AddVertexLinked(u32 previous, const SEnd& end); // adds a line from an existing vertex
+    void AddVertexLinked(u32 previous, const SEnd& end); // adds a line from the vertex `previous` to `end`
     void ContinueLine(const SEnd& end) { AddVertexLinked(GetRecordCount() - 1, end); }
     void LinkLastTo(u32 vertex);
 

@@ -18,7 +18,8 @@ Cell GetGridCell(const GmVec3& point, const CPlugModelLodMesh& grid)
         const float size = grid.OptimSplitGridCellSize[axis];
         if (!(std::fabs(size) > 1e-5f)) continue;
         const float place = std::nearbyint((point[axis] - grid.OptimSplitGridOrigin[axis]) / size - 0.5f);
-        cell[axis] = s32(std::fmin(std::fmax(double(place), -0x1p31), 0x1p31 - 1)); // fmax turns NaN into the minimum
+        // NaN becomes the minimum, because fmax ignores it
+        cell[axis] = s32(std::fmin(std::fmax(double(place), -0x1p31), 0x1p31 - 1));
     }
     return cell;
 }

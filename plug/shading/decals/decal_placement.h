@@ -6,7 +6,7 @@
 // A decal on a surface: its model, which of the model's pictures or bodies it shows, and its size.
 struct SDecalRef {
     CMwNodRef<CPlugDecalModel> Model;
-    CMwId Id; // a sprite of the atlas, or a tree of the model's solid
+    CMwId Id; // what of the model is shown: a sprite of its atlas, or a tree of its solid
     GmVec3 Size{ 1, 1, 1 };
     float Opacity = 1;
     bool FlipU = false;

@@ -7,7 +7,8 @@
 
 // A parameter of a program: a value that the program takes by name, and the registers that hold it.
 struct SGpuParam {
-    enum EConversion : u32 { None, In01, Inverse, Rgb, Alpha }; // what a renderer does with the value first
+    // what a renderer does with the value before the program gets it
+    enum EConversion : u32 { None, In01, Inverse, Rgb, Alpha };
 
     CMwId Name;
     u32 ComponentCount = 0, ColumnCount = 0;
@@ -31,7 +32,7 @@ struct SGpuCompiledProgram {
     };
     // Registers of the device that are filled before the program runs.
     struct SLoad {
-        std::optional<EGpuConstant> Constant; // none: a parameter is loaded
+        std::optional<EGpuConstant> Constant; // while this is empty, the parameter `ParamIndex` is loaded instead
         u32 ParamIndex = 0;
         u32 Register = 0, RegisterCount = 0;
     };

@@ -39,7 +39,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
 
     struct SQualityVariant {
         CFastString Define;
-        u32 Quality; // the define is set if the quality of the device is lower
+        u32 Quality; // the define is set on devices whose quality is lower than this
     };
 
     SGpuCompiledProgram Compiled;
@@ -52,7 +52,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
 protected:
     struct SEngineDefine {
         std::string_view Name;
-        std::string_view Param = {}; // load parameter that a text with this define depends on
+        std::string_view Param = {}; // a text that uses the define depends on this load parameter
     };
     virtual std::span<const SEngineDefine> GetEngineDefines() const = 0;
     virtual bool IsEngineDefine(std::string_view name) const;

@@ -68,7 +68,7 @@ private:
     std::optional<bool> TestDefined(std::string_view condition) const;
 
     const CPlugFilePsh& m_File;
-    std::vector<SCondition> m_Conditions; // only the innermost condition counts
+    std::vector<SCondition> m_Conditions; // where conditions are nested, only the innermost one counts
 };
 
 bool CDirectiveReader::ReadLine(std::string_view line)

@@ -69,7 +69,7 @@ struct SAnimNodeState {
     SAnimClipPlayer Player;
     u32 Phase = 0; // the number of the clip that plays, in a jump or a sequence
 
-    // The following fields are for loco groups.
+    // The following fields are only used for a CPlugAnimNodeLocoGroup.
     u32 Loco = kNoAnimIndex, PrevLoco = kNoAnimIndex;
     SAnimClipPlayer PrevPlayer;
     float LocoTimer = -1, LocoWeight = 1, LocoTime = 0;

@@ -19,7 +19,7 @@ class CSceneMgrAnim : public CSceneManager {
     std::span<const std::unique_ptr<SAnimChar>> GetAnimChars() const { return m_Chars; }
 
     void UpdateSim() override;
-    void Update(u32 time, float dt); // in ms and in seconds
+    void Update(u32 time, float dt); // `time` is in ms, `dt` in seconds
     const SAnimStats& GetStats() const { return m_Stats; }
 
     CMwNodLink<CHmsCollZone> CollZone; // where feet find the ground; UpdateSim takes the zone of the scene

@@ -180,7 +180,7 @@ void CSceneFxStereoscopy::DrawEye(CSceneFxNod& nod, CHmsTextureTarget& target, u
         return nod.RenderInputTo(target, GetBitmap(pass == 0 ? kLeft : kRight));
     }
     P params = nod.GetCopyParams();
-    if (Output == RedCyan) { // each eye writes its own colours
+    if (Output == RedCyan) { // one eye writes red, the other one the remaining colours
         params.Flags &= ~P::kWritesAll;
         if (pass == 0)
             params.Flags |= P::kWritesRed | P::kWritesAlpha;

@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CSceneToySeaHouleTable) = {
     .Chunks = {
         {0x000, kSaved, [](Self& it, CClassicArchive& archive) {
             archive.DoNodRefs(&it.Houles);
-            RemoveNone(it.Houles); // null where a file is missing
+            RemoveNone(it.Houles); // removes the references to files that are missing
         }},
         {0x001, kSaved, STORES(1.f, it.CoefMovTexture)},
         {0x002, kSaved, STORES(it.MinTextureView, it.MaxTextureView, it.CoefMinView)},

@@ -8,7 +8,7 @@
 struct SBoatRig {
     CBoatSailState *Main = nullptr, *Head = nullptr; // null: no such sail is up
     const CManoeuvre* Manoeuvre = nullptr;           // the crew's work, which slows the boat down
-    float Handicap = 1;                              // factor of the speed, from the boat's GamePlayCoef members
+    float Handicap = 1; // the speed is multiplied by this; from the boat's GamePlayCoef members
 
     CBoatSailState* GetDriving() const { return Head ? Head : Main; }
 };

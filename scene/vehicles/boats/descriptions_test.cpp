@@ -125,7 +125,7 @@ TEST(BoatParam, ReadsOldTunings)
     constexpr const char* kReals = "00 00 80 3F ";
     std::string stored = "08 E0 10 0A  00 00 00 00  01 00 00 00 "; // BoatType: a catamaran
     for (u32 i = 0; i < 4; ++i) stored += kReals;
-    stored += "00 00 A0 40 "; // 5 m
+    stored += "00 00 A0 40 "; // half of the boat's width: 5 m
     for (u32 i = 0; i < 20; ++i) stored += kReals;
     stored += "00 00 00 3F "; // the wreck angle
     for (u32 i = 0; i < 12; ++i) stored += kReals;

@@ -22,7 +22,8 @@ private:
     struct SPoint {
         GmVec3 Pos, Normal;
     };
-    template <class F> void Shape(F shape) const; // `shape` gets the modelled point, the shown one and their index
+    // calls `shape` for each point of the sail, with the modelled point, the shown one and their index
+    template <class F> void Shape(F shape) const;
     void Bend(SPoint& point, float fromLuff) const;
 
     const CBoatSail& m_Sail;

@@ -438,7 +438,7 @@ TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
 {
     const CMwNodRef<CSceneToyBoat> boat = NewBoat();
     std::vector<u8> bytes(21);
-    bytes[16] = 0x66; // 5 m/s
+    bytes[16] = 0x66; // the speed of the boat, in two bytes: 5 m/s
     bytes[17] = 0x26;
     bytes[18] = 0x80; // 0x80 stands for a tiller that is nearly centred
     CClassicBufferMemory message(bytes);

@@ -138,7 +138,7 @@ void CSceneHelperMgrPhyVehicle::Draw(CScene& scene, const SSceneHelperDrawSet& o
     LastSimulationFrame = data.FrameCount;
     if (m_Mode == PageAndScene || m_Mode == InScene)
         DrawInScene(*car, inScene);
-    else { // forgets the impulses and contacts, which this mode does not show
+    else { // forgets the impulses and contacts, because they are only drawn in the scene
         data.Impulses.Last = data.Impulses.Count = 0;
         for (auto* ring : { &data.Contacts, &data.FilteredContacts }) ring->Last = ring->Count = 0;
     }
@@ -181,8 +181,8 @@ void CSceneHelperMgrPhyVehicle::DrawInScene(const CSceneVehicleCarPhy& car, cons
                              place.GetAxisY() * (car.Wheels[i].DamperForce * m_Settings.ForceDisplayScale),
                              { 1, 0.5f, 1, 1 }, width);
     if (!DisplayPlayingCarDebugData) return;
-    // The forces and contacts of a step have a number that is one higher than that of the state in which the step
-    // began.
+    // Forces and contacts have the number of the state to which they lead: one more than that of the state in which
+    // their step began.
     const u32 frame = DrawSimulationFrame == kNone ? LastSimulationFrame : DrawSimulationFrame;
     const u32 shown = frame == 0 ? LastSimulationFrame : frame;
     const CCarRecordingView view(m_Settings, car, set);

@@ -18,7 +18,7 @@ struct SEngine07 {
     const bool HasMoved = Step.TimeMs <= Car.LastMovingTime + 1000;
     const float WheelRpm = RpmAt(Car.CurGear);
     float ClutchRpm = 0;
-    s32 Gear = 0; // the gear that would fit
+    s32 Gear = 0; // the gear that ChooseGear would take now
 
     // How fast the engine's speed tends to change. With StopsAtClutch, the engine's speed does not go past ClutchRpm,
     // the speed that the wheels give it.

@@ -48,7 +48,7 @@ struct SCarStep06 : CClassicCarStep {
         Car.BurnoutMode = AfterBurnout;
     }
 
-    // Does nothing during a burnout, so that pedals that are held do not start it anew.
+    // Does nothing if a burnout is going on. Otherwise, pedals that are held down would start it again and again.
     void StartBurnout()
     {
         if (Car.BurnoutMode != None) return;

@@ -39,7 +39,7 @@ struct SCarPhyWheel {
     // What the wheel touched last.
     u8 SurfaceMaterial = 0;
     GmVec3 SurfaceAxis;                          // the up axis of the touched object
-    const SHmsCollItem* SurfaceObject = nullptr; // is only compared, never followed
+    const SHmsCollItem* SurfaceObject = nullptr; // is only compared with other pointers, never read through
     s64 ContactTime = -1, TouchTime = -1;        // when the wheel last touched the ground, and anything at all
 
     float AngularSpeed = 0, RotationAngle = 0;

@@ -85,7 +85,7 @@ void CVehicleImpacts::EndStep(const CPlugVehicleVisModelShared* shared, u32 now,
 void CVehicleImpacts::Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now)
 {
     const auto level = [&](u32 part) { return ELevel(std::min<u32>(levels[part], kHard)); };
-    FrontWheels = std::max(FrontWheels, level(0)); // keeps the hardest, because one frame may bring several samples
+    FrontWheels = std::max(FrontWheels, level(0)); // one frame may bring several samples, of which the hardest counts
     RearWheels = std::max(RearWheels, level(1));
     Body = std::max(Body, level(2));
     BodyMaterial = materials[0];

@@ -26,7 +26,7 @@ public:
     // The zones move the parts that come off. Without zones, these parts stay where they are.
     void Simulate(const SHmsDynaItem& car, const CVehicleRig* rig, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
                   float dt, SVehicleVisState* state);
-    void RemoveBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone); // null for a zone that is gone
+    void RemoveBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone); // pass null for a zone that is gone
     void UpdateInstances(const SVehicleVisState& state, const CHmsItem& vehicle, CHmsMgrVisDyna& visDyna);
     void RemoveInstances(CHmsMgrVisDyna& visDyna)
     {

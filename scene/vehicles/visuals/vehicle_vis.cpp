@@ -197,7 +197,8 @@ void SVehicleVis::Update(u32 now, float dt)
         if (Display.HasSounds)
             m_Sounds->Update({ CurState, m_PhyModel.Get(), m_Mobil, now, dt, !isStale, m_IsExtrapolated }, m_Impacts);
         else
-            m_Sounds->Stop(), m_Impacts.ClearLevels(); // otherwise old impacts would be heard later
+            // forgets old impacts, which would otherwise be heard once there are sounds again
+            m_Sounds->Stop(), m_Impacts.ClearLevels();
     }
     RefillHorn(now);
     if (m_VisDyna && m_Params.DetailLevel >= 1)
