@@ -241,8 +241,8 @@ class CGameCtnApp : public CGameApp {
 
     CRunningMap* GetRunningMap() const { return m_Map.get(); } // null if there is no current map
 
-    CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // these tasks are in game/flow/
-    const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
+    CGameTask UpdateBuddiesTask, BuddySwitchTask, RemoveSkinTask; // in game/flow/ and game/application/
+    const std::unique_ptr<CGameOnlineScores> Scores;              // game/application/online_scores.h
 
     std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // see game/application/maps/undo_stack.h

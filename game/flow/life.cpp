@@ -129,7 +129,7 @@ void CGameCtnApp::Shutdown()
     m_MainLoop.Abort();
     m_Quit.Abort();
     if (IsStarted() && !m_IsSessionOver) EndSession();
-    for (CGameTask* const task : { &m_Quit, &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask,
+    for (CGameTask* const task : { &m_Quit, &m_Disconnection, &UpdateBuddiesTask, &BuddySwitchTask, &RemoveSkinTask,
                                    &Flow->DiskWarning, &Flow->SignedOutNotice })
         task->Abort();
     if (IsStarted()) UnloadChallenge();

@@ -23,9 +23,9 @@ struct SPaintLibrary {
     s32 Selected = kNone;
 };
 
-// Loads the items of a folder. Each is a subfolder with an icon and an image called `image`. Subfolders that lack one
-// of them are left out. The items of the user and of the game are sorted together.
-SPaintLibrary LoadPaintLibrary(const CFastStringInt& folder, std::u16string_view image, u32 classId);
+// Loads the items of a folder. Each is a subfolder with an icon and an image called `imageName`. Subfolders that lack
+// one of them are left out. The items of the user and of the game are sorted together.
+SPaintLibrary LoadPaintLibrary(const CFastStringInt& folder, std::u16string_view imageName, u32 classId);
 
 // Returns the folder of the images that fit only one vehicle.
 CFastStringInt PainterGetSkinsVehicleFolder(const CGameCtnArticle& article);

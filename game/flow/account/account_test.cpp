@@ -270,7 +270,8 @@ TEST_F(Account, EndsWithTheApplication)
     EXPECT_FALSE(Player->RemoveSkinTask.IsIdle());
     Player->Shutdown();
     EXPECT_FALSE(Dialogs->IsDialogShown());
-    EXPECT_TRUE(Player->BuddySwitchTask.IsIdle() && Player->BuddiesTask.IsIdle() && Player->RemoveSkinTask.IsIdle());
+    EXPECT_TRUE(Player->BuddySwitchTask.IsIdle() && Player->UpdateBuddiesTask.IsIdle() &&
+                Player->RemoveSkinTask.IsIdle());
     Frame();
     EXPECT_EQ(Files.Disk.Read("user/Green"), "Green") << "it was not to be deleted yet";
 }

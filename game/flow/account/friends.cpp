@@ -65,5 +65,6 @@ void InstallBuddyHook(CGameCtnApp& app)
 
 void StartCheckBuddiesState(CGameCtnApp& app)
 {
-    if (IsOfferedOnline("Buddies") && app.BuddiesTask.IsIdle()) app.BuddiesTask.Start(CheckBuddiesState(app));
+    if (IsOfferedOnline("Buddies") && app.UpdateBuddiesTask.IsIdle())
+        app.UpdateBuddiesTask.Start(CheckBuddiesState(app));
 }

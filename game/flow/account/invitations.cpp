@@ -125,7 +125,7 @@ CMwRoutine CGameFlow::GetInfosOnConnection()
     co_await BuddyShowWarningsMessages(App);
     co_await EnsureSubscribedGroups(App);
     co_await GroupShowWarningsMessages(App);
-    if (App.BuddiesTask.IsIdle()) {
+    if (App.UpdateBuddiesTask.IsIdle()) {
         StartCheckBuddiesState(App);
         if (!server->SecondMessage.empty()) co_await ShowMessage(App.BasicDialogs, server->SecondMessage);
     }

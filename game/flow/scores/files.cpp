@@ -163,7 +163,7 @@ void CGameOnlineScores::StopTasks()
 
 void CGameOnlineScores::StopScoreTasksAndSaveScores()
 {
-    m_App.BuddiesTask.Abort();
+    m_App.UpdateBuddiesTask.Abort();
     ReleaseTitle();
     SaveLeagues();
 }

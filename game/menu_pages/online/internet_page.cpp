@@ -196,7 +196,7 @@ bool CInternetPage::MenuInternetLeague_JoinServer(CMwNod& item)
     const CMwNodRef<CGameCtnNetServerInfo> server = NodAs<CGameCtnNetServerInfo>(&item);
     if (!server) return false;
     Clean();
-    Menus.Part<CSessionMenus>().Join(*server);
+    Menus.Part<CSessionMenus>().RequestJoin(*server);
     return true;
 }
 

@@ -74,7 +74,7 @@ void CLanPage::MenuMultiPlayerNetworkLan_OnSel()
         NodAs<CGameCtnNetServerInfo>(GetPicked(FindNamed<CGameControlGridCard>(GetFrame(), "GridServers")));
     if (!picked) return;
     Clean();
-    Menus.Part<CSessionMenus>().Join(*picked);
+    Menus.Part<CSessionMenus>().RequestJoin(*picked);
 }
 
 // The lists go on filling while the session searches anew.

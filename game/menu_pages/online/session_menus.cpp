@@ -47,7 +47,7 @@ bool CSessionMenus::IsOnInternet()
 
 void CSessionMenus::ShowServers() { IsOnInternet() ? ShowInternetPage(false) : ShowLanPage(); }
 
-void CSessionMenus::Join(CGameNetServerInfo& server)
+void CSessionMenus::RequestJoin(CGameNetServerInfo& server)
 {
     MenuResultServer = &server;
     Menus.MenuResult = EMenuResult::JoinServer;

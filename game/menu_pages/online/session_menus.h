@@ -28,7 +28,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
     static bool IsOnInternet();
     void ShowServers(); // returns to the page with the servers
 
-    void Join(CGameNetServerInfo& server);
+    void RequestJoin(CGameNetServerInfo& server);
     void ForgetResult();
     CGameCtnMenus::CAnswer OpenSearch; // the open search for a server or a player
 

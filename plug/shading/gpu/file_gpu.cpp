@@ -124,7 +124,7 @@ void CPlugFileGPU::CollectDependencies(const CSystemFidParameters& source, CSyst
     for (const CFastString& name : Naturals)
         if (const u32 value = parameters.Read<SPlugGpuParamDefineNatural>(CMwId(name)))
             SetDefine(WithStage(kTweakPrefix, kNatural) + name, std::to_string(s32(value)));
-    SetEngineDefines(parameters);
+    SetEngineDefinesFrom(parameters);
 }
 
 bool CPlugFileGPU::UsesEngineDefine(std::string_view name) const { return std::ranges::count(EngineDefinesUsed, name); }

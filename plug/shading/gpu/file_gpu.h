@@ -56,7 +56,7 @@ protected:
     };
     virtual std::span<const SEngineDefine> GetEngineDefines() const = 0;
     virtual bool IsEngineDefine(std::string_view name) const;
-    virtual void SetEngineDefines(CPlugParameterReader& parameters) = 0;
+    virtual void SetEngineDefinesFrom(CPlugParameterReader& parameters) = 0;
     virtual void CollectTweakDefines();
 
     // The words that follow `prefix` in the text, each up to the next separator.

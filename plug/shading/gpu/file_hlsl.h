@@ -17,7 +17,7 @@ class CPlugFileVHlsl : public CPlugFileGPUV {
 private:
     std::span<const SEngineDefine> GetEngineDefines() const override;
     void CollectTweakDefines() override;
-    void SetEngineDefines(CPlugParameterReader& parameters) override;
+    void SetEngineDefinesFrom(CPlugParameterReader& parameters) override;
     void SetTransTreeMipDefine(CPlugParameterReader& parameters);
     void SetShadowDefines(u32 shadow);
     void SetProjectorDefines(u32 projector);
@@ -33,7 +33,7 @@ class CPlugFilePHlsl : public CPlugFileGPUP {
 
 private:
     std::span<const SEngineDefine> GetEngineDefines() const override;
-    void SetEngineDefines(CPlugParameterReader& parameters) override;
+    void SetEngineDefinesFrom(CPlugParameterReader& parameters) override;
     void SetProjectorDefines(u32 projector);
 };
 

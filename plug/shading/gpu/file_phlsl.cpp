@@ -118,7 +118,7 @@ std::span<const CPlugFileGPU::SEngineDefine> CPlugFilePHlsl::GetEngineDefines() 
     return kDefines;
 }
 
-void CPlugFilePHlsl::SetEngineDefines(CPlugParameterReader& parameters)
+void CPlugFilePHlsl::SetEngineDefinesFrom(CPlugParameterReader& parameters)
 {
     if (const s32 shadow = ReadParam(parameters, "Shadow"))
         SetDefine("DKvzPDefinedPC3_Shadow",

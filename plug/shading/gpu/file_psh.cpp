@@ -208,7 +208,7 @@ bool CPlugFilePsh::IsEngineDefine(std::string_view name) const
     return std::ranges::count(GetEngineDefines(), name, &SEngineDefine::Name);
 }
 
-void CPlugFilePsh::SetEngineDefines(CPlugParameterReader& parameters)
+void CPlugFilePsh::SetEngineDefinesFrom(CPlugParameterReader& parameters)
 {
     for (const SEngineDefine& define : GetEngineDefines())
         if (ReadParam(parameters, define.Param)) SetDefine(define.Name, "1");

@@ -17,5 +17,5 @@ class CPlugFilePsh : public CPlugFileGPUP {
 private:
     std::span<const SEngineDefine> GetEngineDefines() const override;
     bool IsEngineDefine(std::string_view name) const override;
-    void SetEngineDefines(CPlugParameterReader& parameters) override;
+    void SetEngineDefinesFrom(CPlugParameterReader& parameters) override;
 };

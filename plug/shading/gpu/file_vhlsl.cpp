@@ -81,7 +81,7 @@ void CPlugFileVHlsl::CollectTweakDefines()
     }
 }
 
-void CPlugFileVHlsl::SetEngineDefines(CPlugParameterReader& parameters)
+void CPlugFileVHlsl::SetEngineDefinesFrom(CPlugParameterReader& parameters)
 {
     SetTransTreeMipDefine(parameters);
     if (const s32 shadow = ReadParam(parameters, "Shadow")) SetShadowDefines(u32(shadow));
