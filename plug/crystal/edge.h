@@ -71,7 +71,7 @@ public:
     bool IsStraight = false;
 
     u32 ClassMark = 0;                 // scratch value of the operations, often an ECrystalEdgeClass
-    CCrystalLink* OwnerLink = nullptr; // the link that made this edge for the time of an update
+    CCrystalLink* OwnerLink = nullptr; // during an update, the link that made this edge
 
 private:
     friend class CCrystal;
