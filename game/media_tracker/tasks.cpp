@@ -214,7 +214,7 @@ CMwRoutine EditEffectScript(FEditor editor)
     if (!text) co_return;
     block->ScriptText = *text;
     block->Uninstall();
-    editor->OnClipChanged(); // installs the block with the new script
+    editor->OnClipChanged(); // also installs the block again, now with the new script
 }
 
 CMwRoutine EditClipScript(FEditor editor)

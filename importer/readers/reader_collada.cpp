@@ -164,7 +164,7 @@ private:
     // The sources, vectors and vertices of the geometry that is being read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;
     std::map<std::pair<const TiXmlElement*, u32>, SVectors> m_Vectors;
-    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // the vertices that were made from each source
+    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // the vertices that were made from each <source> element
 };
 
 CMwNodRef<CPlugModelTree> CColladaReader::Read()
