@@ -940,7 +940,7 @@ TEST_F(FileTransfer, WhatNobodyHadIsAskedForAgain)
     u32 renewals = 0;
     EXPECT_TRUE(RunUntil(
         [&] {
-            if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // as the game does
+            if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // the game also repeats its request
             return desc.GetFid();
         },
         600));
