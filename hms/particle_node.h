@@ -15,7 +15,7 @@ struct SHmsParticleSpawn {
     u32 Slot = 0;
     CPlugParticleGpuSpawn::SParams Params; // describes a splash, in which `cParticleSplash` is the number of particles
     GmIso4 Location;
-    GmVec4 Context;                   // for the renderer
+    GmVec4 Context;                   // passed on to the renderer
     GmVec2 GivenPair{ -1, -1 };       // passed on to the renderer; if it is given, `LightColor` is the ambient light
     GmColor GivenColor{ -1, -1, -1 }; // used as `LightColor`, unless it is negative
     GmVec3 Normal{ -2, -2, -2 };      // the normal of the surface there, if there is one

@@ -69,7 +69,7 @@ class CHmsZone : public CMwNod {
     CFastBuffer<CHmsSoundSource*> Sounds;
 
     // Corpora that need render passes of their own, by the kind of pass.
-    std::vector<CHmsCorpus*> PortalCorpora; // also the corpora of items with a `ChildZone`
+    std::vector<CHmsCorpus*> PortalCorpora; // their items have portals or a `ChildZone`, which show another zone
     std::vector<CHmsCorpus*> ReflectedCorpora, SurfaceMappedCorpora;
     // These lists contain only moving corpora.
     std::vector<CHmsCorpus*> LightFromMapCorpora, LightOccCorpora, HemisphereCorpora, VehicleCorpora;

@@ -1,5 +1,5 @@
-// One command converts all the small meshes of a folder, for the first time and again. "TimesThousand" is the processor
-// time as a multiple of what a thousand take. It should be about the number of thousands.
+// Converts all the small meshes of a folder with one command, and then once more. "TimesThousand" compares the
+// processor time with that of a thousand meshes: for four thousand, it should be about 4.
 #include "importer/importer.h"
 #include "tests/processor_time.h"
 #include "tests/temporary_folder.h"

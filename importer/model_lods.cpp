@@ -32,7 +32,7 @@ std::optional<u32> ParseLodSuffix(std::string_view name)
     return result.ec == std::errc::result_out_of_range ? 0x7FFFFFFF : level;
 }
 
-// Returns the level of detail that a child is. Children with children of their own are no levels.
+// Returns the level of detail that the name of a child tells. Children with children of their own are no levels.
 std::optional<u32> GetLevel(const CMwNodRef<CPlugModelTree>& child)
 {
     return child->Childs.empty() ? ParseLodSuffix(child->Id.GetText()) : std::nullopt;

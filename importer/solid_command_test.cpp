@@ -152,7 +152,7 @@ TEST(SolidCommand, GoesOnAfterAFileThatFails)
     EXPECT_EQ(program.Run({ "Solid", "c*.3ds" }), 1);
     EXPECT_NE(program.Output.find("c.solid.kvz holds another of these files already."), std::string::npos);
     ASSERT_TRUE(remove(program.Folder.Host / "c.3ds"));
-    EXPECT_EQ(program.Run({ "Solid", "c.2.3ds" }), 0); // a new run may replace the file
+    EXPECT_EQ(program.Run({ "Solid", "c.2.3ds" }), 0); // c.solid.kvz is from a former run, so it may be replaced
     EXPECT_EQ(program.Errors, "");
 }
 

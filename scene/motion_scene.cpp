@@ -50,9 +50,8 @@ CMotionManager* CScene::FindMotionManager(u32 classId) const
 
 CMotionManager* CScene::GetMotionManager(u32 classId)
 {
-    const auto isOfClass = [classId](const auto& model) {
-        return model && model->IsKindOf(classId);
-    }; // a model is null if its file is missing
+    // A model is null if its file is missing.
+    const auto isOfClass = [classId](const auto& model) { return model && model->IsKindOf(classId); };
     CMotionManager* manager = FindMotionManager(classId);
     if (!manager) {
         const CMwClassInfo* const info = GetClassInfoById(classId);

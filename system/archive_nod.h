@@ -68,7 +68,7 @@ public:
     // Archives the reference of an object to its holder, which is not kept in files: writes null, and drops what it
     // reads.
     static void SkipHolder(CClassicArchive& archive);
-    std::shared_ptr<void> MobilTable; // the table that DoMobilPtr keeps for this archive
+    std::shared_ptr<void> MobilTable; // the mobils that DoMobilPtr has already read or written here
 
 private:
     template <class T>

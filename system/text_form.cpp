@@ -120,7 +120,7 @@ private:
             const CFastStringInt text = ValueToText(kind, value, member.ValueNames(), ETextFor::Files);
             if (kind != EMwParam::Real)
                 AppendText(element, name, text);
-            else // pads the numbers, so that they stand in columns
+            else // real numbers are padded with blanks, so that they stand in columns
                 reals += i + 1 == count ? text : text + CFastStringInt(text.size() < 4 ? 5 - text.size() : 1, u' ');
         }
         if (!reals.empty()) element.LinkEndChild(new TiXmlText(ToUtf8(reals).c_str()));

@@ -215,7 +215,8 @@ TEST_F(ControlLists, ShowAndEditTexts)
     EXPECT_EQ(entry->String, u"row 5");
     EXPECT_EQ(number.String, u"500");
 
-    // The typed text stays with its row, and the user goes on typing in the row that takes its place.
+    // The user types into a row and turns the page. The text stays in its row, and the focus goes to the row that takes
+    // its place.
     ASSERT_TRUE(FocusControl(*entry));
     entry->GetEdition()->SelectAll();
     EXPECT_TRUE(Root->OnInputEvent({ Input("_TextChar"), 'x' }));

@@ -75,7 +75,8 @@ TEST(EffectSimi, ReadsKeysOfAllVersions)
 {
     const CMwNodRef<CControlEffectSimi> effect = NewFade();
     EXPECT_EQ(Save(*effect).size(), 124u);
-    // One key at 0.5: place (1, 2), no turn, scale (1, 1); the first version had no opacity.
+    // A file of the first version, with one key at time 0.5: position (1, 2), no rotation, scale (1, 1). Keys had no
+    // opacity then.
     ASSERT_TRUE(Load(*effect, "00 00 01 07  01 00 00 00  00 00 00 3F  00 00 80 3F 00 00 00 40  00 00 00 00"
                               "00 00 80 3F 00 00 80 3F  00 00 00 00  01 DE CA FA"));
     ASSERT_EQ(effect->Keys.GetKeyCount(), 1u);

@@ -22,7 +22,7 @@ enum EMwMoment : u32 {
     kMomentTrees = 27, // moves the nodes of models, and runs the effects of controls
     kMomentObjects = 28,
     kMomentFloating = 29, // floating objects; also sets the local time of the day
-    kMomentLinks = 31,    // links between objects; also the layouts of controls
+    kMomentLinks = 31,    // updates the links between objects, and the layouts of controls
     kMomentScenes = 32,
     kMomentCameras = 33,
     kMomentAfterCameras = 35,

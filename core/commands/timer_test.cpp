@@ -30,8 +30,8 @@ TEST(Timers, KnowWhatIsOver)
         u32 Now, Time;
         bool IsReached;
     } cases[] = {
-        { 1000, 1000, true },      { 1000, 1001, false },
-        { 1000, kMonth, false },   { kMonth, 0, true }, // 0, as in a variable that was never set, is always reached
+        { 1000, 1000, true },      { 1000, 1001, false },     { 1000, kMonth, false },
+        { kMonth, 0, true }, // 0, the value of a time that was never set, always counts as reached
         { 1000, 0u - 4000, true }, { 1000, kNeverMs, false },
     };
     for (const auto& [now, time, isReached] : cases)

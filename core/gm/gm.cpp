@@ -76,8 +76,8 @@ GmMat3& GmMat3::SetForNormals(const GmMat3& ofPoints)
     const GmMat3 m = GmMat3(ofPoints).Scale(largest > 0 ? 1 / largest : 0);
     const GmVec3 x = m.GetAxisX(), y = m.GetAxisY(), z = m.GetAxisZ();
     const std::array axes{ Cross(y, z), Cross(z, x), Cross(x, y) };
-    // At the ends of a long pole, normals would get too short to have a direction, so the matrix is scaled up. A power
-    // of two keeps all digits.
+    // If `ofPoints` stretches a shape into a long pole, the normals at its ends would get too short to have a
+    // direction, so the result is scaled up. A power of two changes no digits.
     float shortest = 1;
     for (const GmVec3& axis : axes)
         if (const float length = Length(axis); length > 0) shortest = std::min(shortest, length);

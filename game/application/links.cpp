@@ -74,7 +74,7 @@ bool CGameLinks::Follow(const SUrlLinkInfo& link)
     return link.Kind > Action || m_App.ProcessLink(link);
 }
 
-// Links from outside.
+// Links that other programs open, such as browsers.
 
 // Decodes a link as browsers hand it over. In links that are written by hand, a plus or a percent sign stands for
 // itself.

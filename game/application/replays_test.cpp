@@ -78,7 +78,7 @@ TEST_F(Replays, AreSavedByName)
     rlimit old = {};
     getrlimit(RLIMIT_FSIZE, &old);
     const rlimit small = { 100, old.rlim_max };
-    setrlimit(RLIMIT_FSIZE, &small); // a full disk
+    setrlimit(RLIMIT_FSIZE, &small); // as if the disk were full
     EXPECT_FALSE(Save(NewReplay(2000), u"Run", { "ButtonSave", "ButtonYes", "ButtonOk" }));
     setrlimit(RLIMIT_FSIZE, &old);
     std::signal(SIGXFSZ, formerHandler);

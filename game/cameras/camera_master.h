@@ -74,7 +74,7 @@ private:
 
     // During a switch, `CurrentCam` is the destination already.
     SSide m_From, m_To;
-    SCameraDesc m_SwitchDesc; // the view during the switch
+    SCameraDesc m_SwitchDesc; // during a switch, the view between those of the two cameras
     bool m_IsChained = false; // the switch began during another one, at a view that moves along with the former camera
     SCameraDesc m_ChainStart;
     GmVec3 m_ChainOffset;

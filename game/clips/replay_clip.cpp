@@ -46,7 +46,7 @@ CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaC
             const CFastString& login = ghost->Driver.Login;
             return login == local->GetLogin() || (profile && profile->EnsureAccountSettings().IsOwnLogin(login));
         };
-        // The film follows the earliest run, because a player who has watched for a while has several.
+        // Chooses the earliest run of the local player, who has several after having watched for a while.
         const auto getStart = [&](const auto& ghost) {
             return isLocal(ghost) ? ghost->GetSamples().GetStartTime() : CGameGhost::kNone;
         };

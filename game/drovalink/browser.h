@@ -22,7 +22,7 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void Update(u32) override {} // does nothing, because `FiberCmd` updates the browser
     bool IsOpen() const override { return Frame && m_PageFrame && Drovalink_Enabled && Drovalink_Active; }
     void SetOpen(bool isOpen) override;
-    void Leave(); // closes the browser while something else runs, such as an action that its page has started
+    void Leave(); // closes the browser until Return, for example while an action runs that its page has started
     // Opens the browser again if `isWanted`, and if Leave has closed it.
     void Return(bool isWanted);
     bool OnInputEvent(const SInputValue& event) override;

@@ -16,7 +16,8 @@ class CGameDrovalinkDownloader : public CMwNod {
     void Start(const SPageAddress& address);
     void Abort();
     bool IsDone() const { return m_IsDone; }
-    CMwNodRef<CGameDrovaNetResource> GetResource() const; // null until the document is there, and if it failed
+    // Null until the document has arrived, or if the download has failed.
+    CMwNodRef<CGameDrovaNetResource> GetResource() const;
 
 private:
     CMwRoutine Fetch(std::optional<CFastString> author);

@@ -381,7 +381,7 @@ TEST_F(PlayersUI, NobodyWaitsForWhoComesDuringThePodium)
     Manager->AddPlayer(*bob);
     Manager->UpdateCompletion(Now += 5000);
     EXPECT_FALSE(Member<bool>(All, "UISequenceIsCompleted"));
-    Ann->PlaygroundAux = u32(EUISequence::Podium); // Ann has seen the podium
+    Ann->PlaygroundAux = u32(EUISequence::Podium); // Ann's machine reports that she has seen the podium
     Manager->UpdateCompletion(Now);
     EXPECT_TRUE(Member<bool>(All, "UISequenceIsCompleted"));
 }

@@ -83,7 +83,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     enum class EChange { Course, Rules, Looks };
     void CommitChange(EChange change = EChange::Course);
     void MarkChanged(EChange change); // like CommitChange, but adds no step for undo
-    virtual void AutoSave();          // only adds the step for undo
+    virtual void AutoSave();          // adds a step for undo, and does nothing else
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction(); // shows or hides the grid
     virtual void ComputeDecals() {}

@@ -214,7 +214,7 @@ CMwRoutine EditEffectScript(FEditor editor)
     if (!text) co_return;
     block->ScriptText = *text;
     block->Uninstall();
-    editor->OnClipChanged(); // installs the block with the new script
+    editor->OnClipChanged(); // also installs the block again, now with the new script
 }
 
 CMwRoutine EditClipScript(FEditor editor)
@@ -349,7 +349,8 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
     for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) beside.push_back(CloneNodViaArchive(*track));
     const s32 count = s32(m_Ghosts.size()),
               ownCount = s32(clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size());
-    // The first number is the local player. In the copy, the ghosts beside the clip come before those of the clip.
+    // The new numbers of the ghosts. 0 is the local player, and stays. The clip's own ghosts come after those of the
+    // tracks beside it, because these tracks come first in the copy.
     std::vector<s32> numbers = { 0 };
     for (s32 i = 0; i < count; ++i) numbers.push_back((i + count - ownCount) % count + 1);
     clip->RenumberGhosts(numbers);

@@ -142,7 +142,7 @@ CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaSho
 
 void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& params)
 {
-    // The first tile has made the name for all.
+    // A picture that is taken in tiles has one name, which is made for the first tile.
     const bool isFurtherTile = viewport.ScreenShotTile.value_or(SHmsNat2()) != SHmsNat2();
     if (const CSystemFids* const folder = isFurtherTile ? nullptr : GetFolder())
         viewport.ScreenShotFullName = MakePictureName(*folder, params);

@@ -10,7 +10,8 @@ class CGameCoverFlowDesc : public CMwNod {
 
     CGameCoverFlowDesc();
 
-    enum EArrangement : u32 { Linear = 0, Grid = 2, Free = 5, ArrangementCount = 6 }; // files also hold 1, 3 and 4
+    // Files also hold the layouts and sounds of the arrangements 1, 3 and 4, which have no names here.
+    enum EArrangement : u32 { Linear = 0, Grid = 2, Free = 5, ArrangementCount = 6 };
     struct SLayout {
         bool AutoSnapFocus = true;
         float StepX = 0.333f, StepY = 1, StepZ0 = 1, StepZ1 = 0.5f;

@@ -91,7 +91,7 @@ class CGameDialogs : public CMwNod {
     bool IsDialogShown() const;
 
     // For dialogs that other classes show in the same menu.
-    CGameMenuFrame* FindDialogFrame(std::string_view name) const; // null where it cannot be shown
+    CGameMenuFrame* FindDialogFrame(std::string_view name) const; // null if it is missing or cannot be shown
     CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 mode);     // the answer is None while the frame is shown
     static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);
 

@@ -462,7 +462,7 @@ void CGameMenu::ReadOldFrames(CClassicArchive& archive, bool belongToMenu)
     SetMainFrame(mainFrame.Get());
 }
 
-// Older menus have a plain list of styles, or a sheet.
+// Reads the styles of an older menu, which are a list of single styles or a style sheet.
 void CGameMenu::ReadOldStyles(CClassicArchive& archive)
 {
     const auto styles = ReadField<CMwNodRef<CMwNod>>(archive);

@@ -11,7 +11,8 @@ class CGamePlayerInfo;
 class SPlayerTagIcons {
 public:
     void Bind(CControlContainer* frame);
-    // Draws anew only for another player or expression, or if forced.
+    // Shows the icons of `player`. Draws them anew only if the player or the expression has changed, or if `force` is
+    // set.
     void Show(CGamePlayerInfo* player, u32 avatarIndex, bool force = false);
 
 private:

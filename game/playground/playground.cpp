@@ -217,7 +217,7 @@ void CGamePlayground::SetReplayRecord(CGameCtnReplayRecord* record)
     PrevReplayRecord = former;
 }
 
-// Each frame.
+// What happens in each frame.
 
 void CGamePlayground::Update()
 {

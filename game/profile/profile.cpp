@@ -76,7 +76,7 @@ void CGamePlayerProfile::LinkChunks()
     if (!AccountSettings) return;
     if (auto* const known = static_cast<CGamePlayerProfileChunk_Logins*>(
             FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {}))) {
-        // An older program may have added logins since.
+        // An older program, which does not know this chunk, may have added logins to the account settings since.
         for (const CFastString& login : AccountSettings->Logins->Own) known->Add(login);
         AccountSettings->Logins = known;
     } else

@@ -5,7 +5,7 @@
 
 class CGameNetwork;
 
-// Joins the game of a server, and asks others for their record. What servers send goes to the session.
+// Joins the game of a server, and asks other servers for their records. Passes on to the session what servers send.
 class CGameNetClient : public CNetClient {
 public:
     explicit CGameNetClient(CGameNetwork& session);

@@ -239,7 +239,7 @@ void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
 
 bool CGameNetwork::IsServerInfoReady(const CGameNetServerInfo& server) const
 {
-    // IsServer is false for a player who looks for a game
+    // IsServer is false if the record is that of a player, not of a server.
     return server.QuickInfoReceived && server.IsKindValid() && server.IsServer();
 }
 

@@ -207,7 +207,7 @@ class CGameNetwork : public CMwNod {
     struct SChat {                                // used in game/session/play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as typed; Lines: as shown; the newest first
         CFastBuffer<u32> Keys;
-        CFastStringInt Draft; // the line that the player has not finished
+        CFastStringInt Draft; // what the player has typed but not sent yet
         u32 DraftCursor = 0;
         const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
         // true: players get what the server itself writes at once, without a decision of the `Router`

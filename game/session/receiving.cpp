@@ -54,7 +54,7 @@ static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, 
     if (!session.IsServer || !isPlayer || target == CNetFileTransferForm::kNoPlayer ||
         target == session.LocalPlayer->GetPlayerId())
         return session.FileTransfer->OnFormReceived(form, *sender.Connection);
-    if (form.Kind == CNetFileTransferForm::Data) return; // players send each other file data over direct connections
+    if (form.Kind == CNetFileTransferForm::Data) return; // players send each other file data directly, not through here
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         session.Server->SendForm(*client, form);
 }

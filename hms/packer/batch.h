@@ -15,7 +15,8 @@ public:
     void UpdateVisibility();                    // call it when an object was shown or hidden
     void SetShader(CPlugShader& shader);        // draws all objects with this shader
 
-    // The objects of nodes with levels of detail come last. The batch does not draw them.
+    // Returns all objects of the batch. Last come those whose nodes have levels of detail, which the batch does not
+    // draw.
     std::vector<SHmsVPackerObject*> GetEntries() const;
     u32 GetDrawnEntryCount() const { return u32(m_Drawn.size()); }
     bool IsEmpty() const { return m_Drawn.empty() && m_OfLodNodes.empty(); }

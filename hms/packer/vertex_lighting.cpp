@@ -107,7 +107,8 @@ void CHmsVPackerVertexLighting::ApplyVertexLitShader(CPlugTree& node)
 {
     CPlugShader* const shader = node.GetShader();
     CPlugShader* const lit = shader ? &GetVertexLitShader(*shader) : nullptr;
-    if (lit != shader) node.Shader = lit; // otherwise the tree still follows its material
+    // Only if it differs, because a tree with a shader of its own no longer follows its material.
+    if (lit != shader) node.Shader = lit;
 }
 
 void CHmsVPackerVertexLighting::PrepareVertexLitStreams(CPlugTree& node)

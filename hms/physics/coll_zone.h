@@ -133,7 +133,8 @@ private:
     template <bool withReserves> u32 CountBytes() const;
 
     SList m_Lists[kListCount];
-    SHmsCollItem* m_SpecialItem = nullptr; // the latest item of the special kind; older ones have no leaves
+    // The item that was added to the list kSpecial last; only this one has leaves.
+    SHmsCollItem* m_SpecialItem = nullptr;
     size_t m_KnownStaticCount = 0; // so many static items are in the list of leaves; those after them were added later
     u32 m_StaticAdditions = 0;     // calls of UpdateNewStatic() since the tree was built
 };

@@ -164,7 +164,7 @@ private:
     // The sources, vectors and vertices of the geometry that is being read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;
     std::map<std::pair<const TiXmlElement*, u32>, SVectors> m_Vectors;
-    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // the vertices that were made from each source
+    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // the vertices that were made from each <source> element
 };
 
 CMwNodRef<CPlugModelTree> CColladaReader::Read()
@@ -502,7 +502,8 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance
     if (!instance->Attribute("url")) Fail("url attribute not found");
     const auto scene = m_Scenes.find(url.substr(!url.empty()));
     if (scene == m_Scenes.end()) Fail(FormatArgs("Scene not found %1", { FromUtf8(url) }));
-    const TiXmlElement* const element = std::exchange(scene->second, nullptr); // asked for again only if it was empty
+    // A scene without meshes is not read again, even if the file refers to it many times.
+    const TiXmlElement* const element = std::exchange(scene->second, nullptr);
     if (!element) return {};
     const CMwNodRef<CPlugModelTree> tree = ReadNode(element);
     if (!tree) Warn("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");

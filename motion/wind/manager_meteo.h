@@ -38,7 +38,7 @@ class CMotionManagerMeteo : public CMotionManager {
     CFields AxisWindFields, DiagonalWindFields; // one for each quadrant in which -WindGlobalDirection can lie
 
     float WindGlobalIntensity = 15.4332f, StreamGlobalIntensity = 5;
-    float BlockerDist = 1; // blockers compute their shadows for the wind times this factor
+    float BlockerDist = 1; // factor for the strength of the wind from which blockers compute their wind shadows
     bool HasVariations = false;
     float VariationsAmp = 0, VariationsTimeFactor = 0; // VariationsAmp is in degrees, VariationsTimeFactor in seconds
     u32 TideOriginMs = 0;

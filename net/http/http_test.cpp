@@ -75,7 +75,7 @@ TEST_F(NetHttp, AnswersAndFailures)
     } cases[] = {
         { "/whole", 0, true, false, Done, 0, "", "0123456789" },
         { "/ranges", 4, true, false, Done, 0, "", "456789" },
-        { "/whole", 4, true, false, Done, 0, "", "0123456789" }, // the server knows no ranges, and sends the whole file
+        { "/whole", 4, true, false, Done, 0, "", "0123456789" }, // the server cannot send parts, only the whole file
         { "/part", 0, true, false, Error, 206, "Request unknown Error: 206", "" },
         { "/later", 4, true, false, Error, 2, "Unable to restart download at range: 1 600", "" },
         { "/moved", 0, true, false, Done, 0, "", "0123456789" },

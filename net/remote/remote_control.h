@@ -12,7 +12,7 @@ enum ERpcLevel : u32 {
     kRpcSuperAdmin, // the highest administrator, and the program itself
     kRpcAdmin,
     kRpcUser,
-    kRpcNoRights, // a tool that may still log in
+    kRpcNoRights, // a tool that has not logged in
     kRpcPlayer,   // the game of a player; clients that belong to no player may call nothing
 };
 

@@ -65,7 +65,7 @@ protected:
     virtual bool CheckRequest(CNetConnection&, const CNetRequestData&, CFastString* /*answer*/) { return true; }
     virtual bool CheckIdentityRequest(CNetConnection&, CFastString* /*answer*/) { return true; }
     virtual void HandleForm(CNetNod& form, SNetServerConnection& client);
-    virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client); // when the message arrives
+    virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client); // called if form.IsHandledAtOnce()
     virtual std::unique_ptr<SNetServerConnection::SData> CreateConnectionData(CNetConnection&) { return nullptr; }
 
     // Keeps what the client tells about itself.

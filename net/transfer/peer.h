@@ -61,7 +61,7 @@ class CNetIPSource : public CMwNod {
     // returns true if the player or the connection has changed
     bool SetPlayer(u8 playerId, CNetConnection* gameConnection);
     void RestartConnectionTest();
-    void ForgetPlayer(); // the player has left
+    void ForgetPlayer(); // called when the player has left, or when the connection is lost
 
     void OnConnectFailed();
     void OnRelayFailed();   // a message that was sent through the session got no answer

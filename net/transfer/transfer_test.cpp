@@ -541,8 +541,8 @@ TEST_F(FileTransfer, StrangersChangeNothing)
     EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
 }
 
-// Both players tell the address of their router. In a network without Internet, one tells an address that leads
-// elsewhere.
+// Two players behind one router exchange files. This also works in a network without Internet, where one of them states
+// a wrong address.
 TEST_F(FileTransfer, PlayersInOneNetworkShare)
 {
     SPlayer &owner = AddPlayer(), &player = *Players.emplace_back(std::make_unique<SPlayer>(u8(1)));
@@ -940,7 +940,7 @@ TEST_F(FileTransfer, WhatNobodyHadIsAskedForAgain)
     u32 renewals = 0;
     EXPECT_TRUE(RunUntil(
         [&] {
-            if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // as the game does
+            if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // the game also repeats its request
             return desc.GetFid();
         },
         600));

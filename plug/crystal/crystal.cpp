@@ -6,7 +6,7 @@
 
 void CCrystal::Clear()
 {
-    Links.clear(); // first, because links put their vertices back when they are destroyed
+    Links.clear(); // first, because a link puts its vertices back when it is destroyed, so they must still exist
     Faces = {};
     Edges = {};
     Vertices = {};

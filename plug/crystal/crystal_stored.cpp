@@ -88,7 +88,7 @@ void DoFace(CClassicArchive& archive, SCrystalFace& face, u32 version)
         DoFields(archive, GxSurfQuadHeight());
 }
 
-// For writing, the mark of each vertex must be its place in the list.
+// Reads or writes the links. For writing, the Mark of each vertex must be its index in the list of vertices.
 void DoLinks(CClassicArchive& archive, CCrystal& crystal, u32 version)
 {
     u32 count = u32(crystal.Links.size());

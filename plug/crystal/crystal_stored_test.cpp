@@ -280,7 +280,7 @@ TEST(CrystalStored, NumbersOutOfRangeLeaveTheOldMesh)
 TEST(CrystalStored, GuidesInARingAreCutOpen)
 {
     CWords words = kVersion20;
-    words[12] = 1; // the first edge guides the second already
+    words[12] = 1; // the second edge now guides the first, which already guides the second
     words.insert(words.begin() + 13, { 0.f, 1.f });
     EXPECT_TRUE(LoadsOverOldMesh(CrystalChunk(words)));
 }

@@ -12,7 +12,7 @@ enum ECrystalEdgeClass : u32 { kEdgeBorder, kEdgeInside, kEdgeOutside, kEdgeOpen
 struct SCrystalEdgeData {
     static constexpr s32 kNoCurve = -1;
 
-    s32 CurveId = kNoCurve;             // edges of one id that meet form a smooth curve
+    s32 CurveId = kNoCurve;             // edges that meet and have the same id form a smooth curve
     u32 Marker = 0;                     // 0: none
     u32 MarkerDirection = 0;            // 0: none; 1 and 2 are the two ways along the edge
     float GuideStart = 0, GuideEnd = 1; // where the edge's ends lie on its guide
@@ -71,7 +71,7 @@ public:
     bool IsStraight = false;
 
     u32 ClassMark = 0;                 // scratch value of the operations, often an ECrystalEdgeClass
-    CCrystalLink* OwnerLink = nullptr; // the link that made this edge for the time of an update
+    CCrystalLink* OwnerLink = nullptr; // during an update, the link that made this edge
 
 private:
     friend class CCrystal;

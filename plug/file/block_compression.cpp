@@ -34,7 +34,7 @@ SOrder OrderFor(EPlugImgFormat format, u32 nbComp)
 {
     if (format == EPlugImgFormat::Bc5Ati2n) return { 1, 2, 0, 0, 0xFF };
     if (nbComp == 1) return { 0, 0, 0, 0, 0xFF };
-    // In BC1 half transparent pixels would become holes.
+    // BC1 gets no alpha, because it would turn half transparent pixels into holes.
     return nbComp == 4 && format != EPlugImgFormat::Bc1Dxt1 ? SOrder{ 2, 1, 0, 3, 0 } : SOrder{ 2, 1, 0, 0, 0xFF };
 }
 

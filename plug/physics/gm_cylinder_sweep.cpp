@@ -90,9 +90,9 @@ bool SCylinderSweep::PassesRim(float level, const GmVec3& corner, const GmVec3& 
     return std::all_of(points, points + count, [&](const GmVec3& at) { return PassesGap(Cross(edge, Cross(at, Up))); });
 }
 
-// The other functions treat the cylinder as a prism, which also meets triangles that only pass by. The axes here follow
-// its round side: with them, the axis along which the two first touch is among those tested, and so is one that
-// separates them if they never touch.
+// Tests axes that depend on the cylinder's round side. The other functions treat the cylinder as a prism, which also
+// meets triangles that only pass by. With the axes here, the one along which the two first touch is among those tested,
+// and so is one that separates them if they never touch.
 bool SCylinderSweep::PassesRoundAxes() const
 {
     GmVec3 way = Motion;

@@ -31,7 +31,7 @@ struct SPlugShaderFlagChanges {
     // RenderFlags2.
     enum EOverride : u32 {
         kVIds = 1 << 0,
-        kShadowDepthBiasExtra = 1 << 1, // the flag gets the value of this bit
+        kShadowDepthBiasExtra = 1 << 1, // this bit is itself the new value of the flag
         kIsDoubleSided = 1 << 2,
         kIsFogEyeZEnable = 1 << 3,
         kShadowRecvGrps = 1 << 4,

@@ -64,7 +64,7 @@ TEST(Material, RefusesObjectsOfOtherClasses)
         bool IsValid;
     } cases[] = {
         { "01 90 07 09", "00 D0 07 09", true },  // an effect
-        { "01 90 07 09", "00 90 07 09", false }, // a material as an effect
+        { "01 90 07 09", "00 90 07 09", false }, // a material where an effect belongs
         { "0D 90 07 09", "00 90 07 09", true },  // a material as the base of this one
         { "0D 90 07 09", "00 D0 07 09", false },
     };

@@ -67,7 +67,7 @@ private:
     SPlugMixEntry& m_Entry;
     CPlugFileSnd& m_File;
     std::unique_ptr<CPlugSndStream> m_Stream;
-    std::vector<u8> m_Window; // samples read at once
+    std::vector<u8> m_Window; // the part of the sound that was read last; it begins at m_WindowStart
     u64 m_WindowStart = 0;
 };
 

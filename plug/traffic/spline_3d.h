@@ -41,7 +41,7 @@ private:
     const CFastBuffer<SPoint>& Points() const { return Keys->Track.Keys; }
     void ArchivePoints(CClassicArchive& archive);
     bool DoEndsMeet() const;
-    GmVec3 GetNoOffset() const { return {}; } // a tool that moves the spline along one axis starts from this
+    GmVec3 GetNoOffset() const { return {}; } // tools read this as Translate before they change a single axis of it
     void OnPointsChanged(bool isClosed);
     void Join(const CPlugSpline3D& other, bool isReversed, bool isInFront);
     void TrimClosingSamples();

@@ -361,7 +361,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     std::array<float, 4> DirtCoefs{ 0.05f, 20, 15, 1 };
     float M6_Param44 = 2;
 
-    // Gameplay model 07.
+    // Only gameplay model 07 uses these values.
     CCurveRef AntiWallHitDurationFromSpeed = MakeCurve({ { 0, 0 } });
     u32 DrivingWheelContactWindow = 200;
 };

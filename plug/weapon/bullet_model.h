@@ -34,7 +34,7 @@ class CPlugBulletModel : public CMwNod {
 
     CMwId Id;
 
-    // The flight.
+    // How the bullet flies.
     EBulletType BulletType = Projectile;
     float BulletRadius = 0;
     float BulletVsRadiusMargin = 0.2f;

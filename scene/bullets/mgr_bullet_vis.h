@@ -47,8 +47,8 @@ struct SSceneOwnerOffset {
     GmQuat Orientation;
 };
 
-// Shows the shots of a frame and plays their sounds. A bullet has its trail and its sound for as long as it is in
-// Bullets and has not ended.
+// Shows the shots of a frame and plays their sounds. A bullet keeps its trail and its sound as long as it is in
+// `Bullets` and its `HasEnded` is false.
 class CSceneMgrBulletVis : public CSceneManager {
     MW_CLASS(CSceneMgrBulletVis, CSceneManager)
 

@@ -10,7 +10,8 @@ class CSceneHelperMgrCharPhy : public CSceneHelperMgr {
 
     bool CanShow(const CScene& scene) const override;
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
-    bool NextMode() { return NextPreset(), Preset != None; } // goes on to the next EPage; returns false if it is None
+    // Goes on to the next value of Preset; returns false if this is None.
+    bool NextMode() { return NextPreset(), Preset != None; }
 
 // The switches, with their initial values.
 // clang-format off

@@ -121,7 +121,7 @@ TEST(HelperMgrCharPhy, ShowsTheStateInOrder)
                           "Dash",
                           "NoPlayerCollision",
                           "ImmersionDepth" });
-    EXPECT_EQ(text.find("SpeedUp:"), CFastString::npos); // the time of SpeedUp is over
+    EXPECT_EQ(text.find("SpeedUp:"), CFastString::npos); // SpeedUp has ended, so it is not listed
 
     for (u32 i = 0; i < 7; ++i) pages.Helper->SetMemberText("NextPreset", u"");
     EXPECT_EQ(Member<u32>(*pages.Helper, "Preset"), 0u);

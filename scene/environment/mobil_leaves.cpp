@@ -165,7 +165,7 @@ bool CSceneMobilLeaves::SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitte
     leaf.Emitter = &emitter;
     ++emitter.LeafCount;
 
-    GmVec3 inUnitBall; // 0 along each axis on which the emitter is flat
+    GmVec3 inUnitBall; // a random point in a ball of radius 1; 0 along each axis on which the emitter is flat
     do {
         for (u32 axis : { 0, 1, 2 }) inUnitBall[axis] = emitter.Motion.Radius[axis] != 0 ? GmRandReal(-1, 1) : 0;
     } while (SquaredLength(inUnitBall) >= 1);

@@ -23,7 +23,7 @@ struct SSceneParticleEmitterState : SMotionEmission {
 struct SSceneParticleProgress {
     GmVec3 LastPosition;
     u32 LastTime = kNoTime;
-    u32 BurstStart = kNoTime; // no further single burst is emitted for this StartTime
+    u32 BurstStart = kNoTime; // while the emitter's StartTime equals this, it emits no further single burst
     s32 Newest = -1;          // the newest particle of its strip
     s32 Chain = -1;
     // The fraction of a particle that was due in the last frame, and counts in the next one. Only SSceneParticleGpu

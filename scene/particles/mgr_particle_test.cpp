@@ -423,7 +423,8 @@ TEST_F(SceneParticles, LeaveMarksForEachEmitter)
         left.Loc.Transl = { float(i), 0, 0 };
         Move(right, { float(i), 0, 5 }, 100 * i);
     }
-    // Each strip: the emitter and four marks. The oldest mark is as opaque as the others, for it joins a newer one.
+    // Each of the two strips has two vertices for the emitter and two for each of its four marks. The oldest mark is as
+    // opaque as the others, because it is joined to a newer one.
     EXPECT_EQ(Mesh().GetVertexCount(), 20u);
     EXPECT_EQ(Group().GetLiveCount(), 8u);
     for (size_t i = 0; i < Mesh().GetIndexArray().size(); i += 6) {

@@ -14,7 +14,7 @@
 namespace {
 
 struct VehicleCar : testing::Test, SCarScene {
-    // Moves the car, as two steps of the physics would.
+    // Moves the car to `place`. The visible state is filled twice, as after two steps of the physics.
     static void Move(CSceneVehicleCar& car, const GmVec3& place)
     {
         car.GetCarPhy()->Body->SetLocation({ {}, place });

@@ -148,7 +148,7 @@ enum class EScriptOperation : u16 {
 #undef X
 };
 
-// How much of a slot a value takes: the detail of arguments and results.
+// How much of a slot a value takes. This is the Detail of operations that pass arguments and results.
 constexpr u32 kWord = 0, kVector = 1, kHeld = 2;
 
 constexpr u32 kThis = 0xFFFFFFFF; // in place of a slot: the object that the script runs for

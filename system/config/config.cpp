@@ -69,7 +69,7 @@ struct SOldCarQuality {
     u32& Quality; // files hold this value less 1
 };
 struct SOldShadow {
-    u32& Shadow; // older programs stored whether all cars have a shadow
+    u32& Shadow; // older programs only stored whether all cars have a shadow, or just the player's own
 };
 struct SOldCacheSize {
     u64& Size; // older programs stored the size in 32 bits

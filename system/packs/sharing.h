@@ -13,7 +13,8 @@ enum class ESharing {
     ByName,    // signs, songs, films: also given to players who only know their names
 };
 ESharing GetSharing(CSystemFid& file);
-// Judges a file without regard to where links lead. This is for what only its owner sees, which gives nothing away.
+// Like GetSharing, but does not check where links lead. Meant for files that are only shown to their owner, not sent to
+// others.
 ESharing GetSharingOfName(CSystemFid& file);
 // Tells whether a file is for its owner alone, whatever it is called and wherever links lead: settings, profiles,
 // caches.

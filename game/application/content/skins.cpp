@@ -51,7 +51,7 @@ struct SSkinClass {
 struct SSkinFile {
     CSystemPackDesc& Desc;
     CFastStringInt Folder;     // below "Skins\"
-    SSkinClass Class, Located; // `Located`: the class of the file that a locator stands for
+    SSkinClass Class, Located; // `Located`: if the file is a locator, the class of the file that it names
 };
 
 // Returns the folder in which the file lies. For a file in the cache, it is the folder that the content's name tells.

@@ -28,7 +28,7 @@ public:
     void OnRestored();                                    // to be called when the map has taken over the restored state
 
     // The results on a course, such as medals, are kept with its state, and restored with it.
-    void LeaveCourse(); // call it before the map forgets its results
+    void LeaveCourse(); // keeps the results; call it before the map forgets them
     // Call it when only the rules of the map have changed, before the map forgets its results. A call of OnRestored has
     // to follow.
     void ChangeRules();

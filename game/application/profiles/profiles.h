@@ -28,7 +28,7 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // the profile has changed: by a sign-in, a title, or what the player has done at another computer.
 void ApplyCurrentProfile(CGameCtnApp& app);
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also at the next start
-void CreateDefaultCurrentProfile(CGameCtnApp& app);                // the new profile is not saved at first
+void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a profile that it creates has NoSave set
 CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // from the command line; empty: none
 
 // Lets the player sign in with another account. The former account is not deleted.

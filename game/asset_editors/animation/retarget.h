@@ -9,7 +9,7 @@
 using CStdJointMap = std::array<u16, kStdJointCount>;
 std::optional<CStdJointMap> MapStdJoints(const CPlugSkel& skel);
 
-// Transfers the motion of another body to a character of another size. What matters are the places of hands and feet.
+// Transfers the motion of another body to a character of another size, so that hands and feet come to the right places.
 class CClipRetargeting {
 public:
     // Returns false if one of the two skeletons is not built like a human being, or if `source` has no frames or

@@ -34,7 +34,7 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (!error.empty()) m_Contents = {};
     m_Stored.Desc = m_Contents.Desc;
     m_Stored.Files = m_Contents.Extra;
-    // What the player has typed stays where the descriptor says nothing.
+    // Where the descriptor has no text, the one that the user has typed stays.
     SDrovaTitleDesc& desc = m_Contents.Desc;
     if (desc.Name.empty()) desc.Name = former.Desc.Name;
     if (desc.Desc.empty()) desc.Desc = former.Desc.Desc;

@@ -135,7 +135,7 @@ private:
     SPaintToolValues m_Tool;
     std::optional<GmColor> m_LastFill; // the last fill, if nothing else was painted since
     bool m_IsPickingColor = false, m_IsChooserOpen = false;
-    bool m_IsStroking = false; // the brush is on the model
+    bool m_IsStroking = false; // true while the user paints with the mouse button held down
     // True: a click picks the sticker up or puts it down; false: the sticker follows the pointer.
     bool m_IsStickerDragged = false;
     enum class EWheel { Zooms, Turns, Scales } m_Wheel = EWheel::Zooms;

@@ -97,7 +97,7 @@ SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
         reward.Gain = s64(reward.Medal) - reward.FormerMedal;
         for (const SGameMedalCount& count : app.Scores->CollectAllCampaignMedalCounters())
             reward.FormerScore += count.Counts.NbMedals;
-        // The counters of a campaign already contain the gain.
+        // For a map of a campaign, the counters already contain the gain of this race, so it is subtracted.
         if (campaign) reward.FormerScore = std::max<s64>(reward.FormerScore - reward.Gain, 0);
     }
     reward.Zones = FindZones(app, reward, campaign.Get());

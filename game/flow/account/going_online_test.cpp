@@ -262,7 +262,8 @@ TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
     EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "he has changed nothing";
 }
 
-// Two players take turns. What comes for the one who has signed in goes into that player's profile, whoever is playing.
+// Two players use the program in turn. What arrives for the one who has signed in goes into that player's profile, even
+// while the other one plays.
 TEST_F(GoesOnline, HisMailWaitsForHim)
 {
     LogIn();
@@ -372,7 +373,7 @@ struct SOnlineProgram : SGameProgram {
         ok->OnAction();
     }
 
-    void AnswerMessages() // answers like a player who wants to play online, but does not try forever
+    void AnswerMessages() // agrees to each message, but does not try again without Internet
     {
         if (!Game->BasicDialogs->IsDialogShown()) return;
         CGameMenuFrame* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();

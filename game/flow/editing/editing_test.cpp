@@ -293,7 +293,8 @@ TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
     EXPECT_EQ(map->ClipIntro->GetGhosts().size(), 1u);
 }
 
-// A run is not offered for a changed course, because a new block may stand in its way.
+// The editor of cut scenes does not offer a run that was driven before the course was changed, because a new block may
+// stand in its way.
 TEST_F(MapEditing, ARunIsOfTheCourseThatItWasDrivenOn)
 {
     OpenEditor<CRun>();

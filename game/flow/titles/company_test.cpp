@@ -1947,7 +1947,8 @@ void HostMemory(u16 port, int first, int second)
     disk.Write("user/Scripts/Libs/Deep.Script.txt",
                "\xEF\xBB\xBFText All() { declare A = [0]; if (A[A[0]]>0) return \"one\"; return \"all\"; } // of them");
     UserFolders().Refresh(kScriptsFolder);
-    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000); // as if the host ran for twenty days
+    // As if the host had been running for almost twenty days.
+    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000);
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();

@@ -384,7 +384,8 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     for (const auto& [name, text] : files)
         EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\" + CFastStringInt(name) + u".txt"), text);
 
-    // The pack has come from another computer, where a file was newer.
+    // The pack comes from another computer. Its version of a.txt is newer than the one here, so the editor asks before
+    // it replaces the file.
     Files.Disk.Write("user/Maps/a.txt", "old");
     SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
                          Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);

@@ -248,7 +248,7 @@ void CGameCtnBlockInfoVariant::ArchiveTriggers(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     DoFields(archive, PhysicsModTriggerSolid, ScreenInteractionTriggerSolid, WayPointTriggerSolid);
     if (version >= 1) return DoFields(archive, PhysicsModTriggerType);
-    // Older files do not tell the type. For a trigger that lies flat, it is PlusY.
+    // Older files do not store PhysicsModTriggerType. For a trigger that lies flat, it is PlusY.
     const CPlugTree* const tree = PhysicsModTriggerSolid ? PhysicsModTriggerSolid->GetTree() : nullptr;
     if (!tree || !tree->Surface || !tree->Surface->GetGmSurf()) return;
     const GmBoxAligned box = tree->Surface->GetGmSurf()->GetLocalBox();

@@ -11,7 +11,7 @@ class CGameCtnDecorationSize : public CMwNod {
     void ArchiveEditionZone(CClassicArchive& archive);
     void ArchiveSizes(CClassicArchive& archive);
     void ArchiveHeightAndSizes(CClassicArchive& archive);
-    void HoldSceneResources(); // the scene must be loaded; also counts its vertices
+    void HoldSceneResources(); // fills SceneResources and VertexCount; `Scene` must be loaded
 
     FidNodRef<CScene3d> Scene;
     u32 SizeX = 30, SizeY = 2, SizeZ = 30; // in cells, never 0

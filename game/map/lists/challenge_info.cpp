@@ -122,7 +122,7 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
     Author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(fid, 0x03043008, 1);
     for (CFastStringInt* text : { &Name, &Author.NickName, &Author.ZonePath }) MakeOneLine(*text);
 
-    // Servers once named the maps that they sent by their uid.
+    // Servers once sent maps under their uid instead of their name. Such a map gets the name of its file.
     const bool isNamedByUid =
         Name.size() >= kLongName && MapIdent.Id.IsAssigned() && Name.starts_with(Widen(MapIdent.Id.GetText()));
     if (Name.empty() || isNamedByUid) Name = PathGetFileNameNoExt(fid.FileName);

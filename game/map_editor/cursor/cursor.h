@@ -29,7 +29,7 @@ class CGameCtnCursor : public CMapEditorCursor {
     ~CGameCtnCursor() override;
     void EnterScene(CGameScene* scene) override;
 
-    // Places.
+    // Positions and directions.
     GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const; // in cells; kNoDir: the cursor's direction
     SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const; // where one step in the direction `dir` leads
     static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);

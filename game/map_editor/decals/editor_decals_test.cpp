@@ -316,7 +316,8 @@ TEST_F(DecalsEditor, FillsTheWayToTheLastDecal)
         Set->SetBitmapDecals({ NewDecal(last) });
         LookAt({});
         Frame();
-        Editor->BrushPlace->Decal.Location = NewDecal({}).Location; // the same to the last bit
+        // Where the brush already is, but without rounding errors.
+        Editor->BrushPlace->Decal.Location = NewDecal({}).Location;
         Editor->BrushPlace->Decal.Size = size;
         Press(SInputKey("K"));
         EXPECT_EQ(Decals().size(), count + 1) << size.x;

@@ -222,7 +222,7 @@ bool CGameCtnEditorCommonInterface::SelectArticle(EInventory page, const SGameCt
     return m_Inventory && m_Inventory->SelectArticle(page, ident);
 }
 
-// Maps have models that no page offers. Their articles come from the catalogue.
+// Selects a model on a page. A map can have models that the page does not offer: these are found in the catalogue.
 void CGameCtnEditorCommonInterface::SelectModel(EInventory page, const CGameCtnCollector& model)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();

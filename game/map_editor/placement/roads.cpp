@@ -69,7 +69,8 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
     }
     isDone |= ConnectRoads(editor, previous, dir);
     if (!MayChangeRoads(editor, previous, cell)) return isDone;
-    // In a model of several cells, the road may go on from another cell than the first.
+    // A piece of road can have several cells. The road goes on from the first cell with a clip, which need not be the
+    // first of all.
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, 0);
     const CGameCtnBlockUnitInfo* const exit = variant ? variant->FindFirstClipUnit() : nullptr;
     const GmNat3 offset = exit ? exit->Offset : GmNat3();

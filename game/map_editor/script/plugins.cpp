@@ -139,7 +139,7 @@ void CMapEditorPlugins::Reload()
             Load(script, false);
 }
 
-// Opening and closing.
+// Loading and unloading plug-ins.
 
 static void TellBroken(const CGameCtnEditorCommon& editor, const CPlugFileTextScript& script)
 {

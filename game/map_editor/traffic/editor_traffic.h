@@ -93,7 +93,7 @@ private:
     std::unique_ptr<CShownHelper> m_ShownLanes;
     std::unique_ptr<CPreviewButtonOnly> m_LoneButton; // only exists while the preview runs
     bool m_IsMagnetized = false, m_AreLanesOutdated = false;
-    s32 m_PickedKey = -1, m_DraggedKey = -1; // the same key in all current lanes
+    s32 m_PickedKey = -1, m_DraggedKey = -1; // the index of a key, which is the same in all current lanes
     // for each click that has placed keys on the lanes, the first of these lanes
     std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn;
     u32 m_CurrentZone = kNone;

@@ -542,7 +542,8 @@ TEST_F(OnlinePages, TellWhereThePlayerStands)
     CClassicI18n::s_Instance = language;
 }
 
-// Answers come late or never, others play meanwhile, and pages close: what is shown belongs to the last question.
+// The master server's answers may come late or never. Meanwhile, the player may change or the page may close. A page
+// only shows the answer to its latest request.
 TEST_F(OnlinePages, OutliveTheirAnswers)
 {
     const SLists lists = AddLists();

@@ -103,7 +103,7 @@ CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile)
     }
 }
 
-// The chooser.
+// Choosing a skin.
 
 void CSkinPages::MenuSkinChooser()
 {

@@ -83,7 +83,8 @@ void CModeRules::LoadReplayGhosts()
 
 void CModeRules::RenewTime()
 {
-    constexpr u32 kLongest = 20u * 24 * 60 * 60 * 1000; // ms; a map may last for some days more
+    // In ms; some days less than the clock allows, because the next map may last long.
+    constexpr u32 kLongest = 20u * 24 * 60 * 60 * 1000;
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     if (core.GetGameTime() < kLongest) return;
     core.InitSimulationSchedule(1);

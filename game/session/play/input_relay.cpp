@@ -50,7 +50,7 @@ struct SBacklog {
 
 } // namespace
 
-// Records
+// The records of players' inputs
 
 CGameInputRelay::SRecord& CGameInputRelay::SPlayer::GetRecord(u32 time)
 {

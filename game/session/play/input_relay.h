@@ -29,7 +29,7 @@ public:
     void ForgetPlayer(u8 id);
     void Receive(const CGameNetFormPlaygroundSync& form, u8 sender);
 
-    // An entry of the list for one receiver: a player whose record the receiver gets next.
+    // A player whose record will be sent to a certain receiver. BuildSendList returns a list of these.
     struct SEntry {
         u8 Player;
         u32 Priority; // players with the largest priority come first

@@ -211,7 +211,7 @@ FAction SwitchFavourite(FSession session)
     co_return EInGameAction::None;
 }
 
-// Shows the players until the dialog is closed. The menus carry out what the player does there.
+// Shows the dialog of the players, and waits until it is closed. The menus themselves handle what is clicked in it.
 FAction ShowPlayers(FSession session)
 {
     const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;

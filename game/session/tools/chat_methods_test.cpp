@@ -55,7 +55,8 @@ TEST_F(GameToolChat, ReadsTheLastLines)
     EXPECT_LT(answer.find("[$&lt;Bob$&gt;] 3"), answer.find("Server is: ")) << answer;
 }
 
-// The library would refuse to send some characters, and tools could not read any lines.
+// Some characters in a chat line would make the XML-RPC library refuse the whole answer, so that tools could not read
+// any lines.
 TEST_F(GameToolChat, SurvivesEveryCharacter)
 {
     for (const char* text : { "\xF0\x9F\x98\x80", "\xEF\xBF\xBF" })

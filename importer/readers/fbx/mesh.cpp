@@ -21,7 +21,7 @@ struct SElement {
 
     EMapping Mapping = None;
     std::vector<float> Values = {};
-    std::vector<s32> Indices = {}; // empty: the values stand in the order of the places
+    std::vector<s32> Indices = {}; // if empty, the index from Map counts in `Values` directly
     CMwId Name = {};
 
     explicit operator bool() const { return Mapping != None && !Values.empty(); }

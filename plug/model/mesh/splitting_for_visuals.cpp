@@ -37,7 +37,8 @@ CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugMo
         }
 }
 
-// Removes the polygons of a large mesh that former parts have taken, so that their visuals can use the memory.
+// Removes polygons whose parts have already been taken out of the mesh. For large meshes, this frees memory for the
+// visuals that are made of these parts.
 void CMeshPartsForVisuals::DropFormerParts()
 {
     constexpr u32 kLarge = 100'000;

@@ -4,7 +4,7 @@
 #include "core/text/text.h"
 #include "plug/plug.h"
 
-// Where and how fast particles are born that the graphics processor moves.
+// How particles are born that the graphics processor moves: where, how many, and how fast.
 class CPlugParticleGpuSpawn : public CMwNod {
     MW_CLASS(CPlugParticleGpuSpawn, CMwNod)
 

@@ -47,7 +47,7 @@ void CSceneFxHeadTrack::UpdateHead()
         Head.Pos.z = (watched.y * 0.5f - 0.5f) * 4;
     } else if (HeadTrackMode == OtherProgram && m_Input.Take(&Head, HeadTrackCommand))
         HeadTrackCommand = 0;
-    Head.Pos.z = std::min(Head.Pos.z, -0.01f); // the head is in front of the screen
+    Head.Pos.z = std::min(Head.Pos.z, -0.01f); // keeps the head in front of the screen
 }
 
 bool CSceneFxHeadTrack::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)

@@ -55,7 +55,8 @@ std::array<GmVec3, 4> FindSeaInView(const SPlugTreeView& view, float farZ, float
         else
             corners[i].Point = eye + forward * distance;
     };
-    // The near edge begins where the view enters the highest waves, or below the eye where it looks up.
+    // The near edge of the water lies where the view enters the highest waves. For a corner of the view that does not
+    // meet the water within `farZ`, it lies below the eye.
     for (u32 i : { 0, 3 }) {
         SCorner& corner = corners[i];
         float dist;

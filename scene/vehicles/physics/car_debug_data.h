@@ -83,7 +83,7 @@ struct SCarDebugFrame {
     SPerWheel<float> DamperLengths;
     SPerWheel<GmIso4> WheelFrames; // the axes of each wheel: sideways, up and forward
     SPerWheel<GmVec3> PointVelocities;
-    SPerWheel<GmVec3> WheelForces; // lateral, of the damper, of the brake
+    SPerWheel<GmVec3> WheelForces; // x: lateral force, y: that of the damper, z: that of the brake
 };
 
 // What one car's physics did lately, for tools to draw. A recording on disk is this record as it is in memory.

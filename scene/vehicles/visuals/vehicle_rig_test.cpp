@@ -59,7 +59,8 @@ TEST_F(VehicleRig, WheelsRollSteerAndHangOnTheirDampers)
     SVehicleVisState::SWheel& wheel = State.Wheels[0];
     wheel.RotAngle = kPi / 2;
     wheel.DamperLen = 0.03f;
-    ExpectNear(GmVec3{ 0, 1, 0 }.MultIso4(Pose("Wheel")), kWheel + GmVec3{ 0, 0.07f, 1 }); // the top moves forwards
+    // A quarter turn moves the wheel's top to the front.
+    ExpectNear(GmVec3{ 0, 1, 0 }.MultIso4(Pose("Wheel")), kWheel + GmVec3{ 0, 0.07f, 1 });
     wheel.SteerAngle = 0.5f;
     ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(0.5f), 0, -std::sin(0.5f) });
     ExpectNear(Pose("Hub").GetAxisX(), { 1, 0, 0 });

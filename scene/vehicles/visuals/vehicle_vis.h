@@ -152,6 +152,6 @@ private:
     SCarSampleEvents m_SampleEvents;
     u32 m_CountedImpulses = 0;
     std::optional<u32> m_HeardHorn, m_HeardImpulse;
-    std::optional<u32> m_NextJump; // the time at which the recording puts the vehicle elsewhere
+    std::optional<u32> m_NextJump; // when the vehicle jumps to another place in the recording
     GmIso4 m_SampledLocation;
 };
