@@ -102,7 +102,7 @@ public:
     virtual CMwRoutineOf<bool> LocalLoopPlay(); // true: there is nothing to play
     struct SPlayed {
         EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the editor
-        bool HasLeft = false;             // the player has left by the menu, or has played without reaching the finish
+        bool HasLeft = false;             // the player has left the map by the menu, or has not reached the finish
         bool Repeats = false;             // plays the same map of the playlist again
         std::optional<u32> NextMap = {};  // the next map of a playlist, if the mode has chosen it
         u32 ResetCount = 0, FinishCount = 0;

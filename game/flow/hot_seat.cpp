@@ -53,7 +53,10 @@ CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::Play(CMwRoutineOf<CGameFlow::SPlayed>
     const bool isTimeUp = m_TurnTime && m_TimeLeft == 0;
     // Without a time limit, a turn is one run, so a restart ends it.
     m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasLeft;
-    if (played.HasLeft && !isTimeUp) co_return played;
+    if (played.HasLeft && !isTimeUp) {
+        m_Turn = 0; // another map may follow, which the first player begins
+        co_return played;
+    }
     if (m_IsTurnOver) m_Turn = (m_Turn + 1) % m_TurnCount;
     const bool isMapOver = m_IsTurnOver && m_Turn == 0;
     played.Next = !isMapOver ? kStateLocalPlaying : m_App.Flow->Playlist.size() > 1 ? kStateLocalInit : kStateLocalEnd;

@@ -34,6 +34,7 @@ CMwRoutineOf<CGameFlow::SPlayed> RunLocalMenu(CGameCtnApp& app)
         const EInGameAction action = co_await RunInGameMenu(GetSession(app));
         if (action == EInGameAction::Leave) co_return { .HasLeft = true };
         if (action == EInGameAction::RestartMap) co_return { .Next = kStateLocalPlaying };
-        if (action == EInGameAction::NextMap && app.Flow->Playlist.size() > 1) co_return { .Next = kStateLocalInit };
+        if (action == EInGameAction::NextMap && app.Flow->Playlist.size() > 1)
+            co_return { .Next = kStateLocalInit, .HasLeft = true };
     }
 }

@@ -350,10 +350,10 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     Dialogs += "\nFrameDialogInGameMenu: Button ButtonRestart";
     Start(u"Ann");
     Bob = CreatePlayerProfile(*Game, u"Bob");
-    PlayHotSeat(1, 1);
+    PlayHotSeat(1, 2);
     BeginTurn("Ann");
     BeginAnew();
-    EXPECT_TRUE(IsCalled("Bob")) << "it was her only try";
+    EXPECT_TRUE(IsCalled("Bob")) << "it was one of her tries";
     BeginTurn("Bob");
     const auto isOnBay = [&] { return Game->GetChallenge() && Game->GetChallenge()->MapName == u"Bay"; };
     Game->Flow->Playlist = { Oasis, Bay };
