@@ -197,7 +197,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     SGameCtnSubCell DragFrom, DragTo;      // corners of the box
     CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
-    // Where the cursor's box is seen: the screen reaches from -1 to 1.
+    // The part of the screen in which the cursor's box is seen. The whole screen reaches from -1 to 1.
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;
     float CameraAngle = 0;
 
@@ -229,7 +229,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h
     CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
     CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
-    GmInt3 PluginOffset; // moves the window of the edited plug-in
+    GmInt3 PluginOffset; // where the window of the edited plug-in stands
     CMwNodLink<CSystemFid> PluginToEdit;
 
     // Tools.

@@ -173,7 +173,7 @@ TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
 {
     constexpr float kEdge = 64;
     CGameScene& scene = *Game->GameScene;
-    Map->OutOfZoneVolume.Boxes = { { { 0, 0, 6 }, { 23, 15, 8 } } }; // across the whole map
+    Map->OutOfZoneVolume.Boxes = { { { 0, 0, 6 }, { 23, 15, 8 } } }; // closed from one side of the map to the other
     const auto drive = [&] {
         const CMwNodRef<CSceneVehicleCar> car = Play().Car;
         Key(SDL_SCANCODE_UP, true), Frames(400), Key(SDL_SCANCODE_UP, false);
@@ -436,7 +436,8 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
 TEST_F(Playground, AFullReplayBeginsAnew)
 {
     Frames(50);
-    const auto fill = [&] { // as if the car had stood there for hours
+    // fills the replay, as if the car had stood there for hours, and returns the message on the screen
+    const auto fill = [&] {
         SGhostSamples& samples = Running.ReplayRecord->Ghosts[0]->EditSamples();
         const std::vector<u8> last(samples.Get(0).begin(), samples.Get(0).end());
         while (samples.Add(last)) {

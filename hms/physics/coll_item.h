@@ -29,8 +29,8 @@ struct SHmsCollLeaf : SGmSurfPlaced {
 struct SHmsCollContactInfo {
     const SHmsCollLeaf *Leaf = nullptr, *OtherLeaf = nullptr;
     u8 SurfaceId = 0, OtherSurfaceId = 0;
-    GmVec3 Normal;           // towards the item
-    GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on the other side
+    GmVec3 Normal;         // towards the item
+    GmVec3 PointA, PointB; // found in the physics step of one of the two: PointA lies on that one, PointB on the other
     GmVec3 RelativeVelocity; // of this item against the other: opposite to the normal while they approach
     // The callback may change PushOut and Accept. They only count if the two groups answer with an impulse. PushOut
     // only counts for the body whose step found the contact.
@@ -40,7 +40,7 @@ struct SHmsCollContactInfo {
 
 // A surface at a place in a collision zone, which owns the item.
 struct SHmsCollItem {
-    static constexpr u32 kSpecialKind = 19; // queries within the zone's exclusion box ignore this kind
+    static constexpr u32 kSpecialKind = 19; // a kind of items that queries ignore within the zone's exclusion box
 
     SHmsCollItem() = default;
     SHmsCollItem(const SHmsCollItem&) = delete;

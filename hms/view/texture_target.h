@@ -32,7 +32,7 @@ struct SHmsBlur {
 struct SHmsOcclusion {
     GmFrustum View;
     float Radius = 0; // on the screen
-    GmVec2 Offset;    // the offset of the sample in its pixel
+    GmVec2 Offset;    // where in a pixel the present sample lies, if each pixel is drawn several times
 };
 
 // A renderer's texture, for a camera whose picture goes through effects before it is shown. Effects draw with its

@@ -59,7 +59,8 @@ bool IsBare(const CPlugTree& tree)
 bool RemoveMeshes(CPlugTree& tree)
 {
     if (!tree.Flags.IsVisible) return false;
-    if (tree.GetGenerator()) tree.SetGenerator(nullptr, false); // AddTree also takes what the generator has made
+    // AddTree has already taken the meshes that the generator made, so it must not make them again
+    if (tree.GetGenerator()) tree.SetGenerator(nullptr, false);
     bool hadMesh = tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>;
     if (hadMesh) tree.SetVisual(nullptr);
     for (CPlugTree* part : tree.GetSubTrees()) {

@@ -201,7 +201,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i], counted from 1
     void ComputeTangents(); // for the first three corners of each polygon; 0 if they have no area in the texture
 
-    void SetSpriteCount(u32 count); // also resizes the lists that their format asks for
+    void SetSpriteCount(u32 count); // resizes all lists that the sprites' format asks for
 
     // These functions build a mesh from parts of others. The elements keep their vertex, bone and material indices.
     // Polygons and sprites must come from a mesh of the same format.

@@ -2319,7 +2319,7 @@ TEST(Company, IsToldThatItsMapCannotBeShown)
     game.ComeBack();
 }
 
-// The map has a mood that is not installed here.
+// One of the server's maps has a mood that is not installed here.
 TEST(Company, PassesOverAMapThatCannotBeShown)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);

@@ -90,7 +90,7 @@ void CGameCtnZoneGenealogy::RemoveFirstZone(bool rebase)
     Zones.erase(Zones.begin());
 }
 
-// Moves all heights but the first, so that the second zone lies on the level of the first.
+// Moves all heights but the first by the same amount, so that the second becomes equal to the first.
 void CGameCtnZoneGenealogy::RebaseHeights()
 {
     if (ZoneHeights.size() < 2) return;

@@ -85,17 +85,17 @@ struct SPieceBorder {
 };
 constexpr SPieceBorder kPieces[][4] = {
     { { Child, "" }, { ParentToChild, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" } },           // piece 0
-    { { Child, "" }, { ParentToChild, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" } },           // 1
-    { { Child, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "02" } },          // 2
-    { { Child, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" }, { ParentToChild, "0" } },          // 3
-    { { Child, "1" }, { ChildToParent, "1" }, { ParentToChild, "0" }, { ParentToChild, "02" } },          // 4
-    { { Child, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "1" } },          // 5
-    { { ParentToChild, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "1" } },   // 6
-    { { ParentToChild, "02" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "0" } }, // 7
-    { { ChildToParent, "1" }, { ParentToChild, "1" }, { ChildToParent, "02" }, { ParentToChild, "02" } }, // 8
-    { { Straight, "2" }, { ParentToChild, "0" }, { Straight, "02" }, { ChildToParent, "0" } },            // 9
-    { { ParentToChild, "2" }, { ParentToChild, "21" }, { ChildToParent, "02" }, { ChildToParent, "0" } }, // 10
-    { { ChildToParent, "2" }, { ParentToChild, "0" }, { ParentToChild, "02" }, { ChildToParent, "21" } }, // 11
+    { { Child, "" }, { ParentToChild, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" } },           // piece 1
+    { { Child, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "02" } },          // piece 2
+    { { Child, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" }, { ParentToChild, "0" } },          // piece 3
+    { { Child, "1" }, { ChildToParent, "1" }, { ParentToChild, "0" }, { ParentToChild, "02" } },          // piece 4
+    { { Child, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "1" } },          // piece 5
+    { { ParentToChild, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "1" } },   // piece 6
+    { { ParentToChild, "02" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "0" } }, // piece 7
+    { { ChildToParent, "1" }, { ParentToChild, "1" }, { ChildToParent, "02" }, { ParentToChild, "02" } }, // piece 8
+    { { Straight, "2" }, { ParentToChild, "0" }, { Straight, "02" }, { ChildToParent, "0" } },            // piece 9
+    { { ParentToChild, "2" }, { ParentToChild, "21" }, { ChildToParent, "02" }, { ChildToParent, "0" } }, // piece 10
+    { { ChildToParent, "2" }, { ParentToChild, "0" }, { ParentToChild, "02" }, { ChildToParent, "21" } }, // piece 11
 };
 
 } // namespace

@@ -282,7 +282,8 @@ void CGameCtnCursor::UpdateHelperMobil(std::span<const CGameCtnMacroBlockInfo::S
         for (const CGameCtnMacroBlockInfo::SItem& item : items) {
             const CMwNodRef<CSceneMobil> mobil = item.ObjectInfo ? BuildObjectInfoMobil(*item.ObjectInfo) : nullptr;
             if (!mobil || !mobil->GetTree()) continue;
-            const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject; // as it will be on the map
+            // computes the place that the item will have on the map
+            const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject;
             placed->ObjectInfo = item.ObjectInfo;
             placed->Yaw = item.Yaw, placed->Pitch = item.Pitch, placed->Roll = item.Roll;
             placed->PivotIndex = item.PivotIndex;

@@ -15,7 +15,7 @@
 
 // Heights.
 
-// Returns the variant of a block that would bring ground along, such as a hill, and null for others. Such a block
+// If the block would bring its own ground along, as a hill does, returns its variant, otherwise null. Such a block
 // stands as high as its ground begins.
 static const CGameCtnBlockInfoVariantGround* GetGroundShaper(const SBlockPlacementCheck& check,
                                                              const CGameCtnBlockInfo& model)

@@ -14,7 +14,7 @@ struct SInputValue;
 struct SMenuSceneItem {
     float X = 0, Y = 0;      // the item's first cell; in a group with free places, its position
     s32 Size = 1;            // in cells, as wide as high
-    bool HasContent = false; // the player may move it, and change its size
+    bool HasContent = false; // false: an empty place; true: the player may move the item and change its size
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
     CMwNodLink<CControlBase> Control = {}; // the item is hidden while this control is

@@ -100,7 +100,7 @@ private:
     };
     std::deque<SUnread> m_Unread;   // parts of the host's last list that are still to be read
     std::optional<u32> m_FirstName; // how many names the pack manager had created when the game began: these stay
-    // How many names had been created when some were last removed, or when the game began.
+    // What GetCreatedCount() of the pack manager was when ForgetNames last removed names, or when the game began.
     u32 m_LastName = 0;
     struct SReadMap {
         CMwNodRef<CSystemFid> File;

@@ -218,7 +218,7 @@ TEST(LightMapCacheSmall, SpritesKeepTheirRange)
     EXPECT_EQ(bitmap.Image->Layout(), (SPlugImgLayout{ EPlugImgFormat::Rgba16F, 4, 6, 3 }));
     u16 first[4];
     std::memcpy(first, bitmap.Image->Pixels().data(), sizeof first);
-    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // up to 4 % off
+    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // stored less exactly, up to 4 % off
 
     small.SpriteSize.Width = 1;
     EXPECT_FALSE(small.DecodeSprite(bitmap));

@@ -77,7 +77,8 @@ TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
     EXPECT_NEAR(state.Pos.z, body.PrevPose.Pos.z, 1e-5f);
 }
 
-// The editor can join the three clips of a spot into one. It then leaves the other two empty.
+// An editor can join the three clips of a spot into one, and leave the other two empty. The body then walks on after
+// the first clip.
 TEST(MgrBody, ASingleClipIsAllOfItsSpot)
 {
     SBodies bodies;

@@ -40,7 +40,7 @@ class CSceneToySeaHoule : public CMwNod {
     };
     STransform GetGpuTransform() const; // the transform of the foam
     STransform GetCpuTransform() const; // the transform of the heights
-    GmMat2 GetCpuTurn() const;          // the turn of the swell, scaled by `Amplitude`
+    GmMat2 GetCpuTurn() const;          // the matrix that turns the swell, scaled by `Amplitude`
     GmVec2 GetTexelsPerMetre() const;
 
     bool UsedForAssiette = true;
