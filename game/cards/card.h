@@ -16,7 +16,7 @@ struct SGameCardChild {
     FAction Action = nullptr;
     u32 Class = 0;              // 0: the beginning of the name tells the class
     FRule IsShown = nullptr;    // if given, asked each time that the card looks at its object
-    FRule IsReadOnly = nullptr; // asked like `IsShown`
+    FRule IsReadOnly = nullptr; // if given, also asked each time
 
     u32 GetClass() const;
     template <class T> static constexpr FAction Runs(void (T::*method)()) { return static_cast<FAction>(method); }

@@ -27,7 +27,7 @@
 MW_CLASS_TABLE(CGamePlayerInfo) = {
     .ClassId = 0x0308A000,
     .Factory = MwNew<CGamePlayerInfo>,
-    // Scripts may declare variables for a player, and those of modes also persistent ones.
+    // Scripts may declare plain variables for a player, and the scripts of modes also persistent ones.
     .ScriptDeclareFlags = 0x03,
     .MemberTags = kForScripts | kUserText,
     .Members = {

@@ -250,7 +250,8 @@ void CGameCtnCursor::UpdateBlockMobil()
 {
     if (!IsAnyPartShown() || !m_Target.Model) return;
     const EBlockKind kind = m_Target.Model->GetKind();
-    const u32 slot = kind == EBlockKind::Pylon ? 6 : kind == EBlockKind::RectAsym ? 1 : 0; // the piece that is shown
+    // which piece of the block is shown
+    const u32 slot = kind == EBlockKind::Pylon ? 6 : kind == EBlockKind::RectAsym ? 1 : 0;
     const CGameCtnBlockInfoVariant* variant = m_Target.Model->GetVariant(m_Target.IsGround, m_Target.VariantIndex);
     if (!variant || !variant->GetMobil(slot, 0)) variant = m_Target.Model->GetVariant(!m_Target.IsGround, 0);
     const CSceneMobil* const model = variant ? variant->GetMobil(slot, 0) : nullptr;

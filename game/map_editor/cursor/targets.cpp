@@ -211,7 +211,7 @@ static GmNat3 GetCarriedSize(const CGameCtnEditorCommon& editor, const GmNat3& c
     return size;
 }
 
-// Returns by how many cells what the cursor carries sticks out of the map.
+// Returns how far the thing that the cursor carries reaches beyond the map: the sum over all axes, in cells.
 static u32 GetOverhang(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     const GmNat3 size = GetCarriedSize(editor, cell, dir), map = GetGrid(editor).GetSize();
