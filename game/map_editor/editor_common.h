@@ -258,7 +258,7 @@ protected:
     virtual CMwNodRef<CMwNod> CreatePart(u32 classId) const;
 
 private:
-    friend CMapEditorInput; // calls SweepAndSave
+    friend CMapEditorInput; // needs SweepAndSave
 
     template <EMapAction action> void PressButton() { Press(action); }
     template <auto tool> void Use() // calls a tool, which is a function elsewhere

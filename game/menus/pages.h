@@ -40,7 +40,7 @@ constexpr bool IsMainPage(EMenuPage page) { return page == EMenuPage::Main || pa
 struct SMenuPage {
     const char* Show = nullptr; // the action that shows the page again; null: nothing does
     ELocalGame Game = {};       // the kind of game for a map that is chosen there
-    bool HasCampaign = false;   // the map is played in the current campaign
+    bool HasCampaign = false;   // the chosen map is played as part of the current campaign
     bool HasScene = false;      // a scene of its own, in place of the start page's
 
     // The actions that leave the page when the player is led elsewhere, for example by a link. If there are none and

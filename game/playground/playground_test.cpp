@@ -650,7 +650,8 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     Press(SDL_SCANCODE_2); // the view through the player's eyes, in which the player's own car is hidden
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
-    Core->InitSimulationSchedule(Core->GetGameTime() - 200); // the clock of a guest may be set back like this
+    // sets the clock back, as can happen on the machine of a guest
+    Core->InitSimulationSchedule(Core->GetGameTime() - 200);
     Frames(5);
     EXPECT_FLOAT_EQ(getHeight(), 500);
     EXPECT_TRUE(Running.Car->Item->Groups.IsVisible);

@@ -360,7 +360,7 @@ TEST_F(ReplayFiles, AreMergedOnOneMap)
     }
 }
 
-// Editors put the ghosts of a replay into its clip.
+// Editors put the ghosts of a replay into its clip, where they must be found.
 TEST_F(ReplayFiles, HaveTheGhostsOfTheirClips)
 {
     const auto writeCut = [this](const char16_t* name, u32 raceTime) {

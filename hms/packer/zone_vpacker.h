@@ -62,7 +62,7 @@ public:
     void AddLight(CHmsCorpusLight& light); // takes only balls and spots
     void RemoveLight(const CHmsCorpusLight& light);
 
-    std::vector<CHmsVPackerCell*> GetCells() const; // the cells of the grid, then the outside one
+    std::vector<CHmsVPackerCell*> GetCells() const; // all cells of the grid, and then the one for objects outside of it
     // GetKey(Tree) tells the cell of an object.
     std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const;
     SHmsVPackerUsage GetUsage() const;

@@ -84,8 +84,9 @@ TEST(CharPhyModel, EachVersionOfTheOldChunkTakesItsBytes)
     const std::pair<u32, u32> sizes[] = { { 0, 145 },  { 5, 197 },  { 30, 454 }, { 34, 430 },
                                           { 35, 129 }, { 40, 109 }, { 41, 0 } };
     for (const auto& [version, size] : sizes) {
-        std::vector<SWord> words(size, u8(0xFF));                     // references to nothing
-        if (version == 30) std::fill_n(words.end() - 120, 20, u8(0)); // five empty lists
+        std::vector<SWord> words(size, u8(0xFF)); // references to nothing
+        // version 30 also has five lists, which are empty here
+        if (version == 30) std::fill_n(words.end() - 120, 20, u8(0));
         words.insert(words.begin(), version);
         CPlugCharPhyModel model;
         EXPECT_TRUE(Load(model, ChunkOf(0x0A07C00C, words))) << version;

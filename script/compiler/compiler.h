@@ -207,7 +207,7 @@ private:
     SValue Cast(const SNode* node);
     SValue Is(const SNode* node, u32 into);
 
-    // calls.cpp
+    // These functions are in calls.cpp.
     SValue Call(const SNode* node, u32 into);
     const SMwMemberInfo* FindMethod(const SNode* node, const SValue& object);
     u32 FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown);

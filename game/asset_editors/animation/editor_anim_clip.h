@@ -143,7 +143,7 @@ private:
     void MoveKey(u32 track, float from, float to);
     void BeginTimeLineDrag();
 
-    // clip_commands.cpp
+    // These functions are in clip_commands.cpp.
     void OnKeysChanged(ELayer layer);
     void CopyKey(float from, float to);
     CHmsCollZone* GetCollZone() const;

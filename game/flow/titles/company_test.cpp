@@ -1912,7 +1912,7 @@ constexpr const char* kToolsPage = R"(<drovalink><label id="T"/><script><![CDATA
     #Include "Libs/Deep.Script.txt" as Deep
     // </script> is no end here
     main() { (Page.GetFirstChild("T") as CYvLabel).SetText("Tool: " ^ Deep::All()); }]]></script></drovalink>)";
-constexpr u32 kTwentyDays = 20u * 24 * 60 * 60 * 1000; // ms
+constexpr u32 kTwentyDays = 20u * 24 * 60 * 60 * 1000; // in ms
 
 u32 GetGameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
 

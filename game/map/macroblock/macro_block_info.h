@@ -30,7 +30,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     };
     struct SSkin {
         CMwNodRef<CGameCtnBlockSkin> Skin;
-        GmNat3 Coord; // the cell of the block that wears the skin
+        GmNat3 Coord; // the cell of the block that has this skin
 
         void Archive(CClassicArchive& archive);
     };

@@ -263,7 +263,8 @@ bool CGameCtnZoneGenealogy::IsSameShape(const CGameCtnZoneGenealogy& a, const CG
     if (quarters == 0) return true;
     if (!a.IsCurrentFrontier()) return false;
     const u32 piece = a.CurrentIndex;
-    return piece == 4 || piece == 13 || (quarters == 2 && (piece == 2 || piece == 11)); // symmetrical pieces
+    // these pieces look the same after the turn
+    return piece == 4 || piece == 13 || (quarters == 2 && (piece == 2 || piece == 11));
 }
 
 namespace {

@@ -289,7 +289,8 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
     CPlugTrafficGraph* const graph = editor.Challenge->Traffic.Graph.Get();
     if (!graph || graph->Splines.empty() || cells.empty()) return;
     const CTrafficCut cut(GetGrid(editor), cells);
-    std::optional<CMapExtrasRecorder> change; // made only if a lane is cut, because it takes its time
+    // notes the cut for undo; made only if a lane is cut, because making it takes time
+    std::optional<CMapExtrasRecorder> change;
     std::vector<std::pair<CMwNodRef<CPlugSpline3D>, CMwNodRef<CPlugTrafficFlowDescriptor>>> added;
     for (u32 i = u32(graph->Splines.size()); i-- > 0;) {
         const CPlugSpline3D& lane = *graph->Splines[i];

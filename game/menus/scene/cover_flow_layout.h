@@ -21,7 +21,7 @@ struct SCoverFlowZoom {
 
 struct SCoverFlowItem {
     float X = 0, Y = 0;  // in steps, from what stands in the middle
-    float Focus = 0;     // from 0 to 1
+    float Focus = 0;     // how far the item has got the focus, from 0 to 1
     SCoverFlowZoom Zoom; // None: this item has no zoom
     float Depth = 0;     // the depth of the item's group
 };

@@ -62,7 +62,8 @@ private:
         struct SRelayed {
             u32 Time = 0, Carry = 0; // ms
         };
-        std::array<SRelayed, 256> Relayed; // when records of other players were last sent to this player, by their ids
+        // by the ids of other players: when their records were last sent to this player
+        std::array<SRelayed, 256> Relayed;
     };
 
     void Update();

@@ -187,7 +187,7 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     const CPlainCodec codec(EImageCodec::Jpeg);
     const CMwNodRef<CPlugBitmap> targets[] = { new CPlugBitmap, new CPlugBitmap, new CPlugBitmap };
     targets[0]->SetImage(Grey(150));
-    targets[1]->SetImage(Grey(50, 512)); // too small, so that it and the next target are left out
+    targets[1]->SetImage(Grey(50, 512)); // this image is too small, so that this target and the next one are left out
     targets[2]->SetImage(Grey(100));
     const CMwNodRef<CPlugFileImg> reference = Grey(100);
     reference->SetPixel(1, 0, 0);

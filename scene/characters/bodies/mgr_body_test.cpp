@@ -164,7 +164,7 @@ TEST(MgrBody, ItsViewShowsWaysSpotsAndSight)
         helper.Draw(*bodies.Scene, set, set);
         return std::pair(set.Lines0->GetIndexArray().size() / 2, set.Triangles0->GetIndexArray().size() > 0);
     };
-    // Three lines of sight, as far as 5, 12 and 20 m; the path has too few points for a line.
+    // There are three lines of sight, with lengths of 5, 12 and 20 m. The path has too few points for a line.
     EXPECT_EQ(draw(), std::pair(size_t(3), true));
     helper.PathPointStep = 1;
     EXPECT_EQ(draw().first, 4u);

@@ -72,7 +72,7 @@ class CBoatSail : public CMwNod {
     CMwNodLink<CBoatParam> Param; // the parameters that this sail belongs to
 
     EBoatSailType SailType = EBoatSailType::None;
-    CMwNodRef<CFuncCurvesReal> VppCurves;                          // the boat's speed, by the true wind (tws, twa)
+    CMwNodRef<CFuncCurvesReal> VppCurves; // the boat's speed, by the speed and the angle of the true wind
     CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves; // by tws, awa and the error of the trim
     CMwNodRef<CFuncCurvesReal> OptimalSailAngleCurves;
     CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray; // further curves, found by their ids
