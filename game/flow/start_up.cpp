@@ -446,8 +446,8 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     co_await run(CheckCacheSize(&app));
     co_await run(LoadStartUpData(&app));
     co_await run(FindPlayer(app, isOnline));
-    // Settles the player once more, because an error may have left the player halfway, and because the account brings a
-    // name, which /nickname replaces.
+    // Called once more, because an error may have ended the step above halfway, and because the account brings a name,
+    // which /nickname replaces.
     SettlePlayer(app);
     ForgetOptions(app, { "/nickname" });
     StartAdvertising(app);

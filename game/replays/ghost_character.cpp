@@ -48,7 +48,8 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
                                     bullet.Times[1],
                                     bullet.Vectors[0],
                                     bullet.Vectors[1],
-                                    bullet.Number != 0 ? bullet.Number : 1 }); // old recordings have no numbers
+                                    // Number is the TimeFactor; old recordings have none
+                                    bullet.Number != 0 ? bullet.Number : 1 });
     // The second vector is the end of a beam, or the normal of a hit.
     for (const SSceneEvent& event : frame.ObjectEvents.Events) {
         const auto& [point, second, third] = event.Vectors;

@@ -88,7 +88,7 @@ public:
     bool IsCapturing = false; // the picture is taken from the target, not from the screen
     CHmsCamera* Camera = nullptr;
 
-    // Given by a renderer.
+    // The renderer sets these members.
     bool UsesFirstSceneColor = true; // the scene is drawn into the first of the viewport's SceneColors, not the second
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;

@@ -50,7 +50,7 @@ private:
         bool IsWritable = false;
         std::unique_ptr<STarget> Whole = {}; // the target that it is a part of
         SValue Base = {};                    // the value or variable, or the object or list that holds it
-        SValue Index = {};                   // the index of an item
+        SValue Index = {};                   // the index, if the target is an item
         u32 Number = 0;                      // the number of a component or member
         SValue Borrowed = {};                // the value that was borrowed from Whole while an item of it changes
     };

@@ -2208,7 +2208,7 @@ public:
         EXPECT_EQ(result, 0) << "the guest has failed";
     }
 
-    int Line; // the socket to the guest's program, for a CRateLimit, which keeps both programs in step
+    int Line; // the socket by which a CRateLimit keeps this program and that of the guest in step
 
 private:
     pid_t m_Program;

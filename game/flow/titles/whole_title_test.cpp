@@ -856,7 +856,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
         getEditor().CommitChange();
     };
     const auto chooseType = [&](std::initializer_list<const char16_t*> types) {
-        getEditor().SetStatus(EEditorStatus::ChooseMapType); // the button of the editor does the same
+        getEditor().SetStatus(EEditorStatus::ChooseMapType); // as if the user had pressed the editor's button for it
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
         for (const char16_t* const type : types) map->ChallengeParameters->MapType = type, Frames(3);
         Answer(Game->Menus->Dialogs, "ButtonOk");

@@ -31,7 +31,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
     GmNat3 Offset; // where the cell lies within the block
     CMwId TerrainZoneId;
-    u32 TerrainZoneIndex = 5; // the index of the zone's piece in this cell
+    u32 TerrainZoneIndex = 5; // the index of the piece that the zone has in this cell
     ECardinalDir TerrainZoneDir = kNorth;
     CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that this one replaces in this cell
     EMultiDir ReplacementDir = EMultiDir::Same;

@@ -50,7 +50,7 @@ bool CGameNetPayloadCheck::Id()
     if (!std::exchange(m_HasIds, true)) Check(Nat32() == kVersion);
     const u32 value = Nat32(), kind = value >> 30;
     if (kind == 0 || kind == 3) return value != kNone; // a number, or no id at all: no text follows
-    Check((value & 0x0FFFFFFF) == 0);                  // the id is a name, which follows as text
+    Check((value & 0x0FFFFFFF) == 0); // 0: the name itself follows; references to earlier names are refused
     Texts(1, 1024);
     return true;
 }

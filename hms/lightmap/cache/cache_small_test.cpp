@@ -195,7 +195,8 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     CPlugBitmap bitmap;
     ASSERT_TRUE(small.SetBump(targets, *reference) && small.DecodeBump(bitmap));
     EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // 1.5 times the light, divided by three
-    EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, because the reference is black there
+    // each direction has a third, because the reference is black there
+    EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000);
     small.BumpSize.Width = 1023;
     EXPECT_FALSE(small.DecodeBump(bitmap));
 }
