@@ -193,7 +193,7 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
 // Limits the tags that another player sends. Entries before the limit keep their places, by which tags are known.
 static void CutTags(SPlayerTagSelection& tags)
 {
-    // kLongestNames: the characters that the names of all tags may have together
+    // kLongestNames: how many characters the names of all tags may have together
     constexpr size_t kMaxTags = 256, kMaxShown = 16, kLongestNames = 2000;
     tags.Entries.resize(std::min(tags.Entries.size(), kMaxTags));
     std::erase_if(tags.Shown, [&](u32 place) { return place >= tags.Entries.size(); });

@@ -29,8 +29,8 @@ struct SHmsCollLeaf : SGmSurfPlaced {
 struct SHmsCollContactInfo {
     const SHmsCollLeaf *Leaf = nullptr, *OtherLeaf = nullptr;
     u8 SurfaceId = 0, OtherSurfaceId = 0;
-    GmVec3 Normal;         // towards the item
-    GmVec3 PointA, PointB; // found in the physics step of one of the two: PointA lies on that one, PointB on the other
+    GmVec3 Normal;           // towards the item
+    GmVec3 PointA, PointB;   // PointA lies on the item in whose physics step the contact was found, PointB on the other
     GmVec3 RelativeVelocity; // of this item against the other: opposite to the normal while they approach
     // The callback may change PushOut and Accept. They only count if the two groups answer with an impulse. PushOut
     // only counts for the body whose step found the contact.

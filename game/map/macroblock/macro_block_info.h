@@ -108,7 +108,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map from which this was cut
     GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on the map from which it was cut
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    std::vector<CMwNodRef<CSystemPackDesc>> CustomContents; // contents by others that the original map has
+    std::vector<CMwNodRef<CSystemPackDesc>> CustomContents; // the CustomContents of the map from which this was cut
 
 private:
     friend CGameCtnCollection;

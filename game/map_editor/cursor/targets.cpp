@@ -15,8 +15,8 @@
 
 // Heights.
 
-// If the block would bring its own ground along, as a hill does, returns its variant, otherwise null. Such a block
-// stands as high as its ground begins.
+// Returns the variant of a block that would bring its own ground along, as a hill does, or null for other blocks. Such
+// a block stands as high as its ground begins.
 static const CGameCtnBlockInfoVariantGround* GetGroundShaper(const SBlockPlacementCheck& check,
                                                              const CGameCtnBlockInfo& model)
 {

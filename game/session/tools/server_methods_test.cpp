@@ -422,7 +422,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     };
     EXPECT_TRUE(Tell(play()).starts_with("NewOpenMatch"));
     match.Remove(*ofEve->User);
-    Host->Do([&] { match.Add(*ofEve); }); // Eve is no longer in the match, so her score does not count
+    Host->Do([&] { match.Add(*ofEve); }); // Eve is no longer in the match, so this adds nothing
     const std::string results = Tell(Host->Do([&] { return match.SendResults(); }));
     EXPECT_NE(results.find("<l>bob</l><i>1</i><k>1</k>"), results.npos) << results;
     EXPECT_EQ(results.find("eve"), results.npos);
