@@ -59,7 +59,7 @@ bool IsBare(const CPlugTree& tree)
 bool RemoveMeshes(CPlugTree& tree)
 {
     if (!tree.Flags.IsVisible) return false;
-    // AddTree has already taken the meshes that the generator made, so it must not make them again
+    // AddTree also takes the meshes that generators make, so they must not be made again
     if (tree.GetGenerator()) tree.SetGenerator(nullptr, false);
     bool hadMesh = tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>;
     if (hadMesh) tree.SetVisual(nullptr);

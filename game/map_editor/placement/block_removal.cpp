@@ -158,8 +158,8 @@ void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
     MarkBlockDirty(editor, block, false);
 }
 
-// Renews the clips of the blocks that shared cells with the removed block `former`, and tells the grid which of their
-// clips are free again.
+// Marks the clips of the blocks that shared cells with the removed block `former` as outdated, and tells the grid which
+// of their clips are free again.
 static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     CMapGrid& grid = GetGrid(editor);
