@@ -207,7 +207,7 @@ bool CControlButton::ShowPart()
         { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed },
         { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed }, // with the focus
         { kOnFocus, kOffFocus, kOn, kOff, kOnGrayed, kOffGrayed },
-        { kOffGrayed, kOnGrayed, kOff, kOn, kOffFocus, kOnFocus }, // read-only
+        { kOffGrayed, kOnGrayed, kOff, kOn, kOffFocus, kOnFocus }, // while the button is read-only
         { kOnGrayed, kOffGrayed, kOn, kOff, kOnFocus, kOffFocus },
     };
     FindParts();

@@ -55,5 +55,5 @@ private:
     CMwNodRef<CMwCmdBlockMain> ActionScript; // only saved and loaded, never run
     CMwNodRef<CPlugTree> m_Parts[kPartCount];
     bool m_ArePartsKnown = false;
-    std::optional<CMwNodRef<CMwNod>> m_ShownNod; // what the bound member had when it was last shown
+    std::optional<CMwNodRef<CMwNod>> m_ShownNod; // the object in the bound member when the button last showed it
 };

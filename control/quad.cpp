@@ -91,7 +91,7 @@ void CControlQuad::Clean()
     CControlBase::Clean();
 }
 
-// Puts the tree where the control's box is. With "Left" and "Top", that is below the control's place, to the right.
+// Moves the tree to the upper left corner of the control's box, where x and y are greatest.
 void CControlQuad::Place(CPlugTree& tree, float depth)
 {
     const GmVec3 place = Box.IsEmpty() ? GmVec3() : Box.Max();

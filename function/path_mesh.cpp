@@ -54,7 +54,7 @@ void CFuncPathMesh::Rebuild()
         const GmVec3 &a = points[indices[i]], &b = points[indices[i + 1]], &c = points[indices[i + 2]];
         if (a.IsNearlyEqual(b) || b.IsNearlyEqual(c) || c.IsNearlyEqual(a)) continue;
         const GmVec3 ab = b - a, ac = c - a;
-        if (Dot(ab, ac) > Length(ab) * 0.99f * Length(ac)) continue; // leaves out slivers
+        if (Dot(ab, ac) > Length(ab) * 0.99f * Length(ac)) continue; // leaves out triangles that are very narrow at `a`
         m_Mesh.AddTriangle(a, b, c);
     }
     m_Mesh.LinkNeighbours();

@@ -24,7 +24,7 @@ TEST(FuncVisual, ShiversOnceAFrame)
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     const auto flag = MakeFlag();
     CFuncVisualShiver shiver;
-    shiver.Planes[0].IsUsed = true; // the flag keeps still at the ground
+    shiver.Planes[0].IsUsed = true; // Planes[0] is the ground, where the flag does not move
     CFuncStateRef state;
     shiver.Apply(0, *flag, state);
     const float top = 0.1f * (1 - std::exp(-3.f));

@@ -10,7 +10,7 @@ public:
     static constexpr u32 kNoStyle = 0xFFFFFFFF;
 
     struct SStyle {
-        std::array<u32, 4> Words = {}; // only renderers know what they mean
+        std::array<u32, 4> Words = {}; // how the boxes look, in a form that only renderers understand
         u32 Key = kNoStyle;
     };
     // Names the style of a volume: `Style`, or if that is null, the one of the manager's `Styles` that has the key

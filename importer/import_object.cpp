@@ -126,7 +126,8 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     CSystemArchiveNod::CollectFileDependencies(*file, &missing);
     const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // stands in for mesh files that are gone
     for (const CFastStringInt& path : missing) {
-        if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {}; // the artist has removed the animations
+        // the game's item had animations, but the artist has removed their file
+        if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {};
         if (StringIntEndsWithNoCase(path, ".Solid2Model.kvz"))
             if (CSystemFid* const gone = CSystemEngine::s_Instance->CreateFidByPath(path)) gone->AttachNod(*mesh);
     }

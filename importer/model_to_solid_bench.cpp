@@ -98,7 +98,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
     std::vector<double> ratios;
     double memory = 0;
     for (auto _ : state) {
-        malloc_trim(0); // gives back the memory that writing the file and the last round have used
+        malloc_trim(0); // gives back the memory of earlier rounds, so that only this round is measured
         PeakMemory();
         const std::clock_t start = std::clock();
         const CMwNodRef<CPlugSolid> solid = Convert(read(file));

@@ -441,7 +441,7 @@ TEST(ObjectCommand, MakesTheSurfaceToCollideWith)
         EXPECT_NEAR(Length(triangle.Plane.Normal), 1, 1e-5);
         EXPECT_GT(Dot(triangle.Plane.Normal, mesh.Vertices[triangle.Vertices[0]]), 0);
     }
-    std::vector<u32> found; // each triangle once, in its own box
+    std::vector<u32> found; // the triangles in the tree's leaves: each must be there once, with its own box
     for (const GmBoxTreeNode& node : mesh.GetTree().Nodes) {
         if (!node.IsLeaf()) continue;
         found.push_back(node.GetItem());

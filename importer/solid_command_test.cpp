@@ -156,7 +156,8 @@ TEST(SolidCommand, GoesOnAfterAFileThatFails)
     EXPECT_EQ(program.Errors, "");
 }
 
-// Two squares whose corners are doubled where they meet. Damaged, they are turned by 90 degrees.
+// A door and its damaged form. Each consists of two squares that touch, but have corners of their own. The damaged form
+// is turned by 90 degrees.
 TEST(SolidCommand, DamagedPartsKeepTheirShape)
 {
     const std::vector<double> intact{ 0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0, 1, 0, 0, 2, 0, 0, 2, 1, 0, 1, 1, 0 };

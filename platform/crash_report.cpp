@@ -29,7 +29,7 @@ constexpr struct {
 
 // Prepared beforehand: a crashed program may not allocate any more.
 std::string s_CrashFile, s_Launcher, s_CrashArgument, s_ProgramArgument;
-size_t s_PlaceAt = 0; // where the name of `s_CrashFile` gets the place of the crash, in digits
+size_t s_PlaceAt = 0; // where in the name `s_CrashFile` the place of the crash is written, as digits
 const CCrashNote* s_InnermostNote = nullptr;
 char s_Kept[0x10000];
 size_t s_KeptSize = 0; // bytes ever written to `s_Kept`; the latest of them are there

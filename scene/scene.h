@@ -73,7 +73,8 @@ class CScene : public CMwNod, public SMotionScene {
     CMwNodRef<CControlStyleSheet> StyleSheet;                   // the styles of the controls in this scene
     CMwNodRef<CScenePhy> ScenePhy;                              // null in 2D scenes
     CFastBuffer<CMwNodRef<CMotionManager>> MotionManagerModels; // copied when a manager of their class is asked for
-    CFastArray<u32> ExcludedMotionManagerClasses; // neither these nor classes derived from them are created
+    // managers of these classes, and of classes derived from them, are not created
+    CFastArray<u32> ExcludedMotionManagerClasses;
     CSceneHelpers Helpers;
     CFastBuffer<u8> FirstPersonOwners; // players through whose eyes a camera looks in this frame
 

@@ -27,7 +27,7 @@ public:
         Fid = nod ? nod->Fid : nullptr;
         Nod.SetNod(Fid ? nod : nullptr);
     }
-    void Archive(CClassicArchive& archive) // stores the file alone
+    void Archive(CClassicArchive& archive) // stores only the file, not the object
     {
         archive.DoFid(&Fid);
         if (Nod && Nod.Nod()->Fid != Fid.Get()) Nod.SetNod(nullptr);

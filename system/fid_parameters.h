@@ -131,5 +131,5 @@ public:
 // A file that an object depends on.
 struct SFidDependency {
     CMwNodRef<CSystemFid> Fid;
-    bool IsNameOnly = false; // the object does not depend on the parameters that the file was loaded with
+    bool IsNameOnly = false; // only the file matters to the object, not the parameters that it was loaded with
 };

@@ -108,7 +108,7 @@ bool CSystemFile::Close()
 void CSystemFile::SetPosition(u32 position)
 {
     position = std::min(position, GetSize());
-    // A step back wraps around to a large number: then none of the bytes that were read ahead are kept.
+    // For a step back, `forward` wraps around to a large number. Then none of the bytes that were read ahead are kept.
     const u32 forward = position - m_Position;
     const u32 kept = forward < m_AheadSize ? forward : m_AheadSize;
     m_AheadStart += kept;

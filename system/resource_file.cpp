@@ -38,7 +38,8 @@ private:
     void Grow(size_t size)
     {
         constexpr size_t kSizes[] = { 64 << 10, 4 << 20, 256 << 20, 1 << 30, 0xFFFFFFFF };
-        m_RoomSize = *std::ranges::lower_bound(kSizes, size); // memory that is not touched costs next to nothing
+        // takes more than is needed: memory costs next to nothing until it is used
+        m_RoomSize = *std::ranges::lower_bound(kSizes, size);
         auto room = std::make_unique_for_overwrite<u8[]>(m_RoomSize);
         std::copy_n(m_Room.get(), m_Size, room.get());
         m_Room = std::move(room);
@@ -153,7 +154,7 @@ struct SStoredFolder {
     CFastStringInt Name;
     bool IsResolved = false;
     CFastStringInt Path = {};
-    CMwNodRef<CSystemFids> Found[2] = {}; // the folder below each of the two roots
+    CMwNodRef<CSystemFids> Found[2] = {}; // the folder as it was found below each of the two roots
 };
 
 void ResolveFolder(std::span<SStoredFolder> folders, u32 index, std::span<CSystemFids* const, 2> roots)

@@ -48,7 +48,9 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     const CMwNodRef<CMwNod> nod(info.Factory());
     if (info.ClassId == ClassIdOf<CHmsLightMap> || info.ClassId == ClassIdOf<CGameCtnChallenge> ||
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
-        nod->OnArchiveRead(); // makes what loaded objects always have: a mood, parameters, or the slots of their kind
+        // gives a new object what loaded ones of these classes always have: a mood, parameters, or the slots of their
+        // kind
+        nod->OnArchiveRead();
     nod->OnCreate();
     AddElements(*nod);
     // not the language of this computer

@@ -29,7 +29,7 @@ void COalVoice::Stop()
 void COalVoice::SetPlayCursor(float seconds)
 {
     CAudioVoice::SetPlayCursor(seconds);
-    ReleaseSources(); // the sources that the next update makes begin at the cursor
+    ReleaseSources(); // the next update makes new sources, which begin at the cursor
 }
 
 void COalVoice::Place(u32 source, const SAudioVoiceMix& mix, float gain, float pitch)

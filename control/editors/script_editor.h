@@ -53,7 +53,7 @@ class CControlScriptEditor : public CControlBase {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
 
-    CTextFormatter Formatter; // changes of it show in texts that are set later
+    CTextFormatter Formatter; // a change of it affects only texts that are set afterwards
     bool EditRefused = false; // the user has tried to edit a read-only text
 
 private:

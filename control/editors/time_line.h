@@ -107,7 +107,7 @@ private:
 
     // The tracks, blocks and keys of the owner. Any call of SIo may change them.
     SIo* GetIo() const { return m_Io.lock().get(); }
-    bool Has(const SElement& element) const; // whether the element exists; parts that are kNone are not checked
+    bool Has(const SElement& element) const; // whether the parts that `element` names exist; kNone names none
     bool HasKey(const SElement& element) const { return element.Key != kNone && Has(element); }
     bool CanMove(const SElement& element) const;
     SLimits GetKeyLimits(const SElement& key) const; // how far the key can move between its neighbours

@@ -243,7 +243,7 @@ CControlGrid::SBorders CControlGrid::FindBorders()
         width = std::max(width, 2 * box.HalfDiag.x);
         height = std::max(height, 2 * box.HalfDiag.y);
     }
-    // With UseTableLayout, 0 asks for the size of the largest column or row.
+    // With UseTableLayout, a wanted size of 0 stands for that of the largest column or row.
     const auto makeUniform = [this](std::span<float> sizes, float wanted, bool withEmpty) {
         if (UseTableLayout && wanted <= 0) wanted = *std::ranges::max_element(sizes);
         for (float& each : sizes)

@@ -55,7 +55,7 @@ private:
     void SetLinesPerPage(u32 count) { NbLinesPerPage = count, MarkLayoutDirty(); }
     void SetColumnsPerPage(u32 count) { NbColumnsPerPage = count, MarkLayoutDirty(); }
 
-    u32 CurrentPage = 0;                            // stays when the list is filled again, if it still has that page
+    u32 CurrentPage = 0; // stays when the list is filled again, unless the list has become too short for this page
     CFastBuffer<CMwNodRef<CControlBase>> ListCards; // null: not made yet
     FMakeCard m_MakeCard;
     // The selected cards among those that are not created yet. A created card has IsSelected.

@@ -54,7 +54,7 @@ MW_CLASS_TABLE(CControlPager) = {
 CControlPager::CControlPager()
 {
     IsReadOnly = IsStackNeeded = true;
-    BindMember(nullptr, "CurrentPage"); // the object that has the member is set later
+    BindMember(nullptr, "CurrentPage"); // only names the member; the object that has it is set later
 }
 
 void CControlPager::ArchiveLabelAndButtons(CClassicArchive& archive)

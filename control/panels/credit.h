@@ -47,7 +47,8 @@ private:
     void Place();
 
     SControlStyleRef m_Styles[kStyleCount];
-    CMwNodRef<CControlLayout> GlobalLayout, BlocksLayout; // their PaddingVertical: the gap after a block; after a line
+    // GlobalLayout has the gap after a block as its PaddingVertical, BlocksLayout the gap after a line
+    CMwNodRef<CControlLayout> GlobalLayout, BlocksLayout;
     bool AnimEnabled = false;
     float LocalTimer = 0;
     std::vector<std::vector<SLine>> m_Blocks;

@@ -31,7 +31,7 @@ class CControlForm : public CControlContainer {
 private:
     struct SPart {
         CMwNodLink<CPlugTree> Tree;
-        CMwId Name; // the tree's name when it was found
+        CMwId Name; // the name that the tree had when it was found
     };
     CPlugTree* FindPart(CPlugTree& model, CMwId id);
     CControlBase* FindChildOf(const CPlugTree* part) const;

@@ -5,7 +5,7 @@
 #include "function/enum.h"
 #include "plug/plug.h"
 
-enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // Default: the one that the kind of control uses
+enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // Default: as is usual for the kind of control
 template <> inline constexpr SMwEnum EnumOf<ETextMode> = { "", { "Normal", "Editable", "GrayedOut", "Default" } };
 enum class EControlDisplayType : u32 { Text, Icon, TextAndIcon };
 template <> inline constexpr SMwEnum EnumOf<EControlDisplayType> = { "", { "Text", "Icon", "Text&Icon" } };

@@ -306,7 +306,7 @@ void CControlTextEdition::PushUndo()
             const auto [from, to] = std::ranges::mismatch(m_StepText, m_Text);
             last.Start = u32(from - m_StepText.begin());
             const size_t room = std::min(m_StepText.size(), m_Text.size()) - last.Start;
-            size_t same = 0; // the number of equal characters at the end
+            size_t same = 0; // how many characters both texts have in common at the end
             while (same < room && m_StepText[m_StepText.size() - 1 - same] == m_Text[m_Text.size() - 1 - same]) ++same;
             last.Here = m_StepText.substr(last.Start, m_StepText.size() - same - last.Start);
             last.Next = m_Text.substr(last.Start, m_Text.size() - same - last.Start);

@@ -22,7 +22,8 @@ public:
     // Says which characters are seen, and in which colours.
     class CTextFormatter {
     public:
-        // Sets as many characters as `text` has. If it adds no run, all of them are white.
+        // Fills `shown` with as many characters as `text` has, and `runs` with their colours. Without runs, all are
+        // white.
         virtual void Format(std::u32string_view text, std::u32string* shown, std::vector<SRun>* runs) const = 0;
 
     protected:

@@ -21,7 +21,7 @@ class CControlSlider : public CControlBase {
     void OnFocusLost() override;
     void OnRemovedFromScene() override;
 
-    EAxis Axis = EAxis::X; // only stored
+    EAxis Axis = EAxis::X; // files hold it, but it has no effect
     float Ratio = 0;
     CMwId IconIdBar, IconIdCursor;
     SControlValueRange Range; // `Min` and `Max` only count for natural numbers without a range of their own

@@ -160,8 +160,9 @@ struct GmMat3 {
     GmMat3& SetFromQuat(const GmQuat& turn);
     GmMat3& SetInterpolated(const GmMat3& a, const GmMat3& b, float t);
 
-    // SetFromAxes takes the axes as they are. The functions that are named after directions keep the first one, and the
-    // second one as nearly as possible. Without a direction to go by, they set the identity.
+    // SetFromAxes takes the axes as they are. The functions that are named after directions set a turn that has exactly
+    // the first direction, and the second one as nearly as possible. If the directions are zero or parallel, they set
+    // the identity.
     GmMat3& SetFromAxes(const GmVec3& x, const GmVec3& y, const GmVec3& z);
     GmMat3& SetFromDirUp(const GmVec3& dir, const GmVec3& up);
     GmMat3& SetFromUpDir(const GmVec3& up, const GmVec3& dir);
@@ -227,7 +228,7 @@ struct GmQuat {
     GmQuat& RotateX(float angle); // turns it further, about an axis of the world
     GmQuat& RotateZ(float angle);
 
-    // About x by b, then about z by c, then about y by a.
+    // Turns about x by `b`, then about z by `c`, then about y by `a`.
     GmQuat& SetFromEuler(float a, float b, float c);
     GmVec3 GetEuler() const; // returns the a, b and c of SetFromEuler
 

@@ -35,7 +35,8 @@ struct GmBoxAligned {
     GmBoxAligned& Transform(const GmIso4& place);
     GmBoxAligned& Rotate(const GmMat3& rot);
 
-    // An empty box contains every point. It may also meet boxes that lie elsewhere.
+    // The next two tests take no care of empty boxes: such a box contains every point, and may meet boxes that lie
+    // elsewhere.
     bool ContainsPoint(const GmVec3& point) const { return Reaches(HalfDiag, point - Center); }
     bool Intersects(const GmBoxAligned& other) const
     {
@@ -72,7 +73,7 @@ struct GmBoxOriented {
     bool operator==(const GmBoxOriented&) const = default;
 };
 
-// A box that may be missing, and its place.
+// A box with its place, as files hold them. Without HasBox, there is no box.
 struct GmBoxAlignedRecord {
     bool HasBox = false;
     GmBoxAligned Box;

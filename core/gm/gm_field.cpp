@@ -133,7 +133,7 @@ u32 GmField2Packed::FindLeaf(u32 i, u32 j) const
         const u32 axis = step % 2, half = halfAt(step / 2 + 1);
         if (place[axis] < middle[axis]) {
             middle[axis] -= half;
-            ++index; // the node of the lower half comes next
+            ++index; // the node of the lower half directly follows its parent
         } else {
             middle[axis] += half;
             index += std::max(m_Nodes[index], 1u);

@@ -384,7 +384,8 @@ TEST(MemberPath, LeadsIntoPartsOfTheObject)
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(screen, "OnYes"), 0);
     EXPECT_EQ(path.GetTarget().Member->Id(), 0x01FF8042u);
-    EXPECT_EQ(screen.ParamSetByPath(path, nullptr), kParamNotPossible); // no page yet
+    // the member is part of a page that does not exist yet
+    EXPECT_EQ(screen.ParamSetByPath(path, nullptr), kParamNotPossible);
     screen.Page = std::make_shared<CTestPage>();
     EXPECT_EQ(screen.ParamSetByPath(path, nullptr), kParamDone);
     EXPECT_EQ(screen.Page->Answer, 1u);

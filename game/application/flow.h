@@ -116,7 +116,8 @@ public:
     // Called before the player drives a ghost for the cut scenes.
     virtual CMwRoutineOf<bool> PrepareRecordZizuzUzevedaGhost() { co_return true; }
 
-    // Replays: game/menu_pages/local/replay_dialogs.cpp. Without a renderer there are no videos.
+    // What a player can do with a replay. The dialogs are in game/menu_pages/local/replay_dialogs.cpp. Videos need a
+    // renderer.
     enum EReplayAction : u32 {
         kBack = 30,
         kRace = 57,

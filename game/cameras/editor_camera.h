@@ -54,7 +54,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
 
     float BaseHeight = 0;
     float ExtraBackDistance = 0;
-    bool UseSimpleScroll = false; // scroll at one speed, and only while the pointer is at the very border
+    bool UseSimpleScroll = false; // the map scrolls at one speed, and only while the pointer is at the very border
     u32 ParamScrollHoldTime = 40, ParamScrollRepeatTime = 30;
     // The band at the bottom where editors have buttons. The map does not scroll there, except at the very sides.
     float ParamScrollLowerLimitStart = -0.55f, ParamScrollLowerLimitEnd = -0.99f;

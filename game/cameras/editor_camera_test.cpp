@@ -50,7 +50,8 @@ TEST(EditorCamera, TurnsByQuarters)
     };
     EXPECT_NEAR(turn(false), 0, 1e-5f);
     EXPECT_NEAR(turn(false), -1, 1e-5f);
-    const float quarters[] = { 0, 1, 2, -1, 0, 1 }; // three quarter turns to the right are the same as one to the left
+    // in quarter turns: three to the right are the same as one to the left
+    const float quarters[] = { 0, 1, 2, -1, 0, 1 };
     const u32 quadrants[] = { 0, 3, 2, 1, 0, 3 };
     for (u32 i = 0; i < 6; ++i) {
         EXPECT_NEAR(turn(true), quarters[i], 1e-5f) << i;

@@ -56,7 +56,7 @@ class CGameControlGridCard : public CGameControlGrid {
     void Draw() override;
     void Clean() override;
 
-    bool PushByColumns = false; // column by column, not row by row
+    bool PushByColumns = false; // cards fill one column after the other, not one row after the other
     bool LeftToRight = true, UpToDown = true;
     bool CacheAtCreation = true; // keeps each created card, so that its cell can use it again
     bool UseCustomSelection = true;

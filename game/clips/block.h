@@ -20,7 +20,8 @@ struct SMediaPlacement {
     GmIso4 GetLocation() const;
 
     GmVec3 Position, Angles;
-    bool RotatesFirst = true; // turns first and then moves, otherwise the other way round
+    // true: the object turns in its place; false: the turn also swings Position around the origin
+    bool RotatesFirst = true;
 };
 
 // One timed element of a cut scene: a camera move, an effect, a text, a ghost. The clip player installs it in the

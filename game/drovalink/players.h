@@ -32,7 +32,8 @@ struct SDrovalinkPlayerFilter {
     EStatus Status = Any;
 };
 
-// How the cells of a list of players are arranged. Without `Cell` nobody is shown.
+// How the cells of a list of players are arranged. `Cell` is the control that is copied for each player; without it,
+// nobody is shown.
 struct SDrovalinkPlayerLayout {
     CMwNodRef<CControlContainer> Cell = {};
     GmVec2 Origin, CellSize;

@@ -13,5 +13,5 @@ public:
     // The number that the saved solid gets among the looks of the block's model. Empty if no number is free.
     std::optional<u32> Look;
     bool IsSaved = false;
-    SCameraOrbitalKey Camera; // the view that the next editor takes over
+    SCameraOrbitalKey Camera; // the view, so that it stays the same when one editor hands over to the other
 };

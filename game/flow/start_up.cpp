@@ -416,7 +416,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     if (app.Game.IsDedicatedServer || !app.Game.Profile) co_return false;
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
     co_await DisconnectFromInternet(app); // signs out of the former account, if there was one
-    ApplyCurrentProfile(app);             // without the account, the player has another login
+    ApplyCurrentProfile(app);             // the player has another login now, because the account is signed out
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     co_return co_await SignIn(app);
 }
@@ -447,8 +447,8 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     co_await run(CheckCacheSize(&app));
     co_await run(LoadStartUpData(&app));
     co_await run(FindPlayer(app, isOnline));
-    // Settles the player once more, because an error may have left the player halfway, and because the account brings a
-    // name, which /nickname replaces.
+    // Called once more, because an error may have ended the step above halfway, and because the account brings a name,
+    // which /nickname replaces.
     SettlePlayer(app);
     ForgetOptions(app, { "/nickname" });
     StartAdvertising(app);

@@ -89,7 +89,7 @@ struct SHud3dLayout {
     };
     SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor);
 
-    float Unit;                        // how wide a picture is
+    float Unit;                        // the width of the avatar and of the square
     GmVec2 Center, Size;               // the label's box, which is kept on the screen
     GmVec2 Icon, Square, Avatar, Name; // the middles of the pictures, and where the name begins
     float FirstGauge;                  // the height of the middle of the first gauge; the other gauges follow below it

@@ -202,7 +202,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     SGameCtnSubCell DragFrom, DragTo;      // the corners of the box that the user drags
     CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
-    // Where the cursor's box is seen: the screen reaches from -1 to 1.
+    // The part of the screen in which the cursor's box is seen. The whole screen reaches from -1 to 1.
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;
     float CameraAngle = 0;
 
@@ -234,7 +234,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h
     CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
     CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
-    GmInt3 PluginOffset; // moves the window of the edited plug-in
+    GmInt3 PluginOffset; // where the window of the edited plug-in stands
     CMwNodLink<CSystemFid> PluginToEdit;
 
     // Tools.
@@ -263,7 +263,7 @@ protected:
     virtual CMwNodRef<CMwNod> CreatePart(u32 classId) const;
 
 private:
-    friend CMapEditorInput; // calls SweepAndSave
+    friend CMapEditorInput; // needs SweepAndSave
 
     template <EMapAction action> void PressButton() { Press(action); }
     template <auto tool> void Use() // calls a tool, which is a function elsewhere

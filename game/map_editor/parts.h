@@ -31,7 +31,7 @@ public:
     virtual void OnValidationChanged() = 0; // called when the map has been validated, or no longer is
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasFocus() const = 0;
-    virtual bool IsDialogShown() const = 0; // a dialog of the screen itself
+    virtual bool IsDialogShown() const = 0; // whether one of the screen's own dialogs is open
     virtual bool IsTyping() const { return false; }
     virtual void ToggleBlockRotation() = 0;
     virtual void EditSnapCamera() {} // lets the user choose where the picture of the map is taken

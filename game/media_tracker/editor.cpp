@@ -277,7 +277,7 @@ void CGameCtnZizuzUzeveda::ReloadClip()
     player.UninstallAll();
     player.DetachEdMediaTracks();
     CGameCtnMediaBlockGhost* reference = nullptr;
-    if (EditedClip) EditedClip->GameTimeAhead = 0; // without a ghost, no race leads up to the clip
+    if (EditedClip) EditedClip->GameTimeAhead = 0; // only a ghost has a race that leads up to the clip
     if (EditedClip && ZizuzUzevedaGhostRefIndex < GhostList.size()) {
         const float ahead = EditedClip->GameTimeAhead = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
         const auto add = [&](CGameCtnGhost& ghost) -> CGameCtnMediaBlockGhost* {

@@ -36,7 +36,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void SetContext(CGameCtnZizuzUzevedaContext* context) { ZizuzUzevedaContext = context; }
     void SetInitialCameraLocation(const SCameraOrbital& camera) { InitialCameraLocation = camera; }
 
-    void Activate() override; // lifecycle.cpp
+    void Activate() override; // this function and the next three are in lifecycle.cpp
     void Deactivate() override;
     void Suspend() override;
     void Resume() override;

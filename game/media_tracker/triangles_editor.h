@@ -83,7 +83,7 @@ private:
         u32 Vertex;
         bool IsNew;
     };
-    std::vector<SCorner> m_Corners; // of the triangle that is being made
+    std::vector<SCorner> m_Corners; // the corners of the triangle that the user is making
     std::vector<GmVec3> m_MoveStart;
     std::optional<GmVec3> m_Base; // new vertices lie on an axis through this point
     u32 m_Axis = 1;

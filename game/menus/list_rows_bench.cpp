@@ -38,7 +38,7 @@ static double ListFiles(u32 count)
     return time;
 }
 
-// "growth" is how many times as long it takes with ten times as many files.
+// The counter "growth" tells how many times as long it takes to list ten times as many files.
 static void FileRows(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -9,7 +9,7 @@ SMenuPage GetMenuPage(EMenuPage page)
     using enum EMenuPage;
     using enum SMenuPage::ENext;
     switch (page) {
-    case Main:                   return { .Show = "MenuMain", .Game = kLocalMap }; // Game: for a map that a link names
+    case Main:                   return { .Show = "MenuMain", .Game = kLocalMap }; // Game is for maps opened by links
     case HotSeat:                return { .Show = "MenuHotSeatCreate", .Game = kLocalPlaylist };
     case SplitScreenControls:    return { .Show = "MenuSplitScreenControls_Start" };
     case SplitScreenPlayers:     return { .Show = "MenuSplitScreenPlayers", .Game = kLocalSplitScreen };

@@ -40,7 +40,8 @@ struct CGameOfficialRecorder {
     bool CustomEnabled = false;
     CFastStringInt CustomServerName;
     CFastString CustomAdSuffix;
-    u32 NextStart = 0; // ms: until then the player trains, and is not asked
+    // in ms: until then, runs are only training, and the player is not asked to start an official one
+    u32 NextStart = 0;
 
     // What the master server pays for the run that it watches: for bronze, silver, gold and the author's medal.
     std::array<u32, 4> MedalMoney = {};

@@ -48,7 +48,7 @@ private:
         ServersFavouritesPerPageCount = 100, PlayersPerPageCount = 100;
 };
 
-// Finds players ("t" is "p") or servers ("s") by their names.
+// Finds players or servers by their names. The parameter "t" says which: "p" or "s".
 class CGameRemoteBufferDataInfoFinds : public CGameRemoteBufferDataInfo {
     MW_CLASS(CGameRemoteBufferDataInfoFinds, CGameRemoteBufferDataInfo)
 

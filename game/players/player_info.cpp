@@ -27,7 +27,7 @@
 MW_CLASS_TABLE(CGamePlayerInfo) = {
     .ClassId = 0x0308A000,
     .Factory = MwNew<CGamePlayerInfo>,
-    // Scripts may declare variables for a player, and those of modes also persistent ones.
+    // Scripts may declare plain variables for a player, and the scripts of modes also persistent ones.
     .ScriptDeclareFlags = 0x03,
     .MemberTags = kForScripts | kUserText,
     .Members = {
@@ -194,7 +194,8 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
 // refers to them by these places.
 static void CutTags(SPlayerTagSelection& tags)
 {
-    constexpr size_t kMaxTags = 256, kMaxShown = 16, kLongestNames = 2000; // kLongestNames: of all names together
+    // kLongestNames: how many characters the names of all tags may have together
+    constexpr size_t kMaxTags = 256, kMaxShown = 16, kLongestNames = 2000;
     tags.Entries.resize(std::min(tags.Entries.size(), kMaxTags));
     std::erase_if(tags.Shown, [&](u32 place) { return place >= tags.Entries.size(); });
     tags.Shown.resize(std::min(tags.Shown.size(), kMaxShown));

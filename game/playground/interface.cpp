@@ -174,8 +174,8 @@ void CGamePlaygroundInterface::UpdateVisibility()
     if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden && m_Display != kHidden && !areHidden;
 }
 
-// Fills the UI of the second and further players at this machine, on which their mode runs. The first player gets what
-// the mode shows in the same way as guests.
+// Fills the UI of the second and further players at this machine with what the game mode shows them. The first player's
+// UI is filled in the same way as that of a guest.
 void CGamePlaygroundInterface::UpdateOtherSeatUIs()
 {
     const CGameCtnApp* const app = GetApp();

@@ -173,7 +173,7 @@ TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
 {
     constexpr float kEdge = 64;
     CGameScene& scene = *Game->GameScene;
-    Map->OutOfZoneVolume.Boxes = { { { 0, 0, 6 }, { 23, 15, 8 } } }; // across the whole map
+    Map->OutOfZoneVolume.Boxes = { { { 0, 0, 6 }, { 23, 15, 8 } } }; // closed from one side of the map to the other
     const auto drive = [&] {
         const CMwNodRef<CSceneVehicleCar> car = Play().Car;
         Key(SDL_SCANCODE_UP, true), Frames(400), Key(SDL_SCANCODE_UP, false);
@@ -436,7 +436,8 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
 TEST_F(Playground, AFullReplayBeginsAnew)
 {
     Frames(50);
-    const auto fill = [&] { // as if the car had stood there for hours
+    // fills the replay, as if the car had stood there for hours, and returns the message on the screen
+    const auto fill = [&] {
         SGhostSamples& samples = Running.ReplayRecord->Ghosts[0]->EditSamples();
         const std::vector<u8> last(samples.Get(0).begin(), samples.Get(0).end());
         while (samples.Add(last)) {
@@ -650,7 +651,8 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     Press(SDL_SCANCODE_2); // the view through the player's eyes, in which the player's own car is hidden
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
-    Core->InitSimulationSchedule(Core->GetGameTime() - 200); // the clock of a guest may be set back like this
+    // sets the clock back, as can happen on the machine of a guest
+    Core->InitSimulationSchedule(Core->GetGameTime() - 200);
     Frames(5);
     EXPECT_FLOAT_EQ(getHeight(), 500);
     EXPECT_TRUE(Running.Car->Item->Groups.IsVisible);

@@ -31,7 +31,7 @@ void CTeamEmblems::Update(const CGameCtnApp& app)
                                            u"Teams\\Emblem_Red.dds" };
     CScene3d* const scene = app.GameScene ? app.GameScene->GetScene() : nullptr;
     auto* const colors = scene ? scene->GetManager<CSceneMgrMapColoring>() : nullptr;
-    if (!colors) return; // the scene has no bases
+    if (!colors) return; // this scene has no bases, which show the emblems
     const FFiles own = GetOwnFiles(app);
     if (colors->EmblemBitmap && m_Shown == own) return;
     m_Shown = own;

@@ -74,7 +74,8 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CInputBindingsConfig> GetInputBindings(const CFastString& setName, bool create);
 
     // Campaigns that the player has put together, one for each environment: game/profile/own_campaigns.cpp
-    CMwNodRef<CGameCtnCampaign> GetOwnCampaign(CMwId collection); // if there is none, makes one with five groups
+    // if the player has none for this environment, makes one with five groups
+    CMwNodRef<CGameCtnCampaign> GetOwnCampaign(CMwId collection);
     s32 IndexOfCampaign(const CGameCtnCampaign& campaign) const;
     bool HoldsMap(const CGameCtnChallengeInfo& map) const;
     void RemoveMap(CGameCtnChallengeInfo& map); // removes the map from all these campaigns

@@ -325,7 +325,8 @@ TEST(Profile, CountsWhatWasPlayed)
     expect(150, 75, 90);
     EXPECT_EQ(Member<u32>(*profile.GameStats, "TotalTimeInEditChallenge"), 30u);
     EXPECT_EQ(profile.TotalPlayTime, 180u);
-    profile.GameStats->Add({ .Map = Map("A"), .Name = u"First", .Played = { { .InSolo = 10 } } }); // on another machine
+    // as if the player had also played on another machine
+    profile.GameStats->Add({ .Map = Map("A"), .Name = u"First", .Played = { { .InSolo = 10 } } });
     for (int i = 0; i < 2; ++i) {
         profile.RefreshScoresAndStats();
         expect(160, 80, 100);

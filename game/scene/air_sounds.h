@@ -14,7 +14,7 @@ public:
     ~CAirSounds();
 
     struct SHeard {
-        float Closeness = 0; // 0 to 1
+        float Closeness = 0; // rises to 1 while a camera follows the vehicle, and falls to 0 afterwards
         float Speed = 0;     // m/s
         float Woosh = 0;     // how loud the woosh between walls is
         bool IsWooshing = false;

@@ -37,7 +37,8 @@ class CGameScene : public CMwNod {
     // The functions for the steps of a frame, to be called in this order. The caller does its own work between them.
     void BeginFrame(u32 timeMs, float period); // also gives each base of the map its colour again
     void UpdateManagers();                     // moves what is in the scene
-    void UpdateVisuals(std::span<const SGameSceneEntry> entries = {}); // also shows what is new on the map
+    // also renews what the scene shows of the map's blocks
+    void UpdateVisuals(std::span<const SGameSceneEntry> entries = {});
 
     void UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables);
 

@@ -78,7 +78,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // The mode that ended the last game with an error. It is kept, because its author may look for the error.
     CMwNodRef<CGamePlaygroundScript> FailedMode;
     const std::unique_ptr<CGameModeServices> OwnModeServices;
-    SGameModeServices* ModeServices; // OwnModeServices; if null, modes have no ladder, no teams and no editor
+    // usually OwnModeServices; while it is null, modes have no ladder, no teams and no editor
+    SGameModeServices* ModeServices;
 
     // Records
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;

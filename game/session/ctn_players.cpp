@@ -80,7 +80,7 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
         const CGameNetPlayerInfo* const former = FindReturningPlayer(*this, request.Login, client.Remote);
-        // 1 if the player's former connection still takes a place: it will be free
+        // 1 if the player comes back while the former connection still takes a place, which becomes free then
         const u32 own = former && former->HasSeat == isPlayer;
         if (isPlayer && places.Players >= places.MaxPlayers + own) return "There are too many players.";
         if (!isPlayer && places.Spectators >= places.MaxSpectators + own) return "There are too many spectators.";

@@ -36,7 +36,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     // minutes.
     CRateLimit Records{ 400, 10 };
     std::optional<CMwId> WantedMap;
-    std::weak_ptr<void> LongAnswer; // expires when the answer has been sent
+    std::weak_ptr<void> LongAnswer; // a long answer on its way to the player; expires when all of it has been sent
 };
 inline SGameConnectionInfo& InfoOf(const SNetServerConnection& client)
 {

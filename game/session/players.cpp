@@ -47,7 +47,7 @@ static void Unlist(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& p
     session.Members->All.erase(player.Get());
 }
 
-// Lets a player take part. From now on, the player's screen shows what the others see.
+// Marks the player as one who takes part, and lets the game mode show things on the player's screen.
 static void Synchronise(CGameNetwork& session, CGameNetPlayerInfo& player)
 {
     MemberOf(session, player).Sync = SGameNetMember::Synchronised;

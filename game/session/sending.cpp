@@ -114,7 +114,8 @@ void WriteEntry(CClassicBufferMemory& buffer, CGameNetPlayerInfo& player, u32 le
     player.NetArchive(archive, level);
 }
 
-// Players whose entries have just been written to their buffers. The entry of a player who leaves meanwhile is empty.
+// Players whose entries for a message have just been written, each into the player's own Buffer. The entry of a player
+// who leaves meanwhile is empty.
 using FEntries = std::vector<CMwNodRef<CGameNetPlayerInfo>>;
 
 void AddEntry(FEntries& entries, const CMwNodRef<CGameNetPlayerInfo>& player, u32 level)

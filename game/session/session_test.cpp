@@ -346,7 +346,8 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
 
-// A stranger cannot take all connections of a server with those for file transfers, which may be silent for long.
+// Connections for file transfers may be silent for long. Even so, one stranger cannot take all connections of a server
+// with them.
 TEST_F(GameSession, OneStrangerTakesNotAllConnections)
 {
     const u32 most = std::exchange(g_NetSettings.MaxPending, 20);

@@ -106,7 +106,7 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
         EXPECT_EQ(countMappings(), 0);
         SetHosting(*app->Network, true);
         EXPECT_EQ(countMappings(), 3) << "files come through one of their own";
-        // A router that was restarted has forgotten the ports.
+        // The ports are forwarded again from time to time, because a router that was restarted has forgotten them.
         core->SetFixedStep(true, 3'600'000);
         core->Frame();
         EXPECT_EQ(countMappings(), 3);

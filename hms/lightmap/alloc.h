@@ -14,7 +14,7 @@ class CHmsLightMapAlloc : public CMwNod {
 
     u32 Width = 2048, Height = 2048; // in texels
     u32 Cols = 0, Rows = 0;
-    u32 UsedBlockCount = 0; // 0, because no code counts them
+    u32 UsedBlockCount = 0; // no code counts the used blocks, so this stays 0
     std::array<u32, 2> OutsideBlockCount{};
     CFastBuffer<u32> CellX, CellW; // the start and width of each column
     CFastBuffer<u32> CellY, CellH; // the start and height of each row

@@ -16,9 +16,10 @@ struct SHmsLightMapBlock : SHmsLightMapReceiver {
 class CHmsLightMapAllocT3 {
 public:
     enum class EMode : u32 {
-        FixedAtlas,    // packs the surfaces into an atlas of `MapSize`, as finely as they fit
-        WantedDensity, // packs them by their second coordinates, into an atlas that is sized for `WantedTexelByMeter`
-        FixedBlocks,   // packs sprites, whose size is that of their solid's `PreLight`; the atlas grows until all fit
+        FixedAtlas, // packs the surfaces into an atlas of `MapSize`, as finely as they fit
+        // packs the surfaces by their second set of coordinates, into an atlas that is sized for `WantedTexelByMeter`
+        WantedDensity,
+        FixedBlocks, // packs sprites, whose size is that of their solid's `PreLight`; the atlas grows until all fit
     };
     struct SRequest {
         EMode Mode = EMode::FixedAtlas;

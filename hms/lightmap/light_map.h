@@ -125,7 +125,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // These functions use the small cache, which the map carries in its own file.
     bool IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time = 0) const;
     bool RestoreFromSmallCache(bool checksSolids, u64 time = 0);
-    void BuildSmallCache(); // fills the small cache from the stored result; without codecs the cache stays as it is
+    // fills the small cache from the stored light map, or leaves it as it is if a codec is missing
+    void BuildSmallCache();
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // shows the full cache in place of the small one, or the other way round
     void BuildSmallCacheTest();

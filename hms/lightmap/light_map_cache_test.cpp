@@ -153,7 +153,8 @@ TEST_F(StoredLightMaps, ComeBackAfterARestart)
     EXPECT_FALSE(Map->GetStoredQuality());
     Map->SetCacheLocation(&GetFolder(), &Key, nullptr, Small);
     EXPECT_EQ(Map->GetStoredQuality(), Default);
-    for (const auto& target : Map->DirTargets->Bitmaps) target->SetTexFilter(0); // as a computation leaves it
+    // a computation of the light map leaves this filter, and LoadCache has to replace it
+    for (const auto& target : Map->DirTargets->Bitmaps) target->SetTexFilter(0);
     ASSERT_TRUE(Map->LoadCache(true));
     for (const auto& target : Map->DirTargets->Bitmaps) EXPECT_EQ(target->TexFilter, 2u);
     EXPECT_EQ(PixelsOf(*Map), pixels);

@@ -213,10 +213,10 @@ private:
     const SQuantiser& m_Quantiser;
 };
 
-// Gives entries to receivers as if the nearest pair of all were taken again and again. A receiver and an entry that are
-// the nearest of each other can be paired at once, whatever the others do. Such a pair is found by a chain, which leads
-// from a receiver to its nearest entry, from there to the nearest receiver, and so on. What is left of the chain is
-// still true after the pair has been taken away.
+// Pairs receivers with entries, as if the nearest pair of all were taken again and again. A receiver and an entry that
+// are the nearest of each other can be paired at once, whatever the others do. To find such a pair, a chain leads from
+// a receiver to its nearest entry, from there to the nearest receiver, and so on. When a pair has been taken away, the
+// rest of the chain is still valid.
 template <class Assign>
 void AssignNearest(const std::vector<SPlaced>& receivers, const std::vector<SEntry>& available,
                    const SQuantiser& quantiser, const Assign& assign)

@@ -11,7 +11,7 @@ struct SHmsLightMapReceiver {
     float GetArea() const; // in square metres: the area that its first set of texture coordinates covers
 
     CHmsSolidVisCst_Static* Constants;
-    const SPlugPreLight* PreLight; // from its solid; null if the solid is not prepared for baked light
+    const SPlugPreLight* PreLight; // how baked light lies on the solid; null if the solid is not prepared for it
     GmVec3 Position;
 };
 

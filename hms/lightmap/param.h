@@ -15,7 +15,7 @@ class CHmsLightMapParam : public CMwNod {
     // read.
     void SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& target, bool threeDirTargets,
                                bool withLightIndex);
-    bool IsOnlyIndirectDir0() const; // whether the first directional light counts only through its bounces
+    bool IsOnlyIndirectDir0() const; // whether the first directional light counts only where other surfaces reflect it
     u32 GetAmbientSampleCount(EHmsLightMapQuality quality) const;
 
     CMwNodRef<CHmsLightMapMood> Mood;

@@ -16,7 +16,8 @@ std::optional<u32> GetLightMapLayer(const CPlugShader* shader)
     return sampler->TexCoordIndex;
 }
 
-// Returns the texture layer of the light map for a shader that was loaded without that sampler.
+// If `shader` was loaded without the sampler of its light map, loads it again with it, and returns the layer of texture
+// coordinates that the sampler uses.
 std::optional<u32> GetSkippedLightMapLayer(const CPlugShader& shader)
 {
     const CMwId name("PreLightGen");

@@ -53,7 +53,7 @@ TEST_F(PackedUpdates, MeshesTakeOverWhereTheirLightLies)
     for (const auto& item : { Items[0], Items[2] }) EXPECT_EQ(UvsNear(item)[4], own[1]);
 
     for (CHmsSolidVisCst_Static* each : constants) each->SetLightMapTransform(kPlace);
-    UvsNear(Items[2])[0] = { 7, 7 }; // a mark that stays until the mesh is written again
+    UvsNear(Items[2])[0] = { 7, 7 }; // a value that is lost as soon as the mesh is written again
     Packer().UpdateLightMapUVs(Items[1]->GetSolid());
     for (u32 i = 0; i < 6; ++i) EXPECT_EQ(UvsNear(Items[0])[i], kPlace.Map(own[i % 3]));
     EXPECT_EQ(UvsNear(Items[2])[0], (GmVec2{ 7, 7 }));

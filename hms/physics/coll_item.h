@@ -40,7 +40,7 @@ struct SHmsCollContactInfo {
 
 // A surface at a place in a collision zone, which owns the item.
 struct SHmsCollItem {
-    static constexpr u32 kSpecialKind = 19; // queries within the zone's exclusion box ignore this kind
+    static constexpr u32 kSpecialKind = 19; // a kind of items that queries ignore within the zone's exclusion box
 
     SHmsCollItem() = default;
     SHmsCollItem(const SHmsCollItem&) = delete;

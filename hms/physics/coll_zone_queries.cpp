@@ -24,7 +24,8 @@ template <class F> void CHmsCollZone::ForEachMovingLeaf(const SList& list, const
         }
 }
 
-// Static leaves are picked by the box around the whole motion, the few others by the motion itself.
+// Calls `use` for the leaves that `box` may meet on its way along `displacement`. Static leaves are picked by the box
+// around the whole way, the few others by the motion itself.
 template <class F>
 void CHmsCollZone::ForEachCandidate(const GmBoxAligned& box, const GmVec3& displacement, const SHmsCollFilter& filter,
                                     const F& use) const

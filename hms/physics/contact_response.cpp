@@ -18,7 +18,7 @@ struct SGroupRule {
 };
 // clang-format off
 constexpr SGroupRule kGroupRules[] = {
-    // groups  impulse  who is told
+    // two groups, whether contacts push them apart, and whether the first and the second are told of contacts
     { 1, 3,    false,   true,  false },
     { 2, 2,    true,    true,  true  },
     { 2, 3,    false,   true,  false },

@@ -183,7 +183,7 @@ protected:
     virtual void BeginCamera(CHmsCamera& camera, const SHmsClearDesc& clear) = 0;
     virtual void EndCamera(CHmsCamera& camera) = 0;
     virtual void PresentSoloCamera(CHmsCamera& camera) = 0;
-    // For renderers to implement: the zone.
+    // For renderers to implement: how a zone and its portals are drawn.
     virtual void RenderZone(CHmsZone& zone) = 0;
     virtual bool CanEnterPortal(CHmsPortal& portal) = 0;
     virtual void SetScissor(const SHmsPixelRect* pixels) = 0; // null removes the scissor rectangle

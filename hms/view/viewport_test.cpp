@@ -167,7 +167,7 @@ TEST_F(HmsViewport, TheTilesOfACaptureMakeUpTheView)
     ASSERT_EQ(Viewport.ParamSetByPath(capture, nullptr), kParamDone);
     Viewport.Frame();
     ASSERT_EQ(Viewport.Tiles, (std::vector<SHmsNat2>{ { 0, 0 }, { 1, 0 }, { 2, 0 }, { 0, 1 }, { 1, 1 }, { 2, 1 } }));
-    for (u32 i = 0; i < 6; ++i) { // from the top left, where x and y are largest
+    for (u32 i = 0; i < 6; ++i) { // the first tile is the one at the top left, where x and y are largest
         const float x = 3 - 2 * float(i % 3), y = 1 - float(i / 3);
         EXPECT_NEARLY(Viewport.Zones[i].Frustum.GetWindowAtDepth(1), (GmRect{ x - 2, y - 1, x, y }));
     }

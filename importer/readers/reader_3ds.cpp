@@ -241,7 +241,8 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     const bool hasSmoothingGroups = object.SmoothingGroups.size() == object.Faces.size();
     mesh->NameId = object.Name;
     mesh->PolyFormat.IsMaterialIndex = isImportMaterials;
-    mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups || isOfBlender; // Blender writes none if all faces are flat
+    // Blender writes no smoothing groups if all faces are flat
+    mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups || isOfBlender;
     mesh->PolyFormat.UvLayerIds.resize(hasUvs);
 
     std::vector<u8> isVertexUsable(vertexCount);

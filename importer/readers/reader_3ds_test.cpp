@@ -181,7 +181,8 @@ TEST(Reader3ds, BlenderHasPivotsInTheScene)
     }
 }
 
-// A table that has moved since its leg was hung below it: the leg's matrix, pivot and keys lead elsewhere.
+// A table has moved since its leg was made its child. The leg's matrix, pivot and keys alone would put the leg
+// elsewhere.
 TEST(Reader3ds, BlenderNamesParents)
 {
     std::vector<S3dsTestMesh> boxes{ Make3dsBox("Leg", { 5.85f, 3.35f, 0 }, { 5.95f, 3.45f, 1 }),

@@ -209,7 +209,8 @@ void CInputPortDx8::OnObject(u32 device, u32 object, u32 value, u32 time)
         EventStore.AddEvent({ input, value }, converted);
 }
 
-// Reports the object that is used, for menus that assign keys. Each object has an input of its own, which names it.
+// Reports the key, button or axis that the player has just used, for menus that assign keys. Each has an input of its
+// own, by which the menus know it.
 void CInputPortDx8::CaptureObject(u32 device, u32 object, u32 value)
 {
     constexpr float kClearMove = 0.5f;
@@ -259,7 +260,7 @@ void CInputPortDx8::OnText(const char* text)
 // meant for the desktop: Alt + Tab and Alt + Enter.
 bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
 {
-    constexpr u32 kZero = SInputKey("ABNT_C1"); // stands for the key 0, because the number 0 means no key
+    constexpr u32 kZero = SInputKey("ABNT_C1"); // replaces the key with the number 0, because 0 means no key
     static constexpr std::pair<char, u32> kEditing[] = { { 'x', 148 }, { 'c', 149 }, { 'v', 150 }, { 'z', 151 },
                                                          { 'y', 152 }, { 'f', 153 }, { 'a', 154 } };
     const bool isPressed = event.state == SDL_PRESSED;

@@ -28,7 +28,7 @@ class CMotionManagerWeathers : public CMotionManager {
     }
 
     float GetTimeRemapped() const { return m_Look ? m_Look->Time.TimeRemapped : 0; }
-    void SetTimeRemapped(float time, bool restart); // without `restart` the clock then stands still
+    void SetTimeRemapped(float time, bool restart); // without `restart`, the clock stands still from then on
     CMotionTimerLoop* GetTimer() const { return m_Timer.Get(); }
 
     // Both return false if the weather cannot be shown, but SelectWeather() returns true if it is the current one.

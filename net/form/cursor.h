@@ -22,7 +22,7 @@ public:
     void DoBytes(std::vector<u8>* bytes, u32 max);
     void DoFixed(void* data, u32 size);
     void DoAddress(SSockAddr* address);
-    void DoMwId(CMwId* id); // with its full name, because messages have no common table of names
+    void DoMwId(CMwId* id); // a name is sent as text, because its value differs from machine to machine
     [[noreturn]] void Refuse(const char* what) const;
 
     CClassicArchive& Archive;

@@ -10,8 +10,8 @@ class CMwCmdFastCall;
 // The part of the game that sends a request. The server finds it in the user agent.
 enum class ENetHttpContext : u32 { None, Browser, Tablet, Menu, InGame };
 
-// Sends requests to one web server, any number at once. Only WaitForRequests waits: otherwise each frame takes in what
-// has come.
+// Sends any number of requests at once to one web server. Answers are taken in each frame; only WaitForRequests waits
+// for them.
 class CNetHttpClient : public CMwNod {
     MW_CLASS(CNetHttpClient, CMwNod)
 

@@ -62,7 +62,7 @@ private:
     }
 
     const CFastString m_GatewayUrl;
-    std::unique_ptr<CHostGateway> m_Gateway; // only used by the thread
+    std::unique_ptr<CHostGateway> m_Gateway; // only the worker's thread uses this member
     std::mutex m_Mutex;                      // protects the members below
     std::condition_variable m_Done;
     std::deque<std::function<void()>> m_Steps;

@@ -31,7 +31,7 @@ struct SNetMasterServerRoute {
 
 struct SNetMasterServerEntry {
     CFastString Address, Path;
-    u32 Mark = 0; // 1 once the game has tried this server
+    u32 Mark = 0; // 1: the game has already tried this server
 };
 
 // Connects the game with its master server, which knows accounts, titles, servers and rankings. Also fetches files from

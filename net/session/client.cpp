@@ -124,7 +124,8 @@ void CNetClient::Tick()
 
 void CNetClient::ReceiveAndDispatch()
 {
-    m_IsTicking = true; // connections are only closed later, because messages that have come may say why they end
+    // while this is set, no connection is closed, because messages that have come may say why it ends
+    m_IsTicking = true;
     Receive();
     m_IsTicking = false;
     HandleQueue(m_Queue, [this](const SQueued& message) { OnForm(*message.Form, *message.Connection); });

@@ -249,7 +249,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
             return false;
     }
     if (!ActiveSource) return Manager.CanStartDownload();
-    // An offer counts only if the other player would be quicker by a good deal.
+    // A running transfer is given up only for one that would end much earlier.
     const u64 held = ActiveSource->NbChannelsUsed, rest = total - done;
     if (channels <= held) return false;
     return held == 0 ||

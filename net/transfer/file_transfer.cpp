@@ -448,7 +448,7 @@ bool CNetFileTransfer::PrioritizeDownload(const CSystemPackDesc& desc)
         for (const auto& peer : IPSources)
             if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
     }
-    // If the server has refused, another player may have the file.
+    // A file that the server has refused still comes if another player was found who has it.
     return !download->IsRefused || download->DownloadState != CNetFileTransferDownload::EState::WaitingSources;
 }
 

@@ -19,7 +19,7 @@ class CNetFileTransfer : public CMwNod {
     explicit CNetFileTransfer(CNetMasterServer* masterServer);
     ~CNetFileTransfer() override;
 
-    // The session
+    // Functions for the session that uses the transfers.
     void SetServerAndClient(CNetServer* server, CNetClient* client);
     void AttachPackManager(CSystemPackManager& packManager, CSystemFids* diskCacheDir, u32 bandwidth);
     void SetNetworkRates(u32 downloadRate, u32 uploadRate);
@@ -110,9 +110,10 @@ class CNetFileTransfer : public CMwNod {
     void CancelUploadsOf(const SSha256& checksum);
 
     struct SChannels {
-        u32 Left = 0, ToRestore = 0, Used = 0; // ToRestore: given back by transfers, part of Left in the next update
-        u32 BandwidthLimit = 0;                // bytes a second
-        u32 FirstShortage = 0;                 // since when there are too few channels; 0: there are enough
+        // ToRestore: what transfers have given back; the next update adds it to Left
+        u32 Left = 0, ToRestore = 0, Used = 0;
+        u32 BandwidthLimit = 0; // bytes a second
+        u32 FirstShortage = 0;  // since when there are too few channels; 0: there are enough
 
         u32 Grant(u32 limit, u32 tolerance, u32 grace); // returns how many channels must be taken from transfers
     };

@@ -25,7 +25,7 @@ public:
     u32 MsgAttempt = 0;
     bool IsConnecting = false;
     bool FirstToConnect = false; // this side has opened the connection
-    bool ForceCancel = false;    // removed with the next update
+    bool ForceCancel = false;    // the next update ends and removes this object
 
 protected:
     explicit CNetPeerUser(CNetIPSource& peer);

@@ -1183,7 +1183,8 @@ TEST_F(FileTransfer, OneContentComesOnceForAllItsNames)
     ASSERT_TRUE(RunUntil([&] { return !owner.Transfer.Uploads.empty(); }));
     const CSystemPackDesc& second = player.Want(Content, u"Items\\B\\a.tga");
     ASSERT_NE(&first, &second);
-    player.HasTime = false; // neither download is checked and stored before both have come
+    // the player's machine has no time to check and store files, so both downloads must wait for that
+    player.HasTime = false;
     EXPECT_TRUE(RunUntil([&] {
         return std::ranges::count(player.Transfer.Downloads, EDownload::OnTermination,
                                   [](const auto& each) { return each->DownloadState; }) == 2;

@@ -35,7 +35,7 @@ const CWords kMesh = Join({
     Corner(1),
     Corner(0),
     { 1, 1, 0.f, 0.5f, 2.f, 0.f, 3.f, 4.f },
-    { 1, 2 }, // kinds
+    { 1, 2 }, // the kinds of both faces
 });
 const CWords kReals = { 7.f, 7.f, 7.f, 7.f }, kText = { 2, u8('a'), u8('b') };
 

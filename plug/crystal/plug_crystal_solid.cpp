@@ -59,7 +59,8 @@ bool IsBare(const CPlugTree& tree)
 bool RemoveMeshes(CPlugTree& tree)
 {
     if (!tree.Flags.IsVisible) return false;
-    if (tree.GetGenerator()) tree.SetGenerator(nullptr, false); // AddTree also takes what the generator has made
+    // AddTree also takes the meshes that generators make, so they must not be made again
+    if (tree.GetGenerator()) tree.SetGenerator(nullptr, false);
     bool hadMesh = tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>;
     if (hadMesh) tree.SetVisual(nullptr);
     for (CPlugTree* part : tree.GetSubTrees()) {

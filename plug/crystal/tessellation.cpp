@@ -150,7 +150,8 @@ void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTess
         const SCrystalCurvePoint start = startSide.Evaluate(GetFraction(line, count));
         const SCrystalCurvePoint end = endSide.Evaluate(GetFraction(line, count));
         auto tangents = sideTangents;
-        const float limit = 3 * Length(end.Point - start.Point); // else the short lines near the tip would loop
+        // limits the tangents, because the short lines near the tip would have loops
+        const float limit = 3 * Length(end.Point - start.Point);
         if (line > 0 && line + 1 < count)
             for (GmVec3& tangent : tangents)
                 if (Length(tangent) > limit) tangent *= limit / Length(tangent);

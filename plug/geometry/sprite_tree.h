@@ -19,8 +19,9 @@ struct SPlugSprite {
     GmVec2 CellMargin = {}; // added on each side of the cell; minus half a texel keeps out the neighbouring cells
 
     // With a border, the picture is a frame of nine parts: the corners keep their size, the others stretch.
-    u32 BorderPercentX = 0, BorderPercentY = 0; // how much of the picture both sides take together
-    GmVec2 BorderSize = {};                     // width of the left or right border, height of the top or bottom one
+    // in percent: how much of the texture two opposite borders take together
+    u32 BorderPercentX = 0, BorderPercentY = 0;
+    GmVec2 BorderSize = {}; // width of the left or right border, height of the top or bottom one
 
     u32 Slot = 0; // the sprite's place in the visual, which can hold many sprites; those after it are removed
     bool IsStatic = false;

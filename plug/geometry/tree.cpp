@@ -234,7 +234,8 @@ bool CPlugTree::RunGenerators(bool force)
     if (isOwnDue) RunOwnGenerator();
     bool hasRunBelow = false;
     for (CPlugTree* tree : GetSubTrees())
-        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force); // what was just made is complete
+        // the trees that the own generator has just made are complete
+        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force);
     if (hasRunBelow) UpdateOwnBBox();
     return isOwnDue || hasRunBelow;
 }

@@ -11,7 +11,7 @@
 // A view in which a tree is about to be drawn.
 struct SPlugTreeView {
     GmFrustum Frustum;
-    GmIso4 Camera;       // where the camera stands, looking along z
+    GmIso4 Camera;       // the place of the camera, which looks along its z axis
     bool IsShown = true; // cleared by a tree that is not to be drawn
 };
 

@@ -69,7 +69,8 @@ CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree
     const CMwNodRef<CPlugTree> merged = source.DeepCopy();
     if (!HasMergeableKinds(*merged)) return {}; // DeepCopy runs the generators again, so the copy may differ
     for (CPlugTree* tree : merged->GetHierarchy()) {
-        if (tree->GetGenerator()) tree->SetGenerator(nullptr, false); // else it would replace what is merged here
+        // a generator would replace the meshes that are merged here
+        if (tree->GetGenerator()) tree->SetGenerator(nullptr, false);
         if (!tree->Visual && !tree->Surface) continue;
 
         // The node keeps its place within the copy, so the geometry is placed relative to the node.

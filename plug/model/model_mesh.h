@@ -203,7 +203,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // texture.
     void ComputeTangents();
 
-    void SetSpriteCount(u32 count); // also resizes the lists that their format asks for
+    void SetSpriteCount(u32 count); // resizes all lists that the sprites' format asks for
 
     // These functions build a mesh from parts of others. The elements keep their vertex, bone and material indices.
     // Polygons and sprites must come from a mesh of the same format.

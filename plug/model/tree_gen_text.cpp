@@ -187,7 +187,7 @@ size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) co
 {
     SPlugFontTextState unused;
     struct SEnd {
-        size_t Before, After; // positions before and after the last character
+        size_t Before, After; // where the last character of the line begins and ends in `word`
     };
     std::vector<SEnd> ends; // positions at which `word` can be cut
     const auto fits = [&](const SEnd& end) {

@@ -86,7 +86,7 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         End = std::min(End, -against / speed);
         return begin(along / speed, axis.Dir, axis.Lowest);
     }
-    const bool isAlong = along <= against; // the nearer way out
+    const bool isAlong = along <= against; // `a` leaves `b` on the shorter way: along the axis, or against it
     const GmVec3 out = isAlong ? axis.Dir : -axis.Dir;
     if (std::min(along, against) < Depth) {
         Depth = std::min(along, against);

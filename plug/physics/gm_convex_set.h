@@ -56,7 +56,8 @@ struct SGmSweptOverlap {
     bool Update(const SGmSweptAxis& axis); // returns false if the bodies cannot meet in this step
 
     bool IsFromStart = true;
-    float Depth = std::numeric_limits<float>::max(); // at the start, a leaves b by moving this far along DepthAxis
+    // if they overlap at the start: how far body a must move along DepthAxis to leave body b
+    float Depth = std::numeric_limits<float>::max();
     GmVec3 DepthAxis;
 
     float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();

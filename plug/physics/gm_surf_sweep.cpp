@@ -239,9 +239,8 @@ static void SpheresMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving
     }
 }
 
-// Sweeps a sphere at the capsule's Start against each triangle. If the other end lies lower over the triangle's front,
-// also sweeps the sphere against the prism between the triangle and a copy of it, which is moved back by the length of
-// the capsule.
+// Sweeps the capsule as a sphere at its Start. Where the capsule's other end is nearer to the front of a triangle, the
+// sphere also has to meet the prism between the triangle and a copy of it that is moved back by the capsule's length.
 static void CapsuleMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                         const GmVec3& targetMotion, SGmSurfHitSet* hits)
 {

@@ -11,7 +11,7 @@ class CPlugMapObjectVisModel : public CMwNod {
     CMwNodRef<CPlugAnimFile> AnimFile;
 };
 
-// What things collide with at an item with an animation.
+// The surface with which things collide at an animated item, and the item's animations.
 class CPlugMapObjectPhyModel : public CMwNod {
     MW_CLASS(CPlugMapObjectPhyModel, CMwNod)
 

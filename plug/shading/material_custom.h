@@ -27,7 +27,7 @@ class CPlugMaterialCustom : public CPlug {
     };
 
     CPlugMaterial* GetOwner() const { return m_Owner; }
-    void SetOwner(CPlugMaterial* owner); // also skips the samplers that the owner's base names
+    void SetOwner(CPlugMaterial* owner); // also takes over the SkipSamplerIds of the owner's base material
 
     // Returns false, and changes nothing, if there is no owner, if the file gives no object or, with `checksSize`, if
     // it gives an image of a size that devices do not take.

@@ -32,8 +32,8 @@ SProgramNeeds GetProgramNeeds(const CPlugShader& shader)
         } else if (removed) {
             needs = { (needs.Format | declared) & ~removed, false };
         } else {
-            // Texture layers that are declared from the last possible one down are filled by the engine, not by the
-            // mesh.
+            // The mesh need not have the texture layers that are declared from the last possible one down, without a
+            // gap: the engine fills them.
             needs.Format |= declared;
             for (u32 layer = kMaxTexCoordLayers; layer-- > 0 && GetTexCoordCode(declared, layer);)
                 needs = { WithTexCoordCode(needs.Format, layer, 0), false };

@@ -239,7 +239,7 @@ TEST_F(VehicleBody, PlacesItsLights)
 TEST(VehicleZones, AreTheTwoNearestOfAllSorted)
 {
     u32 seed = 1;
-    const auto point = [&] { // on a grid, so that many are equally near
+    const auto point = [&] { // all points lie on a grid, so that many are equally near
         const auto number = [&] { return std::floor(GmRandRealSeeded(&seed, -2, 3)); };
         return GmVec3{ number(), number(), number() };
     };

@@ -46,7 +46,8 @@ MW_CLASS_TABLE(CPlugVehiclePhyModel) = {
         FIELD(BackWheelHalfWidth),
         FIELD_AS(BBoxCenter, BBox.Center),
         FIELD_AS(BBoxHDiag, BBox.HalfDiag),
-        VALUE(bool, WheelIsDriving), // like the next two, it names no wheel, and so is neither read nor written
+        // this and the next two do not say which wheel they mean, and so are neither read nor written
+        VALUE(bool, WheelIsDriving),
         VALUE(bool, WheelIsSteering),
         VALUE(CFastString, WheelSurfaceTreeId),
         NODE(Materials, CMwRefBuffer),

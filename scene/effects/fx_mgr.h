@@ -14,7 +14,7 @@ class CSceneFxMgr : public CMwNod, public CHmsPostEffects {
     CSceneFx* FindFx(u32 classId, CSceneFxNod** nod = nullptr) const; // returns the first effect of the class `classId`
     void Refresh();                                                   // updates the effects after the scene has changed
 
-    void AddCamera(CHmsCamera& camera); // a camera that has other effects keeps them
+    void AddCamera(CHmsCamera& camera); // a camera that already has PostEffects keeps them
     void RemoveCamera(CHmsCamera& camera);
     void RenderEffects(CHmsTextureTarget& target) override;
 

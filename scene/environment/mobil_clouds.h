@@ -64,7 +64,7 @@ private:
 
     // Results of the last build.
     bool m_IsBuilt = false, m_ShowsLightning = false;
-    CMwNodRef<CPlugBitmap> m_Bitmap; // for the ground, on which the clouds cast their shadow
+    CMwNodRef<CPlugBitmap> m_Bitmap; // the picture of the clouds, which the ground needs for their shadow
     float m_FarZ = 0;
     GmVec2 m_LayerSize{ 16000, 16000 };
     std::vector<GmVec3> m_Starts; // where the clouds are at time 0

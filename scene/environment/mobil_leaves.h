@@ -27,7 +27,7 @@ private:
     };
     struct SLeaf {
         SEmitter* Emitter = nullptr;
-        float Beta = 0; // the angle at the start
+        float Beta = 0; // the angle of the leaf when it begins to fall
         GmVec3 Start;
         u32 End = 0; // when its life ends, in game time; 0: it is not falling
         float HalfSize = 0, AlphaSpeed = 0, BetaSpeed = 0, FallingSpeed = 0;

@@ -133,6 +133,7 @@ TEST_F(Beams, ShieldsRunThroughTheirAtlas)
         EXPECT_NEARLY(getCell(frame * 100 + 50),
                       (GmVec2{ float(frame % 4) * 0.25f, float(3 - frame % 16 / 4) * 0.25f }));
     model->IsPingPong = true;
-    EXPECT_NEARLY(getCell(50), (GmVec2{ 0.75f, 0 })); // from the last picture back to the first, then forward again
+    // the pictures run back from the last one to the first, and then forward again
+    EXPECT_NEARLY(getCell(50), (GmVec2{ 0.75f, 0 }));
     EXPECT_NEARLY(getCell(799), (GmVec2{ 0, 0.75f }));
 }

@@ -77,7 +77,7 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
         case ActiveFixedDist:
             EmitAlongWay(link, time);
             break;
-        case Active: // emits in each frame, but only once while the clock stands still
+        case Active: // emits in each frame, but not again while the clock stands still
             if (link.LastTime != time) EmitBurst(time, emitter, &link);
             break;
         case None:

@@ -20,7 +20,7 @@ public:
 
     void Clear();
     bool HasRoom(u64 vertexCount, u64 indexCount) const;
-    static bool Fits(u64 vertexCount) { return vertexCount <= 0x10000; } // whether an empty mesh has room
+    static bool Fits(u64 vertexCount) { return vertexCount <= 0x10000; } // whether indices can name so many vertices
     u32 GetSideCount() const { return u32(m_Ring.size()); }
     u32 GetVertexCount() const { return u32(m_Vertices.size()); }
     std::span<const SPlugVisual3DVertex> GetLast(u32 count) const { return std::span(m_Vertices).last(count); }

@@ -208,7 +208,7 @@ private:
     SValue Cast(const SNode* node);
     SValue Is(const SNode* node, u32 into);
 
-    // calls.cpp
+    // These functions are in calls.cpp.
     SValue Call(const SNode* node, u32 into);
     const SMwMemberInfo* FindMethod(const SNode* node, const SValue& object);
     u32 FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown);
@@ -219,7 +219,7 @@ private:
     SValue Evaluate(const SNode* node, u32 into);
     SValue None() { return { TypeOf(EScriptType::Void) }; }
 
-    // targets.cpp
+    // These functions are in targets.cpp.
     SValue Identifier(const SNode* node, u32 into);
     SValue ReadConstant(const SConstant& constant, u32 into);
     SValue ReadSetting(u32 index, u32 into);
@@ -234,7 +234,7 @@ private:
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
     // Returns the place of an item in the array of a slot: the index itself, or what the operation `find` finds.
     SValue PlaceOf(const SValue& index, const SScriptType* array, u32 slot, EOp find);
-    // `isSafe` tells that nothing that is evaluated before the change has effects.
+    // `isSafe`: what is evaluated between the target and its change has no effects, so an index need not be copied.
     STarget Target(const SNode* node, bool isAssigned, bool isSafe);
     STarget MemberTarget(const SNode* node, bool isSafe);
     STarget ItemTarget(const SNode* node, bool isSafe);
@@ -284,7 +284,7 @@ private:
 
     std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
     u32 m_Level = 0;
-    u32 m_JumpEnd = kAny; // the last operation that a jump leads to
+    u32 m_JumpEnd = kAny; // the operation to which the latest jump leads
     u32 m_Weighed = 0;    // the first operation of this statement that no EOp::Weigh has counted yet
     // The element of the script that the run has reached; 0 if only the run can tell, kAny where it never gets to.
     u32 m_Place = 0;

@@ -6,7 +6,7 @@
 
 using Node = EScriptNode;
 
-// Compiles a list of statements. A list that is not there counts as one instruction, too.
+// Compiles a list of statements. When it runs, it counts as one more instruction, even without a list.
 void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& variables)
 {
     Emit(EOp::Step);

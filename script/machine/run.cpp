@@ -230,7 +230,7 @@ void CScriptExecutionContext::ChargeWork(u64 amount)
     if (m_Work > kMaxWork) FailForResources();
 }
 
-// Fails if an element that begins with this operation lies too deep.
+// Fails if the element that begins with `operation` is nested too deeply, together with the calls around it.
 void CScriptExecutionContext::CheckLevel(u32 operation) const
 {
     const std::span places = std::span(m_Script.Places).subspan(1); // Places[0] means "no place"

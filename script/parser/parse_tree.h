@@ -99,7 +99,7 @@ enum class EScriptNode : u8 {
     Meanwhile, // condition, body
     Log,       // the value that is logged
     Assert,    // condition, message
-    LabelCall, // name; Integer: 1 inserts only the last text of the label, 0 all
+    LabelCall, // name; an integer: 1 inserts only the last text of this label, 0 all of them
     LabelText, // name, statements
 };
 

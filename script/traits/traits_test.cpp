@@ -110,7 +110,7 @@ TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
     }
 }
 
-// Each use of a variable copies it whole, also an array that stands in it many times.
+// An array that holds another one twice takes the room of two copies. After 40 such steps it is too large to be stored.
 TEST(ScriptTraits, NestedArraysCostWhatTheyHold)
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;

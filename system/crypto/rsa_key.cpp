@@ -52,8 +52,7 @@ bool CRsaKey::Import(std::string_view text, EForm form)
     const auto decode = form == PrivateKey ? d2i_RSAPrivateKey : form == PublicKey ? d2i_RSAPublicKey : d2i_RSA_PUBKEY;
     const u8* at = Bytes(der);
     m_Key.reset(decode(nullptr, &at, long(der.size())));
-    // A long exponent is refused, because with one anybody can make a key that opens a text which somebody else has
-    // written.
+    // A long exponent is refused, because it would let anybody make a key that fits what somebody else has signed.
     constexpr int kLongestExponent = 32;
     if (m_Key && BN_num_bits(RSA_get0_e(m_Key.get())) > kLongestExponent) m_Key.reset();
     return bool(m_Key);

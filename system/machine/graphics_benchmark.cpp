@@ -93,7 +93,7 @@ bool WriteGfxDevicePerfsFile()
     SRow row;
     auto at = lines.begin();
     for (; at != lines.end(); ++at) {
-        if (!row.Parse(*at)) return false; // in a damaged table, nothing tells where the new line belongs
+        if (!row.Parse(*at)) return false; // the table is damaged, so that the new line has no certain place in it
         if (row >= own) break;
     }
     if (at != lines.end() && (row <=> own) == 0)

@@ -10,7 +10,7 @@ static SSystemClipboard s_SystemClipboard;
 
 static bool Start(const std::vector<std::string>& arguments, bool wait, const std::string& folder = {})
 {
-    static std::vector<s32> s_Left; // programs nobody waits for
+    static std::vector<s32> s_Left; // programs for whose end nobody waits
     std::erase_if(s_Left, [](s32 program) { return GetHostExitCode(program).has_value(); });
     const s32 program = StartHostProgram(arguments, folder);
     if (!wait && program) s_Left.push_back(program);

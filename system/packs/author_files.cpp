@@ -64,7 +64,7 @@ CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha
         return known && known->GetOrComputeChecksum() == checksum ? known
                                                                   : FindHere(folders, name, files->m_File.Get(), use);
     if (use == BeforeChecksums) {
-        // The file that lies here counts only if it has the checksum, because its author may have changed it since.
+        // The author may have changed the file since. So it counts only if it still has the checksum.
         CSystemPackDesc* const here = known ? FindHere(folders, name, files->m_File.Get(), AfterChecksums) : nullptr;
         return here && here->GetOrComputeChecksum() == checksum ? here : known;
     }

@@ -19,7 +19,7 @@ public:
     CCopiedContents(const CCopiedContents&) = delete;
     ~CCopiedContents() { s_Current = m_Former; }
 
-    // The first byte of a copied reference; in a file, this byte is the reference's version.
+    // The first byte of a reference in a copy. In files, the version of the reference stands there.
     static constexpr u8 kMark = 0xFF;
     // Returns false, and writes nothing, if the caller must write the reference as in a file.
     static bool Write(CClassicArchive& archive, CSystemPackDesc* content);

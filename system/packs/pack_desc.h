@@ -40,7 +40,7 @@ class CSystemPackDesc : public CMwNod {
     };
     SContent GetContainerFolder();
 
-    // These take the place of a checksum if a file is known by its address alone, or if it lies in an archive.
+    // These stand in `Checksum` for a file that is known by its address alone, and for one that lies in an archive.
     static constexpr SSha256 kByUrl = { 1 }, kInContainer = { 2 };
     bool IsKnownByPlace() const // returns true for a file in an archive, or one known by its address alone
     {

@@ -375,7 +375,8 @@ CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum,
         isForFile = found;
         return found;
     };
-    // A file that is not shared by name is kept from those who know its name but not its checksum.
+    // Returns whether `known` must be withheld: a file that is not shared by name is not given to those who know its
+    // name but not its checksum.
     const auto isKept = [&](CSystemPackDesc& known) {
         return known.Checksum != checksum && known.GetFid() && !IsInCacheFolder(known) &&
                (isForFile ? GetSharingOfName : GetSharing)(*known.GetFid()) != ESharing::ByName;

@@ -118,7 +118,7 @@ class CSystemPackManager : public CMwNod {
     std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // tells whether a download holds the description
     std::function<bool(CSystemFid&)> KeepCacheFile;
     std::function<CSystemFid*(CSystemPackDesc&, CMwNod* listener, CSystemFid* found)>
-        ContentHook; // for files that are known by their address alone: may return another file than `found`
+        ContentHook; // called for a file that is known by its address alone; returns `found`, or another file to use
     std::function<CSystemPackDesc*(std::string_view url)> FileAddressHook;
 
 private:

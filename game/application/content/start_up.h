@@ -21,6 +21,6 @@ void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
 // Removes the maps and articles of these files from the lists. Call it when the pack of a title hides the files, and
 // when it gives them back.
 void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
-// Removes what is gone from the lists. Call ScanUserMedia afterwards, as soon as the files that replace the old ones
-// are there.
+// Removes maps, replays, articles and campaigns from the game's lists if their files are gone. Call ScanUserMedia
+// afterwards, as soon as the files that replace the old ones are there.
 void DropGoneContent(CGameCtnApp& app);

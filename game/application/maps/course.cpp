@@ -45,7 +45,8 @@ void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
     parameters.IsValidatedForScriptModes = reached->IsValidatedForScriptModes;
     parameters.RaceValidateGhost = reached->Run;
     map.TargetTime = reached->TargetTime;
-    if (reached->IsModified || reached->File.Get() != map.Fid) return; // the map in another file has its own identity
+    // only an unmodified map from the same file gets its former identity back
+    if (reached->IsModified || reached->File.Get() != map.Fid) return;
     reached->Identity.ApplyTo(map);
     map.Copies = reached->Copies;
     map.IsCourseModified = false;

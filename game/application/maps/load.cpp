@@ -39,7 +39,8 @@ CFastStringInt CheckFamily(CSystemFid& file)
 CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
-    // With `files`, the map shows a sign as its author has drawn it last, although the map names the former content.
+    // As long as `files` exists, the map gets the files of its author as they are now, such as the picture of a sign,
+    // although it names their former content.
     const CAuthorFiles files = FollowFilesOfMap(file);
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();

@@ -164,7 +164,7 @@ TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
         for (const bool isInternal : { true, false })
             EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(name, isInternal))), "run");
     }
-    DeleteInternalDefaultGhosts(); // as when another map is edited later
+    DeleteInternalDefaultGhosts(); // happens when another map is edited later
     EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"C", .IsSilent = true })));
     EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(u"C", false))), "run");
 }

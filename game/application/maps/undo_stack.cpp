@@ -137,7 +137,7 @@ void SGameCtnChallengeUndoStack::LeaveCourse()
 {
     if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
     SCourseRules rules(*m_Map);
-    if (rules == m_Rules) KeepCourse(); // else it is unknown by which rules the results were reached
+    if (rules == m_Rules) KeepCourse(); // otherwise it is unknown by which rules the results were reached
     m_Rules = std::move(rules);
     if (m_Place == EPlace::Here) m_Place = EPlace::Away;
 }

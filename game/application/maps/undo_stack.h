@@ -5,7 +5,7 @@
 #include <deque>
 
 class CGameCtnApp;
-struct SMapExtrasChange; // game/map_editor/tools/map_extras.h
+struct SMapExtrasChange; // defined in game/map_editor/tools/map_extras.h
 
 // The states of the edited map, with all that undo restores. The map's editor pushes a state when it begins and after
 // each change. For undo and redo, it changes its map into the restored state.

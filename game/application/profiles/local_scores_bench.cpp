@@ -30,7 +30,8 @@ static double ListScores(u32 count)
         app->PlayerProfiles.push_back(profile);
     }
     app->Game.Profile = app->PlayerProfiles[0].Get();
-    RefreshChallengeInfos(*app); // a first call takes the memory that the measured call can use again
+    // called before the measurement, so that the measured call need not get memory from the system
+    RefreshChallengeInfos(*app);
     for (const auto& map : MapInfoCache().GetInfos()) static_cast<CGameCtnChallengeInfo&>(*map).ReleaseScores();
     const double time = ProcessorTime([&] { RefreshChallengeInfos(*app); });
     MapInfoCache().ClearCache();

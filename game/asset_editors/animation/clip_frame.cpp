@@ -119,7 +119,8 @@ void CGameEditorAnimClip::TakeSample()
     SAnimClipMoment now = Sample();
     SAnimClipMoment& edited = State.Edited;
     if (!now.Pose.Equals(m_Sample.Pose))
-        GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose); // keeps the Iks of the limbs that have an effector
+        // unlike now.Pose, this has the Iks of the limbs that have an effector
+        GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose);
     if (!(now.RootMotion == m_Sample.RootMotion)) edited.RootMotion = now.RootMotion;
     if (!(now.Auxiliary == m_Sample.Auxiliary)) edited.Auxiliary = now.Auxiliary;
     if (!(now.Camera == m_Sample.Camera)) edited.Camera = now.Camera;

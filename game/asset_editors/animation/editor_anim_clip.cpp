@@ -303,7 +303,8 @@ void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
     if (name != GetClipName()) RenameClip(*m_File, m_Clip, name);
     clip->IsBaked = false;
     State.PlayRate = 0;
-    m_Sample = Sample(); // so that TakeSample keeps the pose as the user had changed it
+    // from here on, TakeSample notices only new changes, and keeps the edited pose that was just read
+    m_Sample = Sample();
     m_Before = State;
     CreateTimeLineIo();
     if (!m_Gizmos) return;

@@ -37,7 +37,7 @@ class CGameEditorAnimClip : public CMwNod {
     };
     struct SCharacter {
         CMwNodRef<CPlugSolid2Model> Model;
-        u32 Instance = 0xFFFFFFFF; // its index among the moving models of the scene's zone
+        u32 Instance = 0xFFFFFFFF; // the model's index among the moving models of the scene's zone
         GmIso4 Location;
         CMwNodRef<CPlugCharPhyModel> Physics;
         GmBoxAligned RefBox;
@@ -67,8 +67,9 @@ class CGameEditorAnimClip : public CMwNod {
     // Time.
     void SetTime(float time);                   // also stops playing
     void PlayFromStart(bool isPreview = false); // the user cannot do anything else while a preview runs
-    bool WasPlayedThrough() const;              // since PlayFromStart; also true once the user has stopped the clip
-    void CreateTimeLineIo();                    // call it after the snapping has changed
+    // whether the clip has come to its end since PlayFromStart, or the user has stopped it
+    bool WasPlayedThrough() const;
+    void CreateTimeLineIo(); // call it after the snapping has changed
 
     // Layers.
     void SetLayer(ELayer layer);
@@ -143,7 +144,7 @@ private:
     void MoveKey(u32 track, float from, float to);
     void BeginTimeLineDrag();
 
-    // clip_commands.cpp
+    // These functions are in clip_commands.cpp.
     void OnKeysChanged(ELayer layer);
     void CopyKey(float from, float to);
     CHmsCollZone* GetCollZone() const;

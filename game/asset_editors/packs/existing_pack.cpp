@@ -86,7 +86,8 @@ void CGameEditorPacks::EditExistingPack(const SExistingPack& pack)
     m_Contents.Desc.Url = pack.Url;
     const CMwNodRef<CSystemFid> file = pack.TitleId.empty() ? FindPackFile(pack) : nullptr;
     const CGamePacks::FPack former = file ? CGamePacks::Read(*file) : nullptr;
-    if (former && former->Header.UsageSubDir.empty()) // the pack of a skin does not tell which file it was made of
+    // the pack of a skin is left out, because it does not tell from which file it was made
+    if (former && former->Header.UsageSubDir.empty())
         for (const auto& [path, packed] : ListFilesOf(*former))
             m_Contents.Extra.Add(CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path), false, true);
     m_Stored = { m_Contents.Desc, m_Contents.Extra };

@@ -3,8 +3,8 @@
 #include "control/style/effect_simi.h"
 #include "game/clips/block.h"
 
-// Something on the screen that an effect of the interface moves, turns and colours. The keys of the effect are those of
-// the block.
+// A block that shows an element on the screen. An effect of the interface moves, turns and colours this element. The
+// block's keys are those of the effect.
 class CGameCtnMediaBlockOnScreen : public CGameCtnMediaBlock {
 public:
     CGameCtnMediaBlockOnScreen() { SetEffect(nullptr); }

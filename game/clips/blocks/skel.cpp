@@ -67,7 +67,8 @@ void CGameCtnMediaBlockSkel::OnAttach()
     CScene3d* const scene = GetContext()->GetScene3d();
     if (!scene) return;
     Mobil = new CSceneMobil;
-    Mobil->SetTree(CMwNodRef(new CPlugTree).Get()); // a figure can be attached to this tree
+    // an empty tree, to which the code that shows the figure can attach it
+    Mobil->SetTree(CMwNodRef(new CPlugTree).Get());
     scene->AddObject(*Mobil);
     Apply({});
 }

@@ -64,7 +64,7 @@ void SMediaCustomKey::Transform(const SMediaPlacement& place)
     Value.Roll += place.Angles.z;
 }
 
-// Treats values as arrays, and computes each number of the result from those at the same place.
+// Makes a value number by number: `compute` gets the numbers that stand at the same place in all `values`.
 using FNumbers = std::array<float, sizeof(SValue) / sizeof(float)>;
 template <class F> static SValue ForEachNumber(F compute, const std::same_as<SValue> auto&... values)
 {

@@ -21,7 +21,8 @@ void SMediaViewKey::SetInterpolated(const SMediaViewKey& a, const SMediaViewKey&
 {
     const float eased = EaseFactor(t);
     View.Location.SetInterpolated(a.View.Location, b.View.Location, eased);
-    View.Lens.Fov = (1 - eased) * a.View.Lens.Fov + eased * b.View.Lens.Fov; // other lens values are only saved
+    // the other values of the lens are stored, but have no effect
+    View.Lens.Fov = (1 - eased) * a.View.Lens.Fov + eased * b.View.Lens.Fov;
 }
 
 void SMediaViewKey::Archive(CClassicArchive& archive) { DoFields(archive, Time, View); }

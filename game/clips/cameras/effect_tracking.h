@@ -20,7 +20,7 @@ protected:
     void OnSwitchOn() override { m_LastTime = kNever; }
 
 private:
-    static constexpr float kNever = std::numeric_limits<float>::infinity(); // makes the next Apply start anew
+    static constexpr float kNever = std::numeric_limits<float>::infinity(); // as m_LastTime: the next Apply starts anew
 
     void Reset(float now, const SCameraDesc& camera, const GmVec3& player);
     void Step(float now, float seconds, const SCameraDesc& camera, const GmVec3& player);

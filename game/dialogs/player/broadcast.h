@@ -24,7 +24,7 @@ public:
     using FDone = std::function<void(s32 error)>;
 
     virtual s32 Init(const CFastString& clientId, const CFastStringInt& certificates) = 0;
-    virtual void Shutdown() = 0; // no `done` is called afterwards
+    virtual void Shutdown() = 0; // drops each `done` that is still to be called
     virtual void PollTasks() = 0;
     virtual void RequestAuthToken(const CFastString& login, const CFastString& password,
                                   const CFastString& clientSecret, CFastString* token, FDone done) = 0;

@@ -174,7 +174,7 @@ private:
 struct SLinkAttribute {
     const char* Name;
     u32 Kind;
-    bool IsKey = false; // the attribute holds a key of the page's dictionary
+    bool IsKey = false; // the attribute does not hold the address, but the key under which the page's dictionary has it
 };
 constexpr SLinkAttribute kLinks[] = {
     { "external", kLinkOutside },

@@ -42,8 +42,8 @@ protected:
     friend CGameDrovalinkFrame;
     CGameDrovalinkPage& Page() const { return *m_Page; } // to be called only if the element belongs to a page
 
-    // Returns the size that the element names, or else `size`. Sizes of pages of version 0 refer to another screen,
-    // except in their old tables.
+    // Returns the size that the element names, or else `size`. Pages of version 0 were made for a screen with other
+    // measures, so their sizes are converted, except in their old tables.
     GmVec2 ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable = false) const;
     void LayOutText(CControlText& text, const TiXmlElement& node);
     bool ReserveLines(const CFastStringInt& text); // counts the lines that `text` takes; false: the page has too many

@@ -151,7 +151,7 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     // A player without a saved profile has not played here before, and cannot have changed anything offline.
     if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false;
     if (server->OnlineProfile.HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
-    server->CopyOnlineProfile(*profile); // once more: the chunks contain the account as another computer had it
+    server->CopyOnlineProfile(*profile); // again, because Synchronize also loads the account as another computer had it
     if (server->OnlineProfile.HasOfflineChanges) KeepOfflineChanges(profile->EnsureAccountSettings(), changes);
     co_await SendStations(App, server, profile);
     ApplyCurrentProfile(App);

@@ -1927,7 +1927,7 @@ constexpr const char* kToolsPage = R"(<drovalink><label id="T"/><script><![CDATA
     #Include "Libs/Deep.Script.txt" as Deep
     // </script> is no end here
     main() { (Page.GetFirstChild("T") as CYvLabel).SetText("Tool: " ^ Deep::All()); }]]></script></drovalink>)";
-constexpr u32 kTwentyDays = 20u * 24 * 60 * 60 * 1000; // ms
+constexpr u32 kTwentyDays = 20u * 24 * 60 * 60 * 1000; // in ms
 
 u32 GetGameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
 
@@ -2337,7 +2337,7 @@ TEST(Company, IsToldThatItsMapCannotBeShown)
     game.ComeBack();
 }
 
-// The map has a mood that is not installed here.
+// One of the server's maps has a mood that is not installed here.
 TEST(Company, PassesOverAMapThatCannotBeShown)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);

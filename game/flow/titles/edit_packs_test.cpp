@@ -809,7 +809,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
         Files.Disk.Write(path, text.replace(text.find(former), former.size(), now));
     };
     replace("</files>", "</file>");
-    Do("PackInfo_EditContents"); // the descriptor cannot be read now
+    Do("PackInfo_EditContents"); // the file that describes the pack is damaged now, and cannot be read
     replace("</file>", "</files>");
     replace("<image name=\"\"", "<image name=\"Box.jpg\"");
     replace("</files>", "<file name=\"Maps\\c.txt\" /><file name=\"Maps\\e.txt\" /></files>");

@@ -109,7 +109,7 @@ TEST_F(TitlePacks, AreThoseThatTheStationExpects)
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), Title);
 }
 
-// The master server tells which pack is the last one.
+// The master server tells which pack of a title its author has published last.
 TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
 {
     Platform->Game.IsConnectedToMasterServer = true;

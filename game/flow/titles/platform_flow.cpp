@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-// Renews the stations, too, because they may have come with the profile.
+// Gets the profile, and then renews the list of stations, because new ones may have come with it.
 CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
 {
     co_await CGameFlow::GetOnlineProfileFromInternet();

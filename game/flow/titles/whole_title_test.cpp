@@ -861,7 +861,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
         getEditor().CommitChange();
     };
     const auto chooseType = [&](std::initializer_list<const char16_t*> types) {
-        getEditor().SetStatus(EEditorStatus::ChooseMapType); // the button of the editor does the same
+        getEditor().SetStatus(EEditorStatus::ChooseMapType); // as if the user had pressed the editor's button for it
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
         for (const char16_t* const type : types) map->ChallengeParameters->MapType = type, Frames(3);
         Answer(Game->Menus->Dialogs, "ButtonOk");
@@ -1071,7 +1071,7 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     CMwRoutine run;
     bool isReported = false;
     for (u32 waits = 0; !isReported && waits < 200; ++waits) {
-        run = {}; // ends the routine at another of its waits in each pass, until it comes to the report
+        run = {}; // each pass ends the routine at a later wait, until the routine gets as far as its report
         ASSERT_FALSE(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->IsHideLocked) << waits;
         ASSERT_FALSE(Game->LoadedDrovaTitle || Game->GetChallenge() || Game->GameScene) << waits;
         ASSERT_FALSE(Game->Sounds->SlotThreeOverride) << waits;
@@ -1130,7 +1130,8 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     EXPECT_TRUE(car && car->SkinPackDescs.empty());
 }
 
-// The author changes a song, and does not save the maps again, so that no file has its former bytes any more.
+// The author changes a song, and does not save the maps that use it again. They play the new song. Maps of other
+// authors play the old one, if it is still to be found.
 TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;

@@ -77,7 +77,7 @@ bool CGameScriptDebugger::UpdateLists()
     bool isChanged = std::erase_if(m_Instances, [&](const SInstance& instance) {
         return std::ranges::find(contexts, instance.Context) == contexts.end();
     });
-    if (selected && isChanged) { // the selected script stays selected while it exists
+    if (selected && isChanged) { // finds the selected script again, because its index may have changed
         const auto place = std::ranges::find(m_Instances, selected, &SInstance::Context);
         place == m_Instances.end() ? void(m_IsDirty = true) : void(m_Selected = u32(place - m_Instances.begin()));
     }

@@ -41,8 +41,9 @@ class CGameCtnBlockInfoRoad : public CGameCtnBlockInfo {
 class CGameCtnBlockInfoRectAsym : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoRectAsym, CGameCtnBlockInfo)
 
-    static u32 GetTShapedSlot(u32 side, u32 dir) { return (side + dir - 1) % 4 + 1; }    // `side`: 1 to 4
-    static u32 GetCornerSlot(u32 corner, u32 dir) { return (corner + dir - 5) % 4 + 5; } // `corner`: 5 to 8
+    static u32 GetTShapedSlot(u32 side, u32 dir) { return (side + dir - 1) % 4 + 1; } // `side`: 1 to 4
+    // `corner` is a number from 5 to 8
+    static u32 GetCornerSlot(u32 corner, u32 dir) { return (corner + dir - 5) % 4 + 5; }
 };
 
 enum class EClipType : u32 { ClassicClip, FreeClipSide, FreeClipTop, FreeClipBottom };

@@ -571,7 +571,8 @@ TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
     CGameCtnBlockInfo::ReleaseUnusedCycles();
 }
 
-// Two models replace each other. If the file of one is damaged, neither of them may be loaded.
+// Each of two block models names the other one as its replacement. If the file of one is damaged, neither may be
+// loaded.
 TEST(BlockInfo, DamagedModelsTakeTheirPartnersAlong)
 {
     const CLogCapture quiet;

@@ -72,7 +72,8 @@ class CGameCtnCollection : public CMwNod {
     // a copy of `column`.
     void GetNeighbourGenealogyOrCopy(const CGameCtnZoneGenealogy& column, u32 slot,
                                      CGameCtnZoneGenealogy& neighbour) const;
-    // Returns true if the neighbour is on the side of the child zone.
+    // Returns whether the neighbour in `slot` lies in the child zone, if this cell holds the transition piece
+    // `pieceIndex` in the direction `dir`.
     static bool GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex);
     EGenealogyRelation CompareNeighbourGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b,
                                                    u32 slot, bool* viaTails) const;

@@ -24,7 +24,7 @@ static double Rebuild(u32 zoneCount)
     });
 }
 
-// "growth" is how many times as long 500 zones take as 10.
+// The counter "growth" tells how many times as long the work takes with 500 zones as with 10.
 static void RebuildGenealogies(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -24,8 +24,8 @@ CGameCtnArticle* GetArticle(const Articles& articles, u32 index)
     return index < articles.size() ? articles[index].Get() : nullptr;
 }
 
-// Sets AutoTerrainWithFrontiers if the block stands on several columns of ground that differ or are not flat: then the
-// block brings its ground along. Returns the number of columns, or 0 if the flag is set.
+// Sets AutoTerrainWithFrontiers if the block stands on several columns of ground that differ or are not flat. Such a
+// block brings its own ground along. Returns the number of columns, or 0 if the flag is set.
 u32 UpdateAutoTerrainFrontierFlag(CGameCtnBlockInfoVariantGround& variant)
 {
     const auto& terrains = variant.AutoTerrains;

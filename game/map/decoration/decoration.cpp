@@ -185,7 +185,8 @@ void CGameCtnDecoration::ApplyToScene()
     DecoSize->HoldSceneResources();
 }
 
-// Does not load the scene: one that was never shown has no weather to take away.
+// Ends the use of this decoration. The scene is not loaded for that: one that was never shown has no weather to take
+// away.
 void CGameCtnDecoration::Reset()
 {
     if (!IsCurrent()) return;

@@ -26,7 +26,8 @@ struct SGameCtnBoxVolume {
 
     SGameCtnSubCell GetBoxCell(const GmNat3& corner) const { return SGameCtnSubCell::SplitCell(corner, Steps); }
     bool Contains(const SGameCtnSubCell& place) const;
-    void Scale(const GmNat3& factors); // divides the steps further; the boxes still cover the same space
+    // divides the cells into more steps, by these factors; the boxes still cover the same space
+    void Scale(const GmNat3& factors);
     SGrid Rasterize(const GmNat3& minCell, const GmNat3& maxCell) const; // empty when it would be too large
     void ExtractBoxes(SGrid grid, const GmNat3& steps, const GmNat3& origin);
     void Archive(CClassicArchive& archive);

@@ -62,8 +62,8 @@ void CMapBases::SortWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks&
     }
 }
 
-// Gives objects of the traffic whose zone is a single square to the first base that has this square, or the cell below
-// it.
+// Objects of the traffic belong to zones of map squares. If such a zone is a single square, gives its objects to the
+// first base that has this square, or the cell below it.
 void CMapBases::AttachElemDescs(const CGameCtnChallenge& map, const BasesOfBlocks& bases)
 {
     for (const auto& elem : map.Traffic.ElemDescs) {

@@ -5,7 +5,7 @@
 MW_CLASS_TABLE(CGameCtnPylonColumn) = { .ClassId = 0x0305A000, .Factory = MwNew<CGameCtnPylonColumn> };
 
 // Slots of a pylon's model.
-constexpr u32 kGroundBottom = 0, kGroundTop = 1; // a column of a single level only has kGroundTop
+constexpr u32 kGroundBottom = 0, kGroundTop = 1; // a pylon of a single level only has kGroundTop
 constexpr u32 kMiddleCount = 6, kAirTop = 6;     // middles of 1, 2, 4, 8, 16 and 32 levels come first
 
 CGameCtnPylonColumn::CGameCtnPylonColumn(CGameCtnBlockInfoPylon& model, const GmNat3& bottom, u32 position, u32 height)

@@ -25,7 +25,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     void UpdateMedals();
     SMedalCounts CountMedalsForMapType(EMapTypeCode type) const;
 
-    // A map's global index counts the maps of all groups before its own, too.
+    // The global index of a map is its place in the whole campaign: the maps of the groups before its own count, too.
     u32 GetMapCount() const;
     s32 GetMapGlobalIndex(const CGameCtnChallengeInfo* map) const;
     CGameCtnChallengeInfo* GetMapByGlobalIndex(u32 index) const;

@@ -30,7 +30,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     };
     struct SSkin {
         CMwNodRef<CGameCtnBlockSkin> Skin;
-        GmNat3 Coord; // the cell of the block that wears the skin
+        GmNat3 Coord; // the cell of the block that has this skin
 
         void Archive(CClassicArchive& archive);
     };
@@ -112,7 +112,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     SGameCtnBoxVolume OutOfZoneVolume;
     GmNat3 OutOfZoneOrigin; // the corner of this macroblock on the map from which it was cut
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    std::vector<CMwNodRef<CSystemPackDesc>> CustomContents; // contents by others that the original map has
+    std::vector<CMwNodRef<CSystemPackDesc>> CustomContents; // the CustomContents of the map from which this was cut
 
 private:
     friend CGameCtnCollection;

@@ -524,7 +524,8 @@ TEST(MacroBlock, ReadsOldChunks)
     DoFields(writer, 0x0310D005, 1u, CFastStringInt(u"Moss"), 1u, 0u); // a decal
     DoFields(writer, 0u, CMwId("Moss"), OldReals<15>());
     DoFields(writer, 0x0310D007, 4u, std::array<u32, 4>{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF });
-    DoFields(writer, 0x0310D000, 1u, 0u, SGameCtnIdentifier(), GmVec3(), 1u, 2u, 3u, true, 0xFACADE01); // a block
+    // this chunk holds a block
+    DoFields(writer, 0x0310D000, 1u, 0u, SGameCtnIdentifier(), GmVec3(), 1u, 2u, 3u, true, 0xFACADE01);
     CGameCtnMacroBlockInfo macroBlock;
     ASSERT_TRUE(Load(macroBlock, file.Bytes));
     EXPECT_EQ(macroBlock.Items.size(), 1u);

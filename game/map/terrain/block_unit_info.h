@@ -31,13 +31,13 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
     GmNat3 Offset; // where the cell lies within the block
     CMwId TerrainZoneId;
-    u32 TerrainZoneIndex = 5; // the index of the zone's piece in this cell
+    u32 TerrainZoneIndex = 5; // the index of the piece that the zone has in this cell
     ECardinalDir TerrainZoneDir = kNorth;
     CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that this one replaces in this cell
     EMultiDir ReplacementDir = EMultiDir::Same;
     u32 ReplacementIndex = 0; // the variant of ReplacementBlockInfo
     CMwId TerrainModifierId;
-    bool UnitFlag = false; // the author of a map can choose a deck of cards for this cell
+    bool UnitFlag = false; // the author of a map can choose a deck of event cards for this cell
     struct SSideParam {
         bool Enabled = true;
         s32 Value = 0;

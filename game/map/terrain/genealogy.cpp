@@ -90,7 +90,7 @@ void CGameCtnZoneGenealogy::RemoveFirstZone(bool rebase)
     Zones.erase(Zones.begin());
 }
 
-// Moves all heights but the first, so that the second zone lies on the level of the first.
+// Moves all heights but the first by the same amount, so that the second becomes equal to the first.
 void CGameCtnZoneGenealogy::RebaseHeights()
 {
     if (ZoneHeights.size() < 2) return;
@@ -263,7 +263,8 @@ bool CGameCtnZoneGenealogy::IsSameShape(const CGameCtnZoneGenealogy& a, const CG
     if (quarters == 0) return true;
     if (!a.IsCurrentFrontier()) return false;
     const u32 piece = a.CurrentIndex;
-    return piece == 4 || piece == 13 || (quarters == 2 && (piece == 2 || piece == 11)); // symmetrical pieces
+    // these pieces look the same after the turn
+    return piece == 4 || piece == 13 || (quarters == 2 && (piece == 2 || piece == 11));
 }
 
 namespace {

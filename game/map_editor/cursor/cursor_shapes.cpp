@@ -252,7 +252,8 @@ void CGameCtnCursor::UpdateBlockMobil()
 {
     if (!IsAnyPartShown() || !m_Target.Model) return;
     const EBlockKind kind = m_Target.Model->GetKind();
-    const u32 slot = kind == EBlockKind::Pylon ? 6 : kind == EBlockKind::RectAsym ? 1 : 0; // the piece that is shown
+    // which piece of the block is shown
+    const u32 slot = kind == EBlockKind::Pylon ? 6 : kind == EBlockKind::RectAsym ? 1 : 0;
     const CGameCtnBlockInfoVariant* variant = m_Target.Model->GetVariant(m_Target.IsGround, m_Target.VariantIndex);
     if (!variant || !variant->GetMobil(slot, 0)) variant = m_Target.Model->GetVariant(!m_Target.IsGround, 0);
     const CSceneMobil* const model = variant ? variant->GetMobil(slot, 0) : nullptr;
@@ -284,7 +285,8 @@ void CGameCtnCursor::UpdateHelperMobil(std::span<const CGameCtnMacroBlockInfo::S
         for (const CGameCtnMacroBlockInfo::SItem& item : items) {
             const CMwNodRef<CSceneMobil> mobil = item.ObjectInfo ? BuildObjectInfoMobil(*item.ObjectInfo) : nullptr;
             if (!mobil || !mobil->GetTree()) continue;
-            const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject; // as it will be on the map
+            // computes the place that the item will have on the map
+            const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject;
             placed->ObjectInfo = item.ObjectInfo;
             placed->Yaw = item.Yaw, placed->Pitch = item.Pitch, placed->Roll = item.Roll;
             placed->PivotIndex = item.PivotIndex;

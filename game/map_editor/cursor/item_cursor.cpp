@@ -15,7 +15,8 @@
 
 float SnapToStep(float value, float step, float offset)
 {
-    return offset + step * std::nearbyint((value - offset) / step); // halves go to the even step
+    // a value halfway between two steps goes to the even one
+    return offset + step * std::nearbyint((value - offset) / step);
 }
 
 std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const GmVec3& otherSize)

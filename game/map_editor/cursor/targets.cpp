@@ -15,8 +15,8 @@
 
 // Heights.
 
-// Returns the variant of a block that would bring ground along, such as a hill, and null for others. Such a block
-// stands as high as its ground begins.
+// Returns the variant of a block that would bring its own ground along, as a hill does, or null for other blocks. Such
+// a block stands as high as its ground begins.
 static const CGameCtnBlockInfoVariantGround* GetGroundShaper(const SBlockPlacementCheck& check,
                                                              const CGameCtnBlockInfo& model)
 {
@@ -211,7 +211,7 @@ static GmNat3 GetCarriedSize(const CGameCtnEditorCommon& editor, const GmNat3& c
     return size;
 }
 
-// Returns by how many cells what the cursor carries sticks out of the map.
+// Returns how far the thing that the cursor carries reaches beyond the map: the sum over all axes, in cells.
 static u32 GetOverhang(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     const GmNat3 size = GetCarriedSize(editor, cell, dir), map = GetGrid(editor).GetSize();

@@ -108,7 +108,8 @@ private:
     static const SActionRow s_Actions[];
     static const SKeyRow s_Keys[];
 
-    // Conditions for actions: editor_decals.cpp.
+    // The conditions under which the user can choose an action. The tables in editor_decals.cpp name them for each
+    // action.
     bool Always() const { return true; }
     bool IsPainting() const { return EditionMode == EMode::Place || EditionMode == EMode::Modify; }
     bool IsApplying() const { return IsPainting() || EditionMode == EMode::Delete; }
@@ -174,7 +175,7 @@ private:
     void Undo_Clear();
 
     // Sets of a bitmap: bitmap_editing.cpp.
-    std::vector<SDecalPlacement>* GetBitmapSet() const; // null for none
+    std::vector<SDecalPlacement>* GetBitmapSet() const; // null if no decal set of a bitmap is being edited
     void CreatePlane();
     void DestroyPlane();
     void SwitchPlane() { m_Floor ? DestroyPlane() : CreatePlane(); }

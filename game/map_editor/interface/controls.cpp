@@ -87,7 +87,8 @@ constexpr SBoundControl kControls[] = {
     { "ButtonEditCurrentPluginScript", "EditorPluginEditOnClick" },
 };
 
-// These are out of use in puzzles, because puzzles are solved, not saved as maps, and nothing is taken back.
+// These buttons cannot be used in puzzles, because a puzzle is solved, not saved as a map, and no step in it can be
+// undone.
 constexpr SBoundControl kControlsOutsidePuzzles[] = {
     { "ButtonSave", "ButtonSaveOnClick" },         { "ButtonValidate", "ButtonValidateOnClick" },
     { "ButtonUndo", "ButtonUndoOnClick" },         { "ButtonRedo", "ButtonRedoOnClick" },

@@ -46,8 +46,8 @@ static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cel
     return block && block->IsKind(EBlockKind::RectAsym) ? block : nullptr;
 }
 
-// Returns whether the rectangle of blocks that `piece` belongs to ends at this side of `piece`. An edge ends it at one
-// side, a corner also at the next. Each side is numbered like the opposite cardinal direction.
+// Blocks can form a rectangle. Returns whether it ends at this side of `piece`: an edge piece ends it at one side, a
+// corner piece also at the next. Each side is numbered like the opposite cardinal direction.
 static bool ClosesGroup(const CGameCtnBlock& piece, u32 side)
 {
     const u32 index = piece.Flags.MobilIndex;
@@ -158,8 +158,8 @@ void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
     MarkBlockDirty(editor, block, false);
 }
 
-// Shows the blocks that shared cells with the removed block `former` to its neighbours, and gives them their clips
-// back.
+// Marks the clips of the blocks that shared cells with the removed block `former` as outdated, and tells the grid which
+// of their clips are free again.
 static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     CMapGrid& grid = GetGrid(editor);
@@ -173,7 +173,8 @@ static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& f
 
 struct SRemoval {
     bool FixesNeighbours = false;
-    bool RestoresReplaced = false; // brings back the replaced blocks, and removes the pillars below
+    // also brings back the blocks that this one has replaced, and removes the pillars below
+    bool RestoresReplaced = false;
     bool WithPillarsBelow = false;
 };
 static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SRemoval& removal)
@@ -288,7 +289,8 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
     CPlugTrafficGraph* const graph = editor.Challenge->Traffic.Graph.Get();
     if (!graph || graph->Splines.empty() || cells.empty()) return;
     const CTrafficCut cut(GetGrid(editor), cells);
-    std::optional<CMapExtrasRecorder> change; // made only if a lane is cut, because it takes its time
+    // notes the cut for undo; made only if a lane is cut, because making it takes time
+    std::optional<CMapExtrasRecorder> change;
     std::vector<std::pair<CMwNodRef<CPlugSpline3D>, CMwNodRef<CPlugTrafficFlowDescriptor>>> added;
     for (u32 i = u32(graph->Splines.size()); i-- > 0;) {
         const CPlugSpline3D& lane = *graph->Splines[i];

@@ -92,7 +92,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
                   IsGroundFixed(editor) && (now->IsSingleFlat() || IsOwnGround(grid, column.x, column.z)) });
     }
     const auto isKept = [](const auto& block) { return !block->Flags.Editable && !block->IsClip(); };
-    if (editor.IsLimited()) // what came with the map stays
+    if (editor.IsLimited()) // in these editors, the blocks that came with the map must stay
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells)
                 if (std::ranges::any_of(GetBlocksInTheWay(grid, cell), isKept)) return false;

@@ -54,7 +54,7 @@ static void KeepWhatIsOn(CGameCtnEditorCommon& editor, const CGameCtnBlock& bloc
         editor.Placement->RemovedTogether->erase(GetCellKey(unit->GetAbsoluteCoord()));
 }
 
-// Opens or closes a side of a road. What is on the road stays, because the new piece has the same place.
+// Opens or closes a side of a road. Items and lanes on the road stay, because a new piece of road takes its place.
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen)
 {
     const CMapGrid& grid = GetGrid(editor);

@@ -37,7 +37,7 @@ struct SMapExtras {
         CMwNodRef<CPlugBodyPath> Path;
         bool operator==(const SBodyPath&) const = default;
     };
-    CFastBuffer<u8> Decals; // the map's DecalsData
+    CFastBuffer<u8> Decals; // a copy of the map's DecalsData
     std::vector<SLane> Lanes;
     std::array<std::vector<SClip>, 3> Clips; // of ClipGroupInGame, ClipGroupEndRace and ClipGroupGamePlay
     std::vector<SSpot> Spots;

@@ -71,7 +71,8 @@ void CGameCtnEditorTraffic::Start(CGameCtnEditorCommon& editor)
     const CGameCtnChallenge* const map = GetMap();
     if (!map || !map->Grid) return;
     TrafficGraph = map->Traffic.Graph;
-    if (GetCurrentLanes().empty()) SelectLastLanes(); // otherwise the user goes on with the former lanes
+    // if there are lanes that the user has worked on before, these stay selected
+    if (GetCurrentLanes().empty()) SelectLastLanes();
     CGameScene* const scene = editor.GameScene.Get();
     // The cursor needs the ground's collisions.
     if (scene && scene->GetMgrCollision()) scene->GetMgrCollision()->UpdateAll();

@@ -79,7 +79,7 @@ TEST_F(EditorTraffic, UndoTakesBackItsOwnPoints)
     EXPECT_EQ(Editor->TakeLog(), "undo,");
 
     Editor->SetPlaceMode(EPlaceMode::Block);
-    Enter(); // the new lanes do not replace those that are there
+    Enter(); // opens the editor again, whose new lanes do not replace those that are there
     Type("SPACE");
     Editor->OnInputEvent(undo);
     EXPECT_EQ(Editor->TakeLog(), "undo,");

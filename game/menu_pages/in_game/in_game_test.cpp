@@ -241,7 +241,8 @@ TEST_F(InGameMenus, ThePadsValuesBelongToTheVehicle)
     dialog.DialogInputSettings({}, false);
     WriteMember(*Menus, "DialogInputSettings_AnalogSensitivity", 1.7f);
     Press(Menus->Dialogs, "ButtonQuit");
-    EXPECT_EQ(Vehicle().AnalogSensitivity, 1.7f); // there is no map that names a vehicle
+    // no map names a vehicle, so the dialog has changed the settings that belong to none
+    EXPECT_EQ(Vehicle().AnalogSensitivity, 1.7f);
     EXPECT_EQ(Vehicle(car).AnalogSensitivity, 2);
 
     dialog.DialogInputSettings({}, false);

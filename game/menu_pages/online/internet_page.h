@@ -53,7 +53,7 @@ private:
     struct SZoneLevel {
         CFastStringInt Name, Description;
     };
-    std::vector<SZoneLevel> MenuInternet_ZoneStack; // the last one is the present zone
+    std::vector<SZoneLevel> MenuInternet_ZoneStack; // the zones that lead to the present one, which is the last
     CFastStringInt MenuInternet_Path;               // the path as players read it
     EView m_View = EView::All;
     std::optional<u32> m_LastZoneClick; // ms

@@ -366,7 +366,8 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     EXPECT_EQ(Param(lists.Servers, "w"), "");
 }
 
-// Every button of the page leads on, and only a new search leaves the lists as they are.
+// Each button of the page, and a click on a server, ends the page with its own result. Only a new search keeps the
+// servers that are listed.
 TEST_F(OnlinePages, TheLocalNetworkIsListed)
 {
     CGameControlGridCard& grid = AddGrid(Menus->FindPage("FrameNetworkLan"), "GridServers");

@@ -83,7 +83,7 @@ bool CImpressionCollector::IsSeen(u32 instance) const
 static constexpr u64 kUnknownContent = ~u64();
 static constexpr std::string_view kDynAd = "DynAd_";
 
-// Videos and pictures, in the order in which they are looked for.
+// The classes of videos and pictures, in the order in which files for the advertisement are looked for.
 static constexpr u32 kContentClasses[] = { ClassIdOf<CPlugFileDds>, 0x0905F000, 0x09109000, ClassIdOf<CPlugFileJpg> };
 
 CGameAdvertisingElement::CGameAdvertisingElement(std::string_view name, CSystemFid& baseFile, CSystemFid& shownFile,

@@ -14,7 +14,7 @@ struct SAdSurface {
 
         bool IsThere() const { return !Box.IsEmpty(); }
     };
-    SFace Faces[2]; // the larger side first
+    SFace Faces[2]; // the side with the larger area comes first
 };
 
 // Finds the sides of `visual` that show the sampler's image unmirrored. There are none if the mesh lacks the texture

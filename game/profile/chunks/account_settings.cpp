@@ -69,8 +69,8 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     const auto doOwn = [&](auto&... fields) {
         if (!IsOnline()) DoFields(archive, fields...);
     };
-    // Does a field that the copy on the master server holds, too. Reading that copy does not change the field, because
-    // each computer goes on signing in as it does.
+    // Archives a field that the master server's copy of this chunk has, too. Reading that copy does not change the
+    // field, because each computer goes on signing in as it does.
     const auto doTold = [&](auto& field) {
         auto value = field;
         DoFields(archive, value);
@@ -181,7 +181,8 @@ void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
 void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFastString& firstName)
 {
     if (!Logins->FirstName.empty()) return;
-    Logins->Unsent.ReceiveNews = true; // older programs did not note what the player had changed
+    // older programs did not note which settings were still to be sent, so this one is sent in any case
+    Logins->Unsent.ReceiveNews = true;
     for (const CFastString& login : { firstName, MakeLoginFromName(NickName) }) Logins->Add(login);
 }
 

@@ -28,7 +28,8 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
     },
 };
 
-// Clears IsPending in the uploaded records, because they are no longer pending when they have arrived.
+// Records for the master server are written without IsPending, because they are no longer pending once they have
+// arrived.
 void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& archive)
 {
     if (!archive.IsWriting || !IsOnline()) return DoList(archive, Records, 72);

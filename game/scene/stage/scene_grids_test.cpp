@@ -30,7 +30,8 @@ struct SceneGrids : testing::Test, SMapEnvironment {
         for (const auto& fog : Fogs) fog->Matter = new CPlugFogMatter;
     }
 
-    // One character for each column: a space, or the number of its fog. Gives how many boxes cover each column.
+    // Places a block for each character of `rows`: a space leaves the place free, a digit is the index of the block's
+    // fog. Returns how many boxes of fog cover each place.
     std::map<std::pair<int, int>, int> Build(const std::vector<std::string>& rows)
     {
         Map->Blocks.clear();

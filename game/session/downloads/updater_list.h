@@ -37,7 +37,7 @@ public:
     void KeepReceived() const;              // saves the received list for the next start
     CFastStringInt GetDrovalinkUrl() const; // a web page to look at during the update
     struct SVersions {
-        CFastString Update, Allowed; // Allowed: the oldest program that may go on without the update
+        CFastString Update, Allowed; // Allowed: the oldest version that may go on without the update
         CFastStringInt Description;
     };
     SVersions GetVersions() const;

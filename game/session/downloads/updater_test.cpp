@@ -85,7 +85,7 @@ TEST_F(Updater, ComparesAsEachLevelSays)
                    { "newer", "rock", -kSecond },     { "other size", "rocks", 0 },    { "other bytes", "rick", 0 },
                    { "0.1 s", "rock", kSecond / 10 }, { "0.2 s", "rock", kSecond / 5 } };
     const struct {
-        const char *Level, *IsCurrent; // IsCurrent has a character for each of the `copies`: + if the copy is current
+        const char *Level, *IsCurrent; // IsCurrent: for each of the `copies`, + if it counts as current, or -
         const char* Group = "name='Cars'";
     } cases[] = {
         { "DontUpdate", "++++++++" },

@@ -123,7 +123,7 @@ CModeRules::ENext CModeRules::Run()
 
 bool CModeRules::EndMap()
 {
-    constexpr u32 kPatience = 10000; // ms
+    constexpr u32 kPatience = 10000; // in ms: how long the script may take to end the match
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (!m_EndTime) m_EndTime = now + kPatience;
     m_Script->MatchEndRequested = true;

@@ -64,7 +64,8 @@ private:
             // In ms: when the last record was sent, and how much of the time before it still counts.
             u32 Time = 0, Carry = 0;
         };
-        std::array<SRelayed, 256> Relayed; // when records of other players were last sent to this player, by their ids
+        // by the ids of other players: when their records were last sent to this player
+        std::array<SRelayed, 256> Relayed;
     };
 
     void Update();

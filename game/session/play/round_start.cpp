@@ -51,7 +51,7 @@ SArrivals FindArrivals(const CGameCtnNetwork& session)
         const auto& player = static_cast<const CGamePlayerInfo&>(*each);
         if (player.WishSpectator) continue;
         if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum) arrivals.IsAnybodyHere = true;
-        // ForcedSpectator: the player has arrived, and watches until the round starts
+        // A player with ForcedSpectator has arrived already, and only watches until the round starts.
         else if (!player.ForcedSpectator && IsSyncState(player.State) &&
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
             arrivals.IsAnybodyMissing = true;

@@ -17,7 +17,7 @@ public:
     const FVariables& GetPlayerVariables(u8 id) { return m_Players[id].Variables; } // called on the server
     const FVariables& GetServerVariables() const { return m_Server.Variables; }     // called on the player's machine
 
-    void Update(u32 now); // `now`: in ms; called each frame
+    void Update(u32 now); // called in each frame; `now` is in ms
     void Receive(const CGameNetFormPlayground& form);
     void ForgetPlayer(u8 id) { m_Players.erase(id); }
     void Reset();       // called for every connection, and when it ends

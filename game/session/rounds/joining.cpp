@@ -80,7 +80,7 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
         onBusy();
         co_await WaitUntil([&] { return isOver() || !browser.HasReachedServer(); }, longestLoad);
     }
-    // A machine that is back in its menus answers that it has no server, and still answers pings.
+    // A ping alone does not prove that there is a server: a machine that is back in its menus still answers pings.
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) co_return;
     const u32 start = now();
     for (u32 next = start; browser.RoundTrips.size() < kMaxSamples && now() - start < kMeasured && !isAbandoned();) {

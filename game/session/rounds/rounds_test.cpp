@@ -505,7 +505,7 @@ TEST(NetContent, TagsShowOnceTheyAreHere)
         ada->SetLogin("ada");
         host.Machine.Enable();
         host.Do([&] {
-            if (isForged) { // the host knows the key by which the tags should have been signed
+            if (isForged) { // with this key, the host can see that nobody has signed the tags
                 CRsaKey key;
                 ASSERT_TRUE(key.Generate(1024));
                 host.Machine->MasterServer = new CGameMasterServer;

@@ -64,7 +64,7 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     player.HasSeat = true;
     player.WishSpectator = false; // set at once, although the player's own machine will report the same
     SetRole(session, player, EGameRole::Player);
-    AssignTeam(session, player.GetPlayerId()); // the player had no seat, and so no team
+    AssignTeam(session, player.GetPlayerId()); // players without a seat have no team, so this one gets a team now
     session.UpdatePlayerCounts();
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate();
     return ESeatRefusal::None;

@@ -111,7 +111,7 @@ TEST_F(GameBills, AreFollowedByOthers)
     EXPECT_TRUE((*Host)->Bills->Find(22));
 }
 
-// A server that sends one bill after the other cannot ask a player all the time.
+// Even if a server sends one bill after the other, its player is not asked all the time.
 TEST_F(GameBills, LeaveTheirPayerInPeace)
 {
     CNetMachine<> ann("ann", true);

@@ -169,7 +169,7 @@ FValues CollectSettings(CGameCtnNetwork& session)
     for (const SServerOption& option : ListServerOptions()) all[option.Method] = WriteServerOption(option, options);
     for (const auto& other : kOtherSettings)
         all[other.Method] = WriteValue([&](CClassicArchive& archive) { other.Archive(archive, session); });
-    // the mode's settings are then those of the game that is played alone, not those of the server
+    // while somebody plays alone, the settings of the mode belong to that game, and not to the server
     const bool playsAlone = session.ModeScript && !session.IsInNetworkGame;
     if (!playsAlone) {
         SModeSettings settings{ session.SettingsMode, session.GetCtnServerInfo().ScriptSettings };

@@ -24,7 +24,7 @@
 
 namespace {
 
-// A server with files, in a program that can show what is forced upon its players.
+// A server with files. Its application can show what server tools force upon the players, such as skins.
 class ServerTools : public CGameToolsTest {
 protected:
     ServerTools()
@@ -424,7 +424,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     };
     EXPECT_TRUE(Tell(play()).starts_with("NewOpenMatch"));
     match.Remove(*ofEve->User);
-    Host->Do([&] { match.Add(*ofEve); }); // Eve was sent away, so this changes nothing
+    Host->Do([&] { match.Add(*ofEve); }); // Eve is no longer in the match, so this adds nothing
     const std::string results = Tell(Host->Do([&] { return match.SendResults(); }));
     EXPECT_NE(results.find("<l>bob</l><i>1</i><k>1</k>"), results.npos) << results;
     EXPECT_EQ(results.find("eve"), results.npos);

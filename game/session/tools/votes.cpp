@@ -122,7 +122,7 @@ static bool WaitsForStart(const CGameNetPlayerInfo& player)
 void UpdateCallVote(CGameNetwork& session)
 {
     SGameCallVote& vote = session.CallVote;
-    const bool isOwn = !vote.Request.empty(); // a relay only passes on the votes of its server, without a Request
+    const bool isOwn = !vote.Request.empty(); // votes that a relay only passes on for its server have no Request
     if (!vote.IsOpen || !session.IsServer || !isOwn) return;
     const std::pair told(vote.Yes, vote.No);
     vote.Yes = vote.No = 0;

@@ -187,7 +187,7 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     const CPlainCodec codec(EImageCodec::Jpeg);
     const CMwNodRef<CPlugBitmap> targets[] = { new CPlugBitmap, new CPlugBitmap, new CPlugBitmap };
     targets[0]->SetImage(Grey(150));
-    targets[1]->SetImage(Grey(50, 512)); // too small, so that it and the next target are left out
+    targets[1]->SetImage(Grey(50, 512)); // this image is too small, so that this target and the next one are left out
     targets[2]->SetImage(Grey(100));
     const CMwNodRef<CPlugFileImg> reference = Grey(100);
     reference->SetPixel(1, 0, 0);
@@ -218,7 +218,7 @@ TEST(LightMapCacheSmall, SpritesKeepTheirRange)
     EXPECT_EQ(bitmap.Image->Layout(), (SPlugImgLayout{ EPlugImgFormat::Rgba16F, 4, 6, 3 }));
     u16 first[4];
     std::memcpy(first, bitmap.Image->Pixels().data(), sizeof first);
-    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // up to 4 % off
+    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // stored less exactly, up to 4 % off
 
     small.SpriteSize.Width = 1;
     EXPECT_FALSE(small.DecodeSprite(bitmap));

@@ -23,7 +23,7 @@ void CHmsLightMapComputation::CollectBlocks(const CHmsVPackerOutput& found)
     m_Blocks.clear();
     for (const auto& record : found.GetRecords()) {
         GmScaleOffset2 place = toScreen;
-        if (record.DrawnEntryCount == 0) { // a merged mesh has the coordinates of the atlas
+        if (record.DrawnEntryCount == 0) { // only the mesh of a batch already has the coordinates of the atlas
             const auto& constants = record.Corpus->VisCst;
             const auto own = constants ? constants->GetLightMapTransform() : std::nullopt;
             if (!own) continue;

@@ -141,7 +141,7 @@ std::optional<SPlugVisualFaceCull> FindFaceCull(CPlanes planes, const GmVec3& ce
     const GmVec3 first = planes[holders.First].Normal, second = planes[holders.Second].Normal;
     GmVec3 axis = -(first + second);
     axis.Normalize();
-    float cosine = Dot(first, axis); // of the angle between the axis and the normal that is nearest to it
+    float cosine = Dot(first, axis); // the cosine of the angle between the axis and the normal that is nearest to it
     if (holders.First != holders.Second)
         for (u32 i = 0; i < planes.size(); ++i) {
             const GmVec3& normal = planes[i].Normal;

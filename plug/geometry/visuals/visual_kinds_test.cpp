@@ -151,7 +151,7 @@ TEST(VisualKinds, GridFollowsItsMembers)
 
     grid->Courbificateur();
     const std::string bent = ToHex(Save(*grid));
-    SetMember(*grid, "NbPointX", 3u); // no change, so the wave stays
+    SetMember(*grid, "NbPointX", 3u); // the grid already has 3 columns of points, so it keeps its waves
     EXPECT_EQ(ToHex(Save(*grid)), bent);
     EXPECT_FALSE(grid->SetGrid(1000, 1000, 1, 1));
 

@@ -10,7 +10,7 @@ class CPlugModelMesh;
 // larger the mesh is there than in its own space.
 void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
 
-// Returns how many times larger things become in a location, or 1 if they become smaller.
+// Returns by how much `location` enlarges what stands in it, or 1 if it makes things smaller.
 float GetEnlargement(const GmMat3& location);
 
 // The steps of CleanMesh. They do not change meshes with sprites or lines, because these use vertices too. The steps

@@ -35,6 +35,7 @@ class CPlugGpuCompileCache : public CPlug {
     CFastBuffer<SSource> Sources;
 
 private:
-    enum EForm { kFirst, kWithSources, kWithW8, kSourcesByName, kWithW0 }; // forms in files, the oldest first
+    // the forms in which files hold the programs, the oldest first
+    enum EForm { kFirst, kWithSources, kWithW8, kSourcesByName, kWithW0 };
     void ArchivePrograms(CClassicArchive& archive, EForm form);
 };

@@ -78,7 +78,8 @@ TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
     EXPECT_NEAR(state.Pos.z, body.PrevPose.Pos.z, 1e-5f);
 }
 
-// The editor can join the three clips of a spot into one. It then leaves the other two empty.
+// An editor can join the three clips of a spot into one, and leave the other two empty. The body then walks on after
+// the first clip.
 TEST(MgrBody, ASingleClipIsAllOfItsSpot)
 {
     SBodies bodies;
@@ -164,7 +165,7 @@ TEST(MgrBody, ItsViewShowsWaysSpotsAndSight)
         helper.Draw(*bodies.Scene, set, set);
         return std::pair(set.Lines0->GetIndexArray().size() / 2, set.Triangles0->GetIndexArray().size() > 0);
     };
-    // Three lines of sight, as far as 5, 12 and 20 m; the path has too few points for a line.
+    // There are three lines of sight, with lengths of 5, 12 and 20 m. The path has too few points for a line.
     EXPECT_EQ(draw(), std::pair(size_t(3), true));
     helper.PathPointStep = 1;
     EXPECT_EQ(draw().first, 4u);

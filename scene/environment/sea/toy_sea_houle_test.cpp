@@ -44,7 +44,7 @@ TEST_F(Swell, HeightsFollowTheTexture)
 {
     Add(MakeTexture(8, High));
     EXPECT_NEAR(Table->GetHeight({ 12, 34 }), 2.4902f, 1e-4f);
-    Table->HouleGlobalScale = 2; // has no effect while the table has no field
+    Table->HouleGlobalScale = 2; // has no effect until the table has a field, which scales the heights by place
     EXPECT_NEAR(Table->GetHeight({ 12, 34 }), 2.4902f, 1e-4f);
     Table->FieldUncompressed = std::make_unique<GmField2>();
     Table->FieldUncompressed->Default.Length = 1;

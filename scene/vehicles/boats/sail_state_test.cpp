@@ -39,7 +39,8 @@ TEST(BoatSailState, FollowsItsSheet)
     EXPECT_EQ(spi->SheetSound, CBoatSailState::Silent);
 }
 
-// Designers change the sails while they are up.
+// Designers can change the speeds of a sail while it is up. After a speed that makes no sense, the sail must move as
+// usual again.
 TEST(BoatSailState, SurvivesWildSpeeds)
 {
     const CMwNodRef<CBoatSailState> spi = NewSail(EType::SpiAsym);

@@ -30,7 +30,7 @@ protected:
     void ApplyDamperForce(const SCarPhyWheel& wheel);
     void ComputeSteerInputs();
 
-    // What surrounds the car: classic_car_environment.cpp.
+    // Slopes, materials and flight: classic_car_environment.cpp.
     void ComputeSlopeFactors(const GmVec3& gravity);
     void AverageContactMaterial();
     void ApplyBumpMaps();

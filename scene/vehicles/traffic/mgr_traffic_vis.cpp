@@ -17,7 +17,7 @@ public:
         return Vis ? &Vis->CurState.Location : nullptr;
     }
 
-    // Shows the car as it is without physics, whatever its physics showed last. Its damage stays.
+    // Drops what the car's physics showed last, except its damage, because the car now moves without physics.
     void Slide()
     {
         const GmIso4 place = Vis->NextState.Location;

@@ -49,7 +49,7 @@ private:
         u16 Joint = kNoJoint, Owner = kNoJoint;
     };
     struct SLight {
-        s32 Record; // -1 for none
+        s32 Record; // index in the LightRecords of the car; -1: it has no such light
         bool IsRear;
         GmVec3 Place; // the mark on the body, for a light without a Record
     };

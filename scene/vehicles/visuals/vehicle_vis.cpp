@@ -470,7 +470,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
             samples[i].State.ComeToRest(GetRpmRange().Idle);
             places[i].Velocity = {};
         }
-    constexpr u32 kJump = 1000; // in ms; any step back in time is a jump, too
+    constexpr u32 kJump = 1000; // in ms: a longer step in time is a jump, and so is any step back
     const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
