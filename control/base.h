@@ -239,4 +239,4 @@ template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateC
 // captures the focus neither gets it nor loses it.
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested = false);
 void Unfocus(CControlBase* control);
-void UnfocusGone(CControlBase& control); // takes the focus from a control that hides or leaves its container
+void UnfocusGone(CControlBase& control); // takes the focus from a control that is hidden or leaves its container

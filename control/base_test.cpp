@@ -98,7 +98,7 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
     }
 }
 
-// Tests what one frame of the engine draws and lays out.
+// These tests count what is drawn and laid out in one frame.
 using ControlLayouts = ControlScene;
 
 TEST_F(ControlLayouts, OneChangeDrawsOnlyWhatHoldsIt)

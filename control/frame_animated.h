@@ -49,7 +49,7 @@ private:
     float ScrollPeriod = -1;                                      // from the end of a step to the next one
     float ScrollCycleTime = 0;
     bool DoScrolling = false;
-    bool m_IsAtEnd = false; // the last frame has shown the end of the scroll
+    bool m_IsAtEnd = false; // the scroll had reached its end in the last frame
     GmVec2 m_From, m_To;    // the history at the start and at the end of the scroll
     float m_Seconds = 0;
     u32 m_StartTime = 0;

@@ -104,7 +104,8 @@ TEST(Zlib, BlocksInsideAnArchive)
         name.Archive(archive);
     };
     archiveAll(CClassicArchive(buffer, CClassicArchive::Writes));
-    EXPECT_EQ(ToHex(std::span(buffer.Bytes).subspan(15, 4)), "B3 0F 00 00 "); // the block holds its names as text again
+    // The unpacked size of the block shows that it contains the name as text again.
+    EXPECT_EQ(ToHex(std::span(buffer.Bytes).subspan(15, 4)), "B3 0F 00 00 ");
     buffer.Close();
     inner = CMwId();
     weights.clear();

@@ -43,7 +43,7 @@ class CMotionCmdBase : public CMwCmd {
     void Stop() override;
     void Run() override;
 
-    // The value goes on from where it is when these change. With an absolute phase, only SetPeriod() keeps it.
+    // Changing these does not make the value jump, except for SetClock() while the phase is absolute.
     void SetClock(EMwClock clock);
     void SetPeriod(u32 ms); // at least 1
     void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }

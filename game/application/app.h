@@ -43,7 +43,8 @@ class CGameApp : public CGameProcess {
 
     // The next functions handle links.
     virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link); // while the clicked control still exists
-    virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: called again in the next frame
+    // If it returns false, it is called again in the next frame.
+    virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }
     virtual void OnLinkJoinServer(const SGameServerRequest&) {}
     virtual void OnLinkAddBuddy(const CFastString& /*login*/) {}
     virtual void OnLinkInviteBuddy(const CFastString& /*login*/) {}

@@ -70,7 +70,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     u32 PrevGhostIndex(u32 index, bool noWrap) const;
     u32 NextGhostIndex(u32 index, bool noWrap) const;
 
-    bool AutoAdvance = true; // Update moves the time on
+    bool AutoAdvance = true; // if true, Update() moves the time on
 
 private:
     enum EBucket { kTimeSpeeds, kTimes, kFormer, kGhosts, kEdGhosts, kOthers, kCameraEffects, kBucketCount };

@@ -26,7 +26,7 @@ enum class EEditorStatus : u32 {
     EditTools = 10,
     Quit = 11,
     SaveSimple = 13,
-    LeaveCutScene = 14, // leads back to the map editor, as LeaveSolid does
+    LeaveCutScene = 14, // returns to the map editor, as LeaveSolid does
     EditEndRaceReplay = 16,
     ComputeShadows = 17,
     EditSolid = 21, // edits the solid of a block in an editor of its own
@@ -45,7 +45,7 @@ enum class EEditorStatus : u32 {
 struct SEditorHelperDrawContext {
     u32 TimeMs;
     float Period;
-    const SSceneHelperDrawSet& Picture; // over the view: x from -1.6 to 1.6, y from -0.9 to 0.9
+    const SSceneHelperDrawSet& Picture; // draws over the view, with x from -1.6 to 1.6 and y from -0.9 to 0.9
     const SSceneHelperDrawSet& View;    // also draws over the view, but with x and y from -1 to 1
     const SSceneHelperDrawSet* Scene;   // null without a scene
 };

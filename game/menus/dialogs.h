@@ -16,7 +16,7 @@ protected:
     ~SGameMenuContext() = default;
 };
 
-enum class EDialogAnswer : u32 { None, Yes, No }; // No also stands for a dialog that was closed
+enum class EDialogAnswer : u32 { None, Yes, No }; // No also stands for a dialog that was closed without an answer
 
 // Messages, questions and file dialogs in the frames of a menu, one at a time. The functions do not wait. Each returns
 // the answer to its own dialog, which stays None until the user answers, or the dialog is closed or replaced. A
@@ -90,7 +90,7 @@ class CGameDialogs : public CMwNod {
     void HideDialog(const CAnswer& answer); // closes the dialog if it is still open, visible or covered
     bool IsDialogShown() const;
 
-    // For dialogs that other classes show in the same menu.
+    // Through these, other classes show their dialogs in the same menu.
     CGameMenuFrame* FindDialogFrame(std::string_view name) const; // null where it cannot be shown
     CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 mode);     // None until the frame is closed or replaced
     static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);

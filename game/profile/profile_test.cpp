@@ -52,8 +52,8 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
                                     for (int i = 0; i < 8; ++i) names += " 00 00 00 00";
                                     return names;
                                 }() +
-                                " 00 00  98 3A 00 00  05 00 00 00"                              // hot seat
-                                " 00 00 00 00  01 00 00 00";                                    // none removed, 1 chunk
+                                " 00 00  98 3A 00 00  05 00 00 00" // hot seat
+                                " 00 00 00 00  01 00 00 00";       // removed chunks, chunks
     const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" + // its names, checksum
                               " 00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00 " +
                               ToHex(std::vector<u8>{ u8(size), 0, 0, 0 }) + std::string(content);
@@ -370,7 +370,8 @@ TEST(Profile, TellsOnlineCopiesFromItsOwn)
     EXPECT_EQ(Reload(profile)->AccountSettings->NickName, u"Ada");
 }
 
-// The player may change names, mistype the password, and copy the folder to another computer.
+// The profile must know which logins are the player's own, even after the player has changed names, mistyped the
+// password or copied the folder to another computer.
 TEST(Profile, TellsWhoItsPlayerIs)
 {
     CInstallation files;

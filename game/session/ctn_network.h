@@ -84,7 +84,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
     CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
     CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& login) override;
-    CGamePlayerInfo* GetKeptPlayerInfo(const CFastString& login, bool create); // also for players who have left
+    CGamePlayerInfo* GetKeptPlayerInfo(const CFastString& login, bool create); // also finds players who have left
     void ForgetModeVariables(); // clears the variables that modes have declared for players
     CGameCtnNetServerInfo& GetCtnServerInfo() const { return static_cast<CGameCtnNetServerInfo&>(*ServerInfo); }
 

@@ -52,7 +52,8 @@ class CHmsLightMapParam : public CMwNod {
     bool SkipTyTz = false; // true: keeps the mean of the three directions and the share of each, not three images
     u32 BumpNorm = 1;      // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
     bool IsHdr = false;
-    bool AmbDirOccAsRedGreen = false; // red and green hold ambient and directional occlusion, in place of a colour
+    // Stores ambient occlusion in red and directional occlusion in green, in place of a colour.
+    bool AmbDirOccAsRedGreen = false;
     bool IsSpriteLDirInAlpha = false;
     u32 CompressMode = 0;
     bool DdsCompressFlag = false;

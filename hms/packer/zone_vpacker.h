@@ -59,7 +59,7 @@ public:
     void RemoveCorpus(CHmsCorpus& corpus);
     // Tells renderers whether to draw the objects of an item. Queries find hidden objects all the same.
     void SetSolidObjectsVisible(const CHmsItem& item, bool isVisible);
-    void AddLight(CHmsCorpusLight& light); // takes only balls and spots
+    void AddLight(CHmsCorpusLight& light); // ignores lights other than balls and spots
     void RemoveLight(const CHmsCorpusLight& light);
 
     std::vector<CHmsVPackerCell*> GetCells() const; // the cells of the grid, then the outside one

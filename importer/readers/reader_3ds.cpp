@@ -88,7 +88,7 @@ struct S3dsObject {
 };
 
 struct S3dsNode {
-    CFastString Name, InstanceName, ParentName; // Blender names the parent, others give its id
+    CFastString Name, InstanceName, ParentName; // Blender stores ParentName, other programs store ParentId
     s32 Id = -1, ParentId = kNoNode;
     GmVec3 Pivot, Position, Scale{ 1, 1, 1 };
     GmQuat Turn;

@@ -37,8 +37,9 @@ class CNetConnection : public CMwNod {
     // The most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however much one
     // sends.
     static constexpr u32 kReceiveBudget = 0x100000;
-    u32 UnpackedByForms = 0;              // bytes that messages have unpacked in this pass, while they were handled
-    static void CountUnpacked(u32 bytes); // counts for the message that is being handled, if there is one
+    u32 UnpackedByForms = 0; // bytes that messages have unpacked in this pass, while they were handled
+    // Adds to UnpackedByForms of the connection whose message is being handled, if there is one.
+    static void CountUnpacked(u32 bytes);
     class CHandling {
     public:
         explicit CHandling(CNetConnection& connection) : m_Outer(std::exchange(s_Handled, &connection)) {}

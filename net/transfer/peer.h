@@ -103,7 +103,7 @@ private:
     template <class T, CNetPeerUser::EWay Way> const CFastBuffer<T*>& ListUsers() const;
 
     std::vector<CNetPeerUser*> m_Users;
-    u32 ConnectionFromTimeOut = 0; // kept for tools
+    u32 ConnectionFromTimeOut = 0; // always 0; tools may ask for it
     u32 ConnectionToTimeOut = 0;   // when the unused connection is closed; 0: it is in use
     u32 ConnectionAttempt = 0, ThroughServerAttempt = 0;
 };

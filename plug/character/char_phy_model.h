@@ -226,7 +226,7 @@ class CPlugCharPhyModel : public CMwNod {
     float StaminaCost_Jump = 1000;
     float StaminaCost_WallJump = 1000;
     float StaminaCost_FlipJump = 1000;
-    float StaminaCost_PowerJump = 1000; // not in files
+    float StaminaCost_PowerJump = 1000; // files do not store this value
 
     CCurveRef GlidingAccelCoefFromGlidingDuration = MakeCurve({ { 0, 0.8f }, { 0.2f, 1 }, { 0.75f, 0 } });
     CCurveRef GlidingAccelCoefFromVerticalSpeed = MakeCurve({ { 10, 0 }, { 50, 150 } });

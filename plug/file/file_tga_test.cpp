@@ -73,7 +73,7 @@ TEST(FileTga, RefusesDamagedFiles)
         "00 00 02 0000 0000 00 0000 0000 0200 0200 18 00  FF0000 FFFFFF 0000FF 00FF",       // a byte is missing
         "00 00 0A 0000 0000 00 0000 0000 0200 0200 18 20  84 0000FF",                       // a run of five pixels
         "00 00 0A 0000 0000 00 0000 0000 0200 0200 18 20  82 0000FF 00 FF",                 // ends inside a run
-        "00 00 0A 0000 0000 00 0000 0000 0040 0040 18 20  FF 0000FF",                       // far more pixels than runs
+        "00 00 0A 0000 0000 00 0000 0000 0040 0040 18 20  FF 0000FF",                       // only 128 of 2^28 pixels
         "00 01 01 0500 0400 18 0000 0000 0100 0100 08 20  0000FF 00FF00 FF0000 FFFFFF  04", // no colour has index 4
         "00 00 02 0000 0000 00 0000 0000 0000 0200 18 00",
         "00 00 02 0000",

@@ -42,7 +42,7 @@ SShBasis ShEvalBasis(u32 bandCount, const GmVec3& direction)
     const double x = direction.x, y = direction.y, z = direction.z;
     SShBasis basis{};
     double cosine = 1, sine = 0; // of m times the angle around z
-    double first = 1, norm = 1;  // the polynomial in z of band m, and (2 m)!
+    double first = 1, norm = 1;  // the polynomial in z with which the bands of m begin, and (2 m)!
     for (int m = 0; m < bands; ++m) {
         double before = 0, polynomial = first, factorials = norm; // (l + m)! / (l - m)!
         for (int l = m; l < bands; ++l) {

@@ -144,7 +144,8 @@ class CPlugShader : public CPlug {
     void SetShadowRecvGroups(u32 mask);
     void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllGroups); }
 
-    void SetFuncShader(CFuncShader* func); // if `func` is a list, a single former function is added to it
+    // If `func` is a list and the shader had a single function until now, that function joins the list.
+    void SetFuncShader(CFuncShader* func);
 
     // To be called after writing into the fields or the samplers. A renderer clears the mark.
     void MarkChanged();

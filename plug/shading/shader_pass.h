@@ -25,7 +25,7 @@ class CPlugShaderPass : public CPlug {
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
         CFastBuffer<GmVec4> Constants;   // one for each register
-        CSystemFidParameters LoadParams; // names the samplers that the pass itself leaves out
+        CSystemFidParameters LoadParams; // the samplers that the pass had left out of `Program` when it was loaded
 
         bool HasProgram() const { return Fid || Source; }
         bool IsSaved() const { return HasProgram() && !(Source && Source->IsGeneratedFromFixedPipe); }

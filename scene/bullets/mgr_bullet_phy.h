@@ -29,7 +29,7 @@ struct SSceneGun {
     GmVec3 Velocity;
     const SHmsCollItem* OwnerItem = nullptr; // the collision item of its owner, through which its shots pass
     u32 BulletMask = 0;                      // its laser passes bullets whose Mask has one of these bits
-    float Charge = 0;                        // from 0, the wide spread of the laser, to 1, the zoomed one
+    float Charge = 0;                        // how narrow the laser is: 0 for its wide spread, 1 for the zoomed one
     u32 SpearChargeDuration = 0;
     u32 LastShotTime = 0;
     u32 TargetId = kNoTarget;

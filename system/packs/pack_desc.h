@@ -32,8 +32,8 @@ class CSystemPackDesc : public CMwNod {
     void MarkUsed();
     bool IsInUse(); // if the file is loaded, also notes it as used now
 
-    // What this object describes: for an archive, which is installed for that, the folder with its files, otherwise the
-    // file itself. Both fields are null without a usable file.
+    // What GetContainerFolder finds: for an archive, the folder with its files (the archive is installed for that), and
+    // for any other file, the file itself. Both fields are null if there is no usable file.
     struct SContent {
         CSystemFids* Folder = nullptr;
         CSystemFid* PlainFid = nullptr;

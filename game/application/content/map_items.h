@@ -38,7 +38,7 @@ private:
     struct SFile {
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
-        bool IsOfUser;     // the user has the same file at the same place
+        bool IsOfUser;     // the user's own file at this place is this very file
         bool IsForGaps;    // came with a macroblock: ignored if the user has a block or item of this name
         bool IsPlacedHere; // false: another CMapItems has placed the file, for the map that is being played
     };

@@ -23,7 +23,7 @@ struct SGameEditorAnimClipOptions {
     bool BlockOnConstraint = false, PickModeClassic = false;
     bool PreviewLoop = false, RemoveRootMotion = false;
     bool Collisions = true, JointLimits = true; // both count while the user poses the character
-    bool IsPreviewed = false;                   // a preview runs, until the clip has been played through
+    bool IsPreviewed = false;                   // a preview runs; it ends when the clip has been played through
     bool IsRootMotionOn = false, FirstPersonCameraPreview = false;
     bool GlobalMode = true; // the gizmos stand along the hips, not along the joint
     bool SnapOnFrame = false;

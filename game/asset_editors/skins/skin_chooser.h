@@ -30,7 +30,7 @@ class CGameMenuSkinChooser : public CMwNod {
     CGameControlGridCard* GetSkinGrid() const { return FindGrid("FrameSkins"); }
 
     bool OnInputEvent(const SInputValue& event);
-    void Update(u32 timeMs); // each frame
+    void Update(u32 timeMs); // called in each frame
 
     void SelectVehicle(u32 index);
     void SelectSkin(CSystemPackDesc* skin);

@@ -1589,7 +1589,8 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 struct SArtist : SMaker {
     SArtist(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
-        for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) { // houses may stand anywhere
+        // Without clips, houses may stand anywhere.
+        for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) {
             variant->BlockUnitInfos[0]->SetClip(kNorth, {});
             variant->UpdateDerived(Environment.House->GetKind());
         }

@@ -93,7 +93,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     bool IsObsoleteOrFake() const { return VariantFlags.IsObsoleteVariant || VariantFlags.IsFakeReplacement; }
 
     void UpdateDerived(EBlockKind kind);       // to be called after the cells or the ground have changed
-    CMwNodRef<CPlugSolid> TakeLegacyTrigger(); // null if the variant has no such trigger
+    CMwNodRef<CPlugSolid> TakeLegacyTrigger(); // returns null if the variant has no trigger in the old form
 
     CFastArray<CMwNodRef<CGameCtnBlockUnitInfo>> BlockUnitInfos;
     CFastArray<MobilSlot> MobilSlots;

@@ -133,7 +133,7 @@ void CGameCtnDecalsBrush::StepEraserSize(s32 count)
     EraserSize = std::max(Step(EraserSize, kStep, count).value_or(0), 0.f);
 }
 
-// What the brush places.
+// The decal that the brush places.
 
 static GmVec2 MeasurePicture(const CPlugDecalModel* model, CMwId id)
 {

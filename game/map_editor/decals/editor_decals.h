@@ -22,7 +22,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     void Start(CGameCtnEditorCommon& editor) override;
     void Stop() override;
     void Pause() override;
-    void Continue(CGameCtnEditorCommon&) override {} // the next frame shows its brush again
+    void Continue(CGameCtnEditorCommon&) override {} // nothing to do: Update shows the brush again in the next frame
     void Update(const SEditorHelperDrawContext& context) override;
     bool OnInputEvent(const SInputValue& event) override;
 

@@ -44,7 +44,8 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
 
     void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
     CGameCtnArticle* GetChosenArticle(EInventory page) const; // the selected article, or the open directory's first
-    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page lacks it
+    // Returns false if the page does not have the article.
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident);
     void SelectModel(EInventory page, const CGameCtnCollector& model) override;
 
     CEditorInventory* GetInventory() const { return m_Inventory.get(); } // null before Init

@@ -116,8 +116,9 @@ private:
     const GmNat3 m_Coord;
     const u32 m_Dir;
     const GmNat3 m_Size;
-    const GmIso4 m_Place;      // turns places in the macroblock into places on the map, for blocks and items
-    const GmIso4 m_WorldPlace; // like m_Place, for all other parts: their heights include the map's ground offset
+    const GmIso4 m_Place; // turns places in the macroblock into places on the map, for blocks and items
+    // Like m_Place, for everything but blocks and items: these heights include the map's ground offset.
+    const GmIso4 m_WorldPlace;
 };
 
 GmNat3 CMacroblockPlacer::GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& block,

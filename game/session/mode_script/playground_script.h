@@ -135,7 +135,7 @@ private:
 
     CMwNodRef<CPlugFileTextScript> Script;
     CFastStringInt m_ModeName;
-    CScript* m_Compiled = nullptr;                // the script engine owns the script and its context
+    CScript* m_Compiled = nullptr;                // `m_Compiled` and `m_Context` belong to the script engine
     CScriptExecutionContext* m_Context = nullptr; // kept after the script's end, so that its error can be read
     bool m_IsRunning = false;
 

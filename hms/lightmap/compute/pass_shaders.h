@@ -9,8 +9,7 @@
 
 class CHmsLightMap;
 
-// The parts of the number by which the shader of a pass is chosen. The number tells all that the pass wants of the
-// shader.
+// The parts of the number by which the shader of a pass is chosen.
 enum EHmsPass : u32 {
     kPassAmbient,
     kPassSun,

@@ -68,7 +68,7 @@ struct SPlugVisualMergeEntry {
     CPlugVisual3D* Visual = nullptr;
     GmIso4 Location = {};
     CPlugShader* Shader = nullptr;  // the shader that will draw the combined visual
-    GmScaleOffset2 LightMapUv = {}; // this visual's place in the light map of the combined one
+    GmScaleOffset2 LightMapUv = {}; // where this visual lies in the light map of the combined visual
     std::optional<u32> Stamp = {};  // a number that each vertex of this visual gets, if the vertices are in a stream
 };
 

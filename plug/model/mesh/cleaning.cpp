@@ -25,7 +25,8 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
            squaredArea >= minSquaredArea;
 }
 
-// Removes polygons without area. Calls `visit` with the vertices of each polygon: it returns whether to check the area.
+// Removes polygons without area. Calls `visit` with the vertices of each polygon. If `visit` returns false, the polygon
+// stays without a check.
 template <class Visit>
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement,
                               Visit visit)

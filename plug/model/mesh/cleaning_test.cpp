@@ -129,7 +129,7 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
     const std::vector<std::vector<u32>> polygons{
         { 0, 1, 3 },    // a triangle with an area
         { 0, 1 },       // too few corners
-        { 0, 1, 0 },    // a corner twice
+        { 0, 1, 0 },    // uses one corner twice
         { 0, 1, 2 },    // on a line
         { 0, 1, 4 },    // a sliver
         { 0, 1, 2, 3 }, // begins on a line, but has an area

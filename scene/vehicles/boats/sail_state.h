@@ -7,7 +7,7 @@
 // The winds at a boat: their speeds, and their angles from the bow.
 struct SBoatWind {
     float Tws = 0, Twa = 0; // the true wind
-    float Aws = 0, Awa = 0; // the apparent one
+    float Aws = 0, Awa = 0; // the apparent wind, which the moving boat feels
 };
 
 // One sail of one boat: how far it is hoisted, how it is trimmed, and how the wind shapes its cloth.
@@ -57,7 +57,7 @@ private:
     void ShapeSail(const SBoatWind& wind);
 
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
-    CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
+    CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as the artist has modelled the sail
     CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // as the wind shapes it
     std::array<std::vector<u16>, 2> m_Indices; // drawing orders of the triangles; [1] is only used for an Awa above 0
     u32 m_ShownSide = 0;

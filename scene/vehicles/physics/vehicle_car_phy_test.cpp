@@ -298,7 +298,7 @@ TEST(CarPhy, ContactsCanFollowTheShapeOfTheCar)
         bool IsWheel;
     } cases[] = {
         { { 1, 0.01f, 1.05f }, { 0, 0.9f, 0.4f }, true }, // under a wheel: the contact stays as it is
-        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: this contact stays as it is, too
+        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: this normal stays as it is, too
         { { 1, 0.4f, 0 }, { -1, 0, 0 }, false },          // beside the car: its normal points towards the car
         { { 0.6f, 0.9f, 0 }, { -0.8f, -0.6f, 0 }, false },
     };
