@@ -26,7 +26,7 @@ enum class EControlReach { Itself, WithChildren };
 void SetControlReadOnly(CControlBase* control, bool isReadOnly, EControlReach reach = EControlReach::Itself);
 // For texts of the game: the control translates them. It is drawn again only if something has changed.
 void SetControlText(CControlBase* control, const CFastStringInt& text);
-// For texts that somebody has typed, such as names and comments: they are not translated.
+// Sets a text that somebody has typed, such as a name or a comment. It is not translated.
 void SetControlUserText(CControlBase* control, const CFastStringInt& text);
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);

@@ -81,7 +81,7 @@ private:
     EMwClock m_Clock = EMwClock::Game;
     u64 m_StoppedAtMs = 0;
     u64 m_PeriodIndex = 0;
-    u32 m_IndexedPeriodMs = 0; // the period that m_PeriodIndex counts
+    u32 m_IndexedPeriodMs = 0; // m_PeriodIndex counts periods of this length
     u32 m_WrapCount = 0;
     bool m_IsOver = false; // played once, and about to be stopped
 };

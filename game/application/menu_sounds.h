@@ -23,7 +23,8 @@ private:
 // take turns.
 class CGameMenuSounds {
 public:
-    enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot }; // a map can have music for the first three
+    // A map can have its own music for Race, Editor and Replay.
+    enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot };
 
     explicit CGameMenuSounds(CGameApp& app) : m_App(app) {}
 

@@ -99,7 +99,7 @@ private:
     CMwNodRef<CGameCtnMediaClip> Clip;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> EdMediaTracks;
     u32 LocalPlayerGameMobilId = kNone;
-    CMwNodRef<CGameMobil> LocalPlayerGhost; // if set, it replaces LocalPlayerGameMobilId
+    CMwNodRef<CGameMobil> LocalPlayerGhost; // if set, this is the local player, whatever LocalPlayerGameMobilId says
 
     SMediaBlockContext m_Context;
     CBlocks m_Attached, m_Blocks;

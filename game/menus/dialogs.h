@@ -38,7 +38,7 @@ class CGameDialogs : public CMwNod {
     struct SWaitMessage {
         CFastStringInt Message;
         bool HasProgress = false;
-        CFastStringInt Abort = {}; // if given: the label of a button that answers Yes
+        CFastStringInt Abort = {}; // if given, the message has a button with this label, which answers Yes
     };
     CAnswer DoWaitMessage(const SWaitMessage& values);
     // These change a wait message, also while another dialog covers it. `detail` is shown after the message.

@@ -356,7 +356,8 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
     }
 }
 
-// The master server's copy of a chunk may have been fetched, but never loaded.
+// A chunk may be saved in the form of the master server, because it was fetched from there but never loaded. It must be
+// readable all the same.
 TEST(Profile, TellsOnlineCopiesFromItsOwn)
 {
     CInstallation files;

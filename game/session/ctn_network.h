@@ -80,7 +80,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     const std::unique_ptr<CGameModeServices> OwnModeServices;
     SGameModeServices* ModeServices; // OwnModeServices; if null, modes have no ladder, no teams and no editor
 
-    // Records
+    // The records of players and servers.
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
     CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
     CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& login) override;

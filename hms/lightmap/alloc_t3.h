@@ -16,7 +16,7 @@ struct SHmsLightMapBlock : SHmsLightMapReceiver {
 class CHmsLightMapAllocT3 {
 public:
     enum class EMode : u32 {
-        FixedAtlas,    // packs the surfaces into an atlas of `MapSize`, as finely as they fit
+        FixedAtlas,    // packs the surfaces into an atlas of `MapSize`, at the highest density that fits
         WantedDensity, // packs them by their second coordinates, into an atlas that is sized for `WantedTexelByMeter`
         FixedBlocks,   // packs sprites, whose size is that of their solid's `PreLight`; the atlas grows until all fit
     };

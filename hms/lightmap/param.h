@@ -34,7 +34,7 @@ class CHmsLightMapParam : public CMwNod {
     bool SunDiscDownward = false;           // directions within the sun's disc that point up are mirrored downwards
     bool IsAmbientHeavy = false;            // more than 3072 ambient samples
 
-    // The light.
+    // Settings for the light.
     bool IsNight = false;
     EOnlyIndirectDir0Mode OnlyIndirectDir0Mode = kNever;
     bool UseAltLightColor = true;

@@ -159,7 +159,7 @@ class CHmsViewport : public CMwNod {
     bool MgrParticle_UseCameraMotion = true, MgrParticle_PauseKeepCameraMotion = false;
 
 protected:
-    // For renderers to implement: the device.
+    // Renderers implement the functions from here on.
     virtual bool TryRestoreDevice() = 0;
     virtual void OnDeviceLost() = 0;
     virtual void OnDeviceResized() = 0; // the renderer answers with SetSize()

@@ -226,7 +226,7 @@ S3dsNode ReadNode(C3dsChunk& chunk)
 GmIso4 PlaceOf(const S3dsNode& node)
 {
     GmIso4 place;
-    place.SetFromQuat(node.Turn).Transpose(); // the file's angles run clockwise
+    place.SetFromQuat(node.Turn).Transpose(); // inverted, because the file's rotations run clockwise
     place.Transl = node.Position;
     return UsableOrIdentity(ToEngineAxes(place));
 }

@@ -67,7 +67,8 @@ class CNetFileTransfer : public CMwNod {
     bool IsLocatorsEnabled() const { return LocatorsEnabled && g_NetTransferParams.LocatorSwitch; }
 
     // Functions that the game can override.
-    virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // the file has come, and waits to be stored
+    // Called when a file has come, and is still to be stored.
+    virtual void OnDownloadTerminated(CNetFileTransferDownload&) {}
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
     virtual bool IsInPrivateNetwork() const { return false; } // whether the session's server is in a private network
 
@@ -124,7 +125,7 @@ class CNetFileTransfer : public CMwNod {
     bool IsServer = false, WaitForDownload = false;
     bool IsEmissionSaturated = false; // the game itself has too much to send, so no file data is sent
     u32 DownloadRate = 0, UploadRate = 0;
-    u32 WriteOnDiskError = 0; // errors in a row
+    u32 WriteOnDiskError = 0; // how many attempts to write to the disk have failed in a row
     CMwNodLink<CNetMasterServer> MasterServer;
     CMwNodLink<CSystemPackManager> PackManager;
     CMwNodRef<CSystemFids> DiskCacheDir;
@@ -173,7 +174,7 @@ private:
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
     u32 m_DiskTime = 0;                           // when the disk is tried again, after too many errors
-    u32 m_SourceMessages = 0, m_QueueAnswers = 0; // sent in this update: messages to sources, answers about queues
+    u32 m_SourceMessages = 0, m_QueueAnswers = 0; // counts of this update: messages to sources, answers about queues
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;
     // Shared, because callbacks hold it, too.

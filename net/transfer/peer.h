@@ -84,7 +84,7 @@ class CNetIPSource : public CMwNod {
     u32 ConnectTimeOut = 0; // no attempt to connect is made before this time
     u32 LastConnectionTime = 0, LastContactTime = 0;
     u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each kind of message was last sent to this player directly
-    u32 LastServedTime = 0;                           // when this player last had channels
+    u32 LastServedTime = 0;                           // when uploads to this player last had channels
     u32 LastDataTime = 0;                             // when this player was last sent data
     u32 DeprioritizedUntil = 0; // until then this player is served last, because it had channels, but took nothing
     u32 OffersRefusedUntil = 0; // until then the player's offers are refused

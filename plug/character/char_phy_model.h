@@ -136,7 +136,7 @@ class CPlugCharPhyModel : public CMwNod {
     bool LaserJump = false;
     CCurveRef LaserJumpHeightFromSpeed = MakeCurve({ { 0, 0 }, { 50, 5 } });
     float LaserJumpInertiaCoef = 1;
-    CCurveRef LaserJumpCoefFromSegmentDist = MakeCurve({ { 24, 1 }, { 32, 0 } }); // not in files
+    CCurveRef LaserJumpCoefFromSegmentDist = MakeCurve({ { 24, 1 }, { 32, 0 } }); // files do not store this value
     bool ClingUnderground = false;                                                // not in files
     float FireMaxImmersionDepth = 0.6f;                                           // not in files
 

@@ -35,7 +35,7 @@ class CPlugTree : public CPlug {
         bool UseRenderBefore : 1 = false; // drawn on its own, and never packed with others
         bool TestBBoxVisibility : 1 = true;
         bool IsShadowCaster : 1 = true;
-        bool IsRooted : 1 = true; // not made by the parent's generator
+        bool IsRooted : 1 = true; // false if the generator of the parent has made this tree
         u32 Unstored : 1 = 0;
         bool HasModel : 1 = false;
         u32 Unnamed2 : 1 = 0;

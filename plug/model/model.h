@@ -19,7 +19,7 @@ class CPlugModel : public CPlugTreeGenerator {
     CMwNodRef<CPlugModelTree> ModelTree;
     float ExportScale = 1;
     CFastString Origin;                   // where the model comes from
-    CMwNodRef<CPlugFileModel> SourceFile; // saved instead of the tree, if it can load the tree again
+    CMwNodRef<CPlugFileModel> SourceFile; // if it can load ModelTree again, it is saved in place of the tree
     float VertexPositionsQuantize = 0;    // the step to which the conversion rounds positions
     CMwNodRef<CMwNod> LinkedNod;
 };

@@ -193,7 +193,8 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     {
         return PolyMap.empty() ? SPlugModelMeshPolyPlace{ 0, polygon } : PolyMap[polygon];
     }
-    void FillPolyMap(); // if PolyMap is empty, lists all polygons there, as files and several groups need it
+    // Lists all polygons in PolyMap if that is empty. Files and meshes with several groups need this list.
+    void FillPolyMap();
 
     // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
     // takes away the others. New ones have a default value.

@@ -189,7 +189,7 @@ TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
     smoke->NeedsSkid = true;
     smoke->ForcedSkidRate = 1;
     Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(smoke.Get()) };
-    Look->InstanceQuality.Solid = nullptr; // smoke needs no body
+    Look->InstanceQuality.Solid = nullptr; // the car has no body, because smoke needs none
     const auto car = AddCar();
     for (const bool skids : { false, true }) {
         car->GetCarPhy()->ForcedSkid = skids;

@@ -66,7 +66,7 @@ class CSystemPackDesc : public CMwNod {
     bool IsRemoteOnly = false; // only fetched when somebody needs it
     bool IsValid = true, NeedsValidation = true;
     bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it
-    bool Option2 = true; // OnContentMissing is called when the file is wanted but not here
+    bool Option2 = true; // calls OnContentMissing when the file is wanted, but is not here
 
 private:
     friend CSystemPackManager;

@@ -185,7 +185,7 @@ private:
     CSystemPackDesc* FindBytes(const SSha256& checksum, std::u16string_view name, const CFastString& url);
 
     enum ERead { Done, Unreadable, OtherVersion };
-    ERead ReadCacheIndex(bool isNewsOnly = false); // `isNewsOnly`: what this program knows by itself stays
+    ERead ReadCacheIndex(bool isNewsOnly = false); // `isNewsOnly` skips files that are known here already
     void JoinCacheIndex();
     void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly);
     bool MayTrim(CSystemFid& fid) const;

@@ -9,7 +9,7 @@ class CSystemFid;
 enum class ESharing {
     Never,     // settings, profiles with their passwords, caches; and files outside their folder that a link leads to
     IfChosen,  // maps, scripts, screenshots: only if their owner plays or packs them
-    WithItems, // what blocks and items are made of: shared together with them
+    WithItems, // files that blocks and items are made of: shared together with these
     ByName,    // signs, songs, films
 };
 ESharing GetSharing(CSystemFid& file);

@@ -35,7 +35,8 @@ public:
     // Call it after the map has forgotten its results: gives back those that the restored state knows.
     void ReturnToCourse();
 
-    CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // 0: the oldest; null if it cannot be read
+    // `index` 0 is the oldest state; returns null if the state cannot be read.
+    CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const;
 
     bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
     bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }

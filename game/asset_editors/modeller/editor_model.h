@@ -163,7 +163,7 @@ private:
     void SnapNearGrid(CCrystalVertices vertices) const;
     void Translate(CCrystalVertices vertices, const GmVec3& offset);
 
-    // shaping.cpp
+    // These are defined in shaping.cpp.
     void AddFaces(CCrystalFaces faces); // selects the new faces, and gives a material to those without one
     void CreateFaceFromEdges(u32 minCount, u32 maxCount);
     void Delete();

@@ -148,7 +148,7 @@ private:
     void ArchiveTriggers(CClassicArchive& archive);
     struct SCell {
         GmNat3 Offset;
-        bool HasClips; // true if the cell has clips on its four sides
+        bool HasClips; // true if the cell has a clip on at least one of its four sides
     };
     SSymmetries ComputeSymmetries(const std::vector<SCell>& cells) const;
     void SetHelperMobil(CMwNod* nod);

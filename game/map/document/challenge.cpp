@@ -331,7 +331,7 @@ void CGameCtnChallenge::OnArchiveRead()
     }
 }
 
-// Reads what only the header of the file holds.
+// Reads the values that only the header of the file holds.
 void CGameCtnChallenge::LoadFromHeader()
 {
     const auto read = [this](u32 chunkId, auto& record) {

@@ -39,7 +39,7 @@ class CGameCtnZone : public CMwNod {
     bool IsLargeZone = false;
     u32 Height = kNoHeight;               // in levels, as many as its block model has
     u32 RaiseHeight = 0, LowerHeight = 0; // how far old frontiers rise or sink
-    bool IsSetAside = false;              // the collection leaves this zone out
+    bool IsSetAside = false;              // the collection keeps this zone in SetAsideZoneList, apart from the others
 };
 
 // Ground of one kind on one level, with the models of its cover and of the clips, roads and pylons on it.

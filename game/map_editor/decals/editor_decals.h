@@ -156,7 +156,7 @@ private:
     void FillZone();
     void SnapOnLandscape();
 
-    // What there is to place: choosing.cpp.
+    // What the brush can place. These functions are defined in choosing.cpp.
     void AddModel(const FModel& model);
     bool IsOffered(const CPlugDecalModel& model) const;
     void RebuildTemplates(CSystemFid* file, bool ofBrushGroup);

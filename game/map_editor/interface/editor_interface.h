@@ -25,7 +25,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     bool HasFocus() const override;
     bool IsDialogShown() const override;
     bool IsTyping() const override;
-    void ToggleBlockRotation() override {} // the screen shows no block that could turn
+    void ToggleBlockRotation() override {} // nothing to do: the screen shows no block that could turn
 
     bool HasArticles(EInventory page) const override;
     CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const override;

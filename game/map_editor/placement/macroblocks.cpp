@@ -136,7 +136,7 @@ u32 CMacroblockPlacer::PlaceBlocks() const
 {
     const CMapGrid::CPylonUpdateBatch pylons(m_Grid);
     std::vector<SPart> parts;
-    std::unordered_map<u64, u32> uses; // how many parts use a cell
+    std::unordered_map<u64, u32> uses; // for each cell, how many parts of the macroblock cover it
     for (const CGameCtnMacroBlockInfo::SBlock& block : m_Macroblock.Blocks) {
         const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
         if (!variant) continue;

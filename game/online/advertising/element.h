@@ -10,7 +10,7 @@
 // The limits from which on a surface counts as seen.
 struct SImpressionLimits {
     u32 Time = 1500;      // ms without a break
-    float Size = 0.01f;   // the surface's share of the screen
+    float Size = 0.01f;   // the share of the screen that the surface must cover
     float Cosine = 0.45f; // of the angle between the line of sight and the surface's normal
 };
 

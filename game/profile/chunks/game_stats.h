@@ -40,7 +40,7 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
 
     using SRecord = SGamePlayerMapStats;
     void OnArchiveRead() override { ++ReadCount; }
-    void MarkSent(); // called if the records were uploaded as they are now
+    void MarkSent(); // called after an upload, if the records have not changed since it began
     // called if the records have changed since `former` was uploaded
     void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former);
     std::vector<SRecord> Records;

@@ -108,7 +108,8 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
-        if (form.Difference.Former == 0) ui.Variables.ForgetPages(); // the server has begun a new mode
+        // Without a former state, the server has begun a new mode.
+        if (form.Difference.Former == 0) ui.Variables.ForgetPages();
         session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
         break;
     case CGameNetFormPlayground::Notice:

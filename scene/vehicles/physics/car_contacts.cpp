@@ -1,6 +1,6 @@
 #include "scene/vehicles/physics/car_step.h"
 
-// How the gameplay models before "07" answer contacts.
+// How cars answer contacts in the gameplay models before "07".
 
 GmVec3 ComputeContactImpulse(const SHmsDynaParams& body, float restitution, const GmVec3& velocity,
                              const GmVec3& normal, const GmVec3& arm, float rotationCoef)

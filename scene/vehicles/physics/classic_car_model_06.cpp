@@ -184,7 +184,7 @@ struct SCarStep06 : CClassicCarStep {
         Car.AddTorque({ 0, torque, 0 }, ECarForce::DonutYaw);
     }
 
-    // Wheels.
+    // Functions for single wheels.
     void ApplyWheel(SCarPhyWheel& wheel)
     {
         const GmVec3 inertia = Car.InertiaForce * -Tuning.InertiaForceDivisor;
