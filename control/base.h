@@ -15,7 +15,7 @@ enum EControlCommand : u32 {
     kCommandFocusGained, // a container runs it whenever a control in it gets the focus
     kCommandFocusLost,
     kCommandTextChar,
-    kCommandFree, // has no event: lists run it when a line is clicked
+    kCommandFree, // belongs to no event of the control: lists run it when a line is clicked
     kCommandRightButton,
     kCommandCount,
 };

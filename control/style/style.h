@@ -23,7 +23,7 @@ enum EIconState : u32 {
 u32 GetIconState(const CControlBase& control, bool isGrayed);
 u32 PickIconState(const CFuncEnum& icons, u32 state);
 
-enum class EPaletteColor : u32 { Custom = 8 }; // smaller values are entries of the style sheet's palette
+enum class EPaletteColor : u32 { Custom = 8 }; // 0 to 7 are colours of the style sheet's palette
 template <>
 inline constexpr SMwEnum EnumOf<EPaletteColor> = {
     "", { "Color 0", "Color 1", "Color 2", "Color 3", "Color 4", "Color 5", "Color 6", "Color 7", "Custom" }
@@ -67,7 +67,7 @@ struct SControlTextIcon {
     CMwId IconId = {};
     u32 SubIcon = 0; // which cell of the icon's picture is shown
     bool IsButton = true;
-    bool KeepPlacement = false; // the picture stays at the control's place
+    bool KeepPlacement = false; // does not move the picture to the place of the text
 };
 
 struct SControlStyleValues {

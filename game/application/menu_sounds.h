@@ -45,10 +45,10 @@ public:
         std::vector<CMwNodRef<CPlugMusic>> Musics;
         s32 Position = -1;
     };
-    SPlayList SlotThreeList, SlotZeroList; // the user's music for menus; the title's music for races
+    SPlayList SlotThreeList, SlotZeroList; // for menus, the user's music; for races, the title's
     CMwNodRef<CPlugMusic> SlotThreeOverride;
 
-    void ApplyMenuBalance(); // sets how loud everything is while menus are shown
+    void ApplyMenuBalance(); // sets how loud each kind of sound is while menus are shown
     void RemoveMenuBalance() { m_MenuBalance = nullptr; }
 
     // The sounds and the music that a menu has itself.

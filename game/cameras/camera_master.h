@@ -72,7 +72,7 @@ private:
     u32 CurrentCam = kNoCam;
     bool IsSwitching = false;
 
-    // During a switch, `CurrentCam` is the destination already.
+    // The two sides of a switch between cameras. During the switch, `CurrentCam` is the destination already.
     SSide m_From, m_To;
     SCameraDesc m_SwitchDesc; // the view during the switch
     bool m_IsChained = false; // the switch began during another one, at a view that moves along with the former camera

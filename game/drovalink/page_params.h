@@ -51,7 +51,8 @@ struct SGameDrovalinkPageParams {
     float PosZ = 0, MinZOffset = -0.8f, MaxZOffset = 0.8f;
     CMwNodRef<CGameDrovalinkScriptHandler> ScriptHandler = {};
     bool UsePersistentTraits = false;
-    bool IsFromPrivateHost = false; // a game server in this network sent the page: it may name addresses there
+    // A game server in this network has sent the page, which may therefore name addresses there.
+    bool IsFromPrivateHost = false;
     bool IsFromThisMachine = false; // this player hosts the game: the page may name addresses of this machine
     // A server of somebody else sent the page: it cannot include scripts that this player has written.
     bool IsFromServer = false;

@@ -87,7 +87,7 @@ void PlayAt(Editor& editor, float speed)
     editor.Play();
 }
 
-// Clips.
+// Adding and removing clips.
 
 void InsertClip(Editor& editor)
 {

@@ -42,7 +42,7 @@ class CNetScriptHttpManager : public CMwNod {
 
     std::shared_ptr<CRateLimit> Pace; // shared by all scripts of an author; limits their requests; null: no requests
     CFastString PageHost;             // requests to this server may use cookies
-    bool ReachesPrivateHosts = false; // scripts may reach this machine and its networks
+    bool ReachesPrivateHosts = false; // scripts may send requests to this machine and to others in its networks
     bool ReachesThisMachine = false;  // scripts may reach this machine, where the game of the page is hosted
     bool Reaches(const CFastString& privateHost) const;
 

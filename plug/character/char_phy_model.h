@@ -213,7 +213,7 @@ class CPlugCharPhyModel : public CMwNod {
     float CamFpsFovDec_SpeedCoef = 5;
     float CamFpsFovDec_MinSpeed = 40;
     float CamFpsFovDec_MaxSpeed = 200;
-    float CamCrouchOffsetY = 0.4f; // not in files
+    float CamCrouchOffsetY = 0.4f; // files do not store this value
     CCurveRef CamTpsFovFromHSpeed = MakeCurve({ { 0, 75 } });
     CCurveRef CameraZoomingEffectFovCoeffFromTime = MakeCurve({ { 0, 1 }, { 0.15f, 0.9f }, { 0.3f, 0.5f } });
     CFastBuffer<CMwNodRef<CPlugCharPhyRecoilModel>> RecoilModels;

@@ -22,7 +22,7 @@ class CPlugSkinnedPlayerModel : public CMwNod {
 
     // The body at one stage of a character's growth. Stages that a skin leaves out share the first stage that it has.
     struct SEvolution {
-        CMwNodRef<CPlugSolid2Model> Source; // as loaded from its file
+        CMwNodRef<CPlugSolid2Model> Source; // the body as it was loaded from its file
         CMwNodRef<CPlugSolid2Model> Model;  // with materials and a skeleton of its own
         s32 MuzzleSocket = -1;
         u16 RightHandJoint = kNoJoint;

@@ -32,7 +32,7 @@ public:
     CCrystal* const OwnerCrystal;
     s32 Id = -1;
     bool IsEnabled = false;
-    GmIso4 Transform;                  // from the partner's side to this one
+    GmIso4 Transform;                  // turns places on the partner's side into those on this side
     std::optional<GmIso4> MirrorFrame; // if set, the sides meet in the plane z = 0 of this frame
     std::vector<CCrystalVertex*> LinkVertices;
     std::vector<GmVec3> SavedPositions; // empty, or where each vertex would be without the link

@@ -12,7 +12,7 @@ enum class EScriptNode : u8 {
     Program,        // directives, chunks, labels, body of main
     Chunk,          // declarations, labels, function
     EnumValue,      // class, name of the enumeration, name of the value
-    List,           // items
+    List,           // any number of items
     Identifier,     // Name
     RequireContext, // class, version
     Setting,        // name, value, description

@@ -43,7 +43,7 @@ class CGameEditorModel : public CMwNod {
     struct SPlace {
         GmIso4 Location; // the place of the solid in the scene
         GmVec3 BlockSize{ 32, 32, 32 };
-        float GridStep = 0.05f, LargeStep = 8; // the limits of the cursor's steps
+        float GridStep = 0.05f, LargeStep = 8; // the smallest and the largest step of the cursor
     };
     CGameEditorModel();
     ~CGameEditorModel() override;

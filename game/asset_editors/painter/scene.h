@@ -21,8 +21,9 @@ public:
     CPaintScene(const CPaintScene&) = delete;
     ~CPaintScene();
 
-    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin); // call it once; false: there is nothing to paint on
-    void Update(u32 timeMs, float period);                      // each frame
+    // Call it once; returns false if there is nothing to paint on.
+    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin);
+    void Update(u32 timeMs, float period); // each frame
 
     CSceneCamera& GetCamera() const;
     CSceneCamera& GetIconCamera() const { return *m_IconCamera; }

@@ -1777,7 +1777,7 @@ void JoinEvening(u16 port, int host)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     seesAll("after a crash");
     game.UseMacroblockAtHome();
-    CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20); // otherwise no file may be downloaded
+    CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20); // without room in the cache, no file may be downloaded
     pace.Call();
     visit(3, true);
     seesAll("after his second visit", 3);

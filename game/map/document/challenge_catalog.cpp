@@ -1,4 +1,4 @@
-// What the catalogue knows of a map's content.
+// Looks up what a map needs in the catalogue: its environment, vehicle, blocks and items.
 #include "game/current_game.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"

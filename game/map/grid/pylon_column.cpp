@@ -6,7 +6,7 @@ MW_CLASS_TABLE(CGameCtnPylonColumn) = { .ClassId = 0x0305A000, .Factory = MwNew<
 
 // Slots of a pylon's model.
 constexpr u32 kGroundBottom = 0, kGroundTop = 1; // a column of a single level only has kGroundTop
-constexpr u32 kMiddleCount = 6, kAirTop = 6;     // middles of 1, 2, 4, 8, 16 and 32 levels come first
+constexpr u32 kMiddleCount = 6, kAirTop = 6;     // in the air, slot i below 6 is a middle piece of 2^i levels
 
 CGameCtnPylonColumn::CGameCtnPylonColumn(CGameCtnBlockInfoPylon& model, const GmNat3& bottom, u32 position, u32 height)
     : PylonBlockInfo(&model), Bottom(bottom), Position(position), Height(height)

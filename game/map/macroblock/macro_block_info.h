@@ -128,6 +128,7 @@ private:
     void ArchiveItems(CClassicArchive& archive);
 
     SScriptTraitsSet m_ScriptTraits;
-    CGameCtnCollection* m_Collection = nullptr;                          // null unless the macroblock is connected
-    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // the models, and the collection
+    CGameCtnCollection* m_Collection = nullptr; // null unless the macroblock is connected
+    // The models that the macroblock uses, and its collection.
+    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels;
 };

@@ -89,7 +89,7 @@ constexpr SPieceBorder kPieces[][4] = {
     { { Child, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "02" } },          // 2
     { { Child, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" }, { ParentToChild, "0" } },          // 3
     { { Child, "1" }, { ChildToParent, "1" }, { ParentToChild, "0" }, { ParentToChild, "02" } },          // 4
-    { { Child, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "1" } },          // 5
+    { { Child, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "1" } },          // piece 5
     { { ParentToChild, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "1" } },   // 6
     { { ParentToChild, "02" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "0" } }, // 7
     { { ChildToParent, "1" }, { ParentToChild, "1" }, { ChildToParent, "02" }, { ParentToChild, "02" } }, // 8

@@ -107,7 +107,8 @@ void CGameCtnDecalsBrush::SetBaseSize(GmVec2 size)
     m_BaseSize = isSize(size.x) && isSize(size.y) ? size : GmVec2{ 1, 1 };
 }
 
-// Returns the value on the grid that is `count` steps further. Returns nothing without a grid.
+// Rounds `value` to a multiple of `step`, and returns the multiple that is `count` steps further. Returns nothing if
+// `step` is not above 0.
 static std::optional<float> Step(float value, float step, s32 count)
 {
     const float place = std::nearbyint(value / step) + float(count);

@@ -165,7 +165,7 @@ private:
     template <bool isForward> void StepTemplate();
     void ShowDescription() { StatusText = GetBrush().GetDescription(); }
 
-    // Undo: history.cpp.
+    // Undo. These functions are defined in history.cpp.
     void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which ones were selected or modified
     void ForgetMissingDecals();
     void OnEdited();

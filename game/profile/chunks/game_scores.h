@@ -42,7 +42,7 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     // `delay`: how many seconds to wait after a failure
     bool NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const;
 
-    CMwNodRef<CGamePlayerOfficialScores> SoloRecord, LadderRecord; // null: none yet
+    CMwNodRef<CGamePlayerOfficialScores> SoloRecord, LadderRecord; // null while the player has none
     CMapRecords<CGamePlayerProfileChunk_ChallengesScores> Maps;
 
 private:

@@ -88,7 +88,7 @@ class CGamePlaygroundScript : public CMwNod {
         if (LoadGhosts) std::exchange(LoadGhosts, {})();
         return m_Ghosts;
     }
-    std::function<void()> LoadGhosts; // called when ghosts are first asked for, because a map may have hundreds
+    std::function<void()> LoadGhosts; // loads the ghosts when they are first asked for, because a map may have hundreds
 
     u32 Synchro_AddBarrier();
     EMwParamResult Synchro_BarrierReached(bool& isReached, u32 barrier);

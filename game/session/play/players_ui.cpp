@@ -79,7 +79,7 @@ void SetUIServer(CGameNetwork& session, bool on)
 // The message shows the name by which the friend is known here, whatever the sender says.
 void CGamePlayersUI::AnnounceFriend(const CFastString& login)
 {
-    constexpr u32 kPause = 300'000; // ms
+    constexpr u32 kPause = 300'000; // in ms; a friend is not announced again within this time
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameBuddy* const buddy =
         profile && profile->AccountSettings ? profile->AccountSettings->FindBuddy(login) : nullptr;

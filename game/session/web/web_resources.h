@@ -58,8 +58,8 @@ private:
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // by address
-    size_t m_TimedPage = kNoPageTime;                                     // index of the site that the player reads
-    std::optional<u32> m_PageStart;                                       // ms
+    size_t m_TimedPage = kNoPageTime; // the entry of PageTimes for the site that the player reads
+    std::optional<u32> m_PageStart;   // ms
     static constexpr size_t kNoPageTime = ~size_t(0);
 
     // Files for pages: the archives that are installed, and each file by its address.

@@ -66,7 +66,7 @@ struct SJoinedVertices {
     SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach);
 
     std::vector<u32> Kept;       // the vertices that stay, sorted by x
-    std::vector<u8> HaveMoved;   // one for each of Kept
+    std::vector<u8> HaveMoved;   // for each vertex of Kept, whether it has moved
     std::vector<u32> NewIndices; // for each former vertex, its position in Kept
 };
 
