@@ -98,7 +98,7 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
     }
 }
 
-// These tests count what is drawn and laid out in one frame.
+// These tests check what one frame of the engine draws, and where it places controls.
 using ControlLayouts = ControlScene;
 
 TEST_F(ControlLayouts, OneChangeDrawsOnlyWhatHoldsIt)

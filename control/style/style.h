@@ -78,7 +78,7 @@ struct SControlStyleValues {
         FocusAreaMaterialFocused;
     float FocusAreaMinWidth = 0.1f, FocusAreaMinHeight = 0.1f;
     float FocusAreaXMargin = 0, FocusAreaYMargin = 0, FocusAreaZOffset = 0.001f;
-    // Drawn in place of the flat area, if set; the model is made for a square of 1 x 1.
+    // A model that is drawn in place of the flat area, if it is set. It is made for a square of 1 x 1.
     CMwNodRef<CPlugSolid> FocusAreaSolid;
     CMwNodRef<CPlugFont> Font;
     float FontHeight = 0.1f, FontRatioXY = 0.9f;

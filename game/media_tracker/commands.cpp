@@ -87,7 +87,7 @@ void PlayAt(Editor& editor, float speed)
     editor.Play();
 }
 
-// Adding and removing clips.
+// Commands for clips.
 
 void InsertClip(Editor& editor)
 {

@@ -53,7 +53,7 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
                                     return names;
                                 }() +
                                 " 00 00  98 3A 00 00  05 00 00 00" // hot seat
-                                " 00 00 00 00  01 00 00 00";       // removed chunks, chunks
+                                " 00 00 00 00  01 00 00 00";       // 0 removed chunks, 1 kept
     const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" + // its names, checksum
                               " 00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00 " +
                               ToHex(std::vector<u8>{ u8(size), 0, 0, 0 }) + std::string(content);

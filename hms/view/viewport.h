@@ -159,7 +159,7 @@ class CHmsViewport : public CMwNod {
     bool MgrParticle_UseCameraMotion = true, MgrParticle_PauseKeepCameraMotion = false;
 
 protected:
-    // Renderers implement the functions from here on.
+    // For renderers to implement: functions about the device.
     virtual bool TryRestoreDevice() = 0;
     virtual void OnDeviceLost() = 0;
     virtual void OnDeviceResized() = 0; // the renderer answers with SetSize()

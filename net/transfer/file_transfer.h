@@ -67,8 +67,7 @@ class CNetFileTransfer : public CMwNod {
     bool IsLocatorsEnabled() const { return LocatorsEnabled && g_NetTransferParams.LocatorSwitch; }
 
     // Functions that the game can override.
-    // Called when a file has come, and is still to be stored.
-    virtual void OnDownloadTerminated(CNetFileTransferDownload&) {}
+    virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // a file has come, and is still to be stored
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
     virtual bool IsInPrivateNetwork() const { return false; } // whether the session's server is in a private network
 

@@ -225,8 +225,7 @@ void CPlugSkel::OnParentsWritten(const CFastBuffer<u32>&)
         if (parent >= GetJointCount()) parent = kNoJoint;
     // One of the joints in a circle has itself or a later joint as its parent. This one becomes a root. If parents
     // stood before their children until now, it is the joint whose parent was written.
-    // For each joint, the first joint whose way up to the root has reached it.
-    std::vector<u32> walks(GetJointCount(), kNoJoint);
+    std::vector<u32> walks(GetJointCount(), kNoJoint); // for each joint, the first one whose way to the root met it
     for (u32 start = 0; start < GetJointCount(); ++start) {
         u32 joint = start;
         for (; joint != kNoJoint && walks[joint] == kNoJoint; joint = JointParentIndexs[joint]) walks[joint] = start;

@@ -1,4 +1,4 @@
-// Looks up what a map needs in the catalogue: its environment, vehicle, blocks and items.
+// Finds out from the catalogue what a map needs, and what of it is missing.
 #include "game/current_game.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"

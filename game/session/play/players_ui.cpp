@@ -108,7 +108,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
-        // Without a former state, the server has begun a new mode.
+        // If there is no former state, the server has begun a new mode.
         if (form.Difference.Former == 0) ui.Variables.ForgetPages();
         session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
         break;

@@ -37,7 +37,7 @@ public:
     static float GetTurnRadius(const CBoatParam& param, float tiller); // the sign tells to which side the boat turns
     static float GetHeading(const GmMat3& boat) { return std::atan2(-boat.RotL3C1, boat.RotL3C3); }
 
-    // In each step, the boat calls these functions in this order.
+    // A step of the boat calls these functions in this order.
     void UpdateWinds(float dt);
     void MoveTiller(const CBoatParam& param, float target, float dt);
     void Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt);
