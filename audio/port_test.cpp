@@ -402,7 +402,7 @@ TEST_F(HeardScene, AnEngineIsMuffledUnderWater)
     const CMwNodRef<CPlugFileSndGen> whistle = new CPlugFileSndGen;
     whistle->AllocPcm(44100, 1, true, 44100);
     const std::span samples(reinterpret_cast<s16*>(whistle->Samples.data()), 44100);
-    for (u32 i = 0; i < samples.size(); ++i) samples[i] = s16(8000 * std::sin(i * 2 * kPi / 15)); // at 2940 Hz
+    for (u32 i = 0; i < samples.size(); ++i) samples[i] = s16(8000 * std::sin(i * 2 * kPi / 15)); // a tone of 2940 Hz
     component->PlugFile = whistle.Get();
     const auto getPower = [&](float alpha) {
         CAudioSoundEngine sound(*engine, *Port);

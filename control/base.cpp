@@ -493,7 +493,7 @@ CMwCmd* CControlBase::AddUserCallCommand(u32 index, void* user, CMwCmdFastCallUs
     return SetCommand(index, new CMwCmdFastCallUser(user, function, value));
 }
 
-// The scene.
+// The control as an object of a scene.
 
 void CControlBase::OnAddedToScene()
 {

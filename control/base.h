@@ -15,7 +15,7 @@ enum EControlCommand : u32 {
     kCommandFocusGained, // a container runs it whenever a control in it gets the focus
     kCommandFocusLost,
     kCommandTextChar,
-    kCommandFree, // has no event: lists run it when a line is clicked
+    kCommandFree, // belongs to no event of the control: lists run it when a line is clicked
     kCommandRightButton,
     kCommandCount,
 };
@@ -240,4 +240,4 @@ template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateC
 // captures the focus neither gets it nor loses it.
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested = false);
 void Unfocus(CControlBase* control);
-void UnfocusGone(CControlBase& control); // takes the focus from a control that hides or leaves its container
+void UnfocusGone(CControlBase& control); // takes the focus from a control that is hidden or leaves its container

@@ -99,7 +99,7 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
     }
 }
 
-// Tests what one frame of the engine draws and lays out.
+// These tests check what one frame of the engine draws, and where it places controls.
 using ControlLayouts = ControlScene;
 
 TEST_F(ControlLayouts, OneChangeDrawsOnlyWhatHoldsIt)

@@ -205,7 +205,7 @@ bool CControlButton::ShowPart()
     constexpr EPart kOrders[][kPartCount] = {
         { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed }, // neither focused nor read-only
         { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed },
-        { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed }, // with the focus
+        { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed }, // the order if the button has the focus
         { kOnFocus, kOffFocus, kOn, kOff, kOnGrayed, kOffGrayed },
         { kOffGrayed, kOnGrayed, kOff, kOn, kOffFocus, kOnFocus }, // while the button is read-only
         { kOnGrayed, kOffGrayed, kOn, kOff, kOnFocus, kOffFocus },

@@ -27,7 +27,7 @@ void SetControlReadOnly(CControlBase* control, bool isReadOnly, EControlReach re
 // Sets a text of the game itself, which the control translates. The control is only drawn again if something has
 // changed.
 void SetControlText(CControlBase* control, const CFastStringInt& text);
-// For texts that somebody has typed, such as names and comments: they are not translated.
+// Sets a text that somebody has typed, such as a name or a comment. It is not translated.
 void SetControlUserText(CControlBase* control, const CFastStringInt& text);
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);

@@ -31,7 +31,8 @@ u32 CControlText::GetLineCount()
     if (text) return text->GetLineCount();
     const SControlTextLook look =
         GetStyleOrDefault().GetTextLook(TextMode == ETextMode::Default ? ETextMode::Normal : TextMode);
-    const CMwNodRef<CPlugTreeGenText> unseen = new CPlugTreeGenText; // counts the lines of a text that is not drawn
+    // The text is not drawn, so its lines are counted in a generator that nobody sees.
+    const CMwNodRef<CPlugTreeGenText> unseen = new CPlugTreeGenText;
     unseen->Text = look.CharAttributes + Translate(GetText());
     unseen->Font = look.Font;
     unseen->Height = look.Height;

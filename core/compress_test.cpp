@@ -65,7 +65,7 @@ TEST(LzoBlocks, DamagedOnesGiveNothingAndSayWhy)
         { "00 00 00 10  05 00 00 00  11 00 00 00 00", "Corrupted compressed Block? (size = 268 435 456, 5)" },
         { "FF FF FF 0F  05 00 00 00  11 00 00 00 00", "Corrupted compressed Block? (size = 268 435 455, 5)" },
         { "05 00 00 00  09 00 00 00  16 68 65", "Could not read all compressed data. (CompressedSize = 9, Uncom" },
-        { "05 00 00 00  05 00 00 00  12 68 40 FF FF", "es corrompues? LzoRet (" }, // refers to bytes before the first
+        { "05 00 00 00  05 00 00 00  12 68 40 FF FF", "es corrompues? LzoRet (" }, // copies from before the first byte
     };
     for (const auto& [block, text] : cases) {
         CLogCapture log;
@@ -104,7 +104,8 @@ TEST(Zlib, BlocksInsideAnArchive)
         name.Archive(archive);
     };
     archiveAll(CClassicArchive(buffer, CClassicArchive::Writes));
-    EXPECT_EQ(ToHex(std::span(buffer.Bytes).subspan(15, 4)), "B3 0F 00 00 "); // the block holds its names as text again
+    // The unpacked size of the block shows that it contains the name as text again.
+    EXPECT_EQ(ToHex(std::span(buffer.Bytes).subspan(15, 4)), "B3 0F 00 00 ");
     buffer.Close();
     inner = CMwId();
     weights.clear();

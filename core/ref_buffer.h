@@ -50,7 +50,7 @@ private:
     bool UseAddRefRelease = true;
 };
 
-// A list with a current element.
+// A list of objects, one of which is selected.
 class CMwRefBufferSelect : public CMwNod {
     MW_CLASS(CMwRefBufferSelect, CMwNod)
 

@@ -23,7 +23,7 @@ class CMwStatsValue : public CMwNod {
     u32 GetMaxSamples() const { return m_Samples.GetMaxCount(); }
     u32 GetSampleCount() const { return u32(m_Samples.size()); }
 
-    const SResults& Compute(); // computes them again only after the samples have changed
+    const SResults& Compute(); // returns the results, which are computed anew if samples have changed
     CFastString BuildReport();
     void Log();
 

@@ -74,7 +74,7 @@ TEST(FuncKeysPath, KindsOfCurves)
     }
 }
 
-// If only one key lies away from the origin, the place on the path is the weight of that key.
+// One key lies at x = 1, and the others at the origin. So x on the path is the weight of that key.
 TEST(FuncKeysPath, BetaSplinesWeighFourKeys)
 {
     const float weights[] = { 1.f / 48, 23.f / 48, 23.f / 48, 1.f / 48 };

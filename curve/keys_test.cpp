@@ -22,7 +22,7 @@ TEST(FuncKeys, ACurveIsStoredWithItsKeys)
     EXPECT_EQ(ToHex(Save(curve)), ToHex(Hex(kCurve)));
 
     std::string damaged = kCurve;
-    damaged.replace(damaged.find("00 00 80 3F"), 11, "00 00 C0 7F"); // a time that is no number
+    damaged.replace(damaged.find("00 00 80 3F"), 11, "00 00 C0 7F"); // a time that is NaN
     EXPECT_FALSE(Load(curve, damaged));
     damaged = kCurve;
     damaged.replace(damaged.find("02 A0 01 05  02"), 15, "02 A0 01 05  01"); // a key without value
@@ -49,7 +49,8 @@ TEST(FuncKeys, CurvesInterpolate)
     ramp->ForceTangentMinX = true;
     EXPECT_FLOAT_EQ(ramp->Evaluate(0.5f), 0.375f);
 
-    // At the time of an inner key, two spans fit. The search begins at `hint`, and takes the first one that it meets.
+    // The time of an inner key belongs to two spans: the one that ends there, and the one that begins there. Evaluate
+    // searches from `hint` on, and uses the first of them that it finds.
     const auto steps = MakeCurve({ { 0, 0 }, { 1, 10 }, { 2, 0 } }, None);
     for (u32 hint : { 0u, 1u }) {
         const float value = hint ? 10 : 0;

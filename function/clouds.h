@@ -9,7 +9,7 @@
 class CFuncCloudsSolids : public CFunc {
     MW_CLASS(CFuncCloudsSolids, CFunc)
 
-    void AddSolid(CMwNod* solid); // ignores a solid that has no file
+    void AddSolid(CMwNod* solid); // does nothing if the solid has no file
     void ArchiveSolids(CClassicArchive& archive);
 
     GmVec2 GridSizeXZ{ 16000, 16000 };

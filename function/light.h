@@ -40,5 +40,5 @@ class CFuncLightIntensity : public CFuncLight {
     void Apply(float x, GxLight& light, CFuncStateRef& state) override;
 
     float Intensity0 = 0, Intensity1 = 1;
-    float FlickerDuration = 0.02f; // the longest time between two changes, as a part of the period
+    float FlickerDuration = 0.02f; // the longest time between two changes of the light, as a part of the period
 };

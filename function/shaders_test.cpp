@@ -84,7 +84,8 @@ TEST(FuncShaderLayerUV, StoresItsTypeAlone)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
 }
 
-// A text file holds the members of all signal types. Loading those of other types must not change the function's own.
+// A text file holds the members of all signal types. Members that belong to another type must not change the function
+// when they are loaded.
 TEST(FuncShaderLayerUV, MembersThatShareANumberLeaveItAlone)
 {
     const auto scroll = MakeFunc(CFuncShaderLayerUV::TransLinear);

@@ -42,7 +42,7 @@ constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying |
                            kNetTitleRoundEnd;
 constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // states of a server whose players may join the round
 constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // states in which a player counts as playing, if not watching
-constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // the machine has loaded what is played
+constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // states in which this machine has loaded what is played
 constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // states of a server that has a game to join
 
 CFastString GetGameStateName(u32 state);

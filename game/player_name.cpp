@@ -6,7 +6,7 @@
 
 bool NormalizePlayerName(CFastStringInt& name)
 {
-    constexpr size_t kLongest = 75; // bytes of UTF-8
+    constexpr size_t kLongest = 75; // the most bytes that a name may have in UTF-8
     CFastStringInt line = FilterText(name);
     const bool hadLineEnds = std::erase_if(line, [](char16_t c) { return c == '\r' || c == '\n'; }) != 0;
     const CFastString bytes = ToUtf8(line);

@@ -25,7 +25,7 @@ class CHmsItem : public CMwNod {
         bool IsStatic : 1 = false; // also true whenever `IsVisionStatic` is
         u32 RunTime : 2 = 0;
     };
-    struct SGroups {                     // stored in files as one word, too
+    struct SGroups {                     // files store these bits in one word
         bool CastShadowGrp0 : 1 = false; // an item that casts shadows is in at least one cast group
         bool CastShadowGrp1 : 1 = false;
         bool CastShadowGrp2 : 1 = false;

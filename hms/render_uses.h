@@ -16,6 +16,6 @@ private:
     u32 m_Kinds = 0;
 };
 
-// Returns the mapping of the first tree that samples a bitmap rendered onto its surface. Returns none if this tree does
-// not show a list of triangles, or if its first triangle covers nothing of the texture.
+// Finds the first tree that shows a bitmap rendered for its own surface, and returns how the bitmap lies on it. Returns
+// none if this tree does not show a list of triangles, or if its first triangle covers nothing of the texture.
 std::optional<SHmsSurfaceMapping> BuildSurfaceMapping(CPlugTree& root);

@@ -192,7 +192,7 @@ TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
     }
 }
 
-// In a file of Blender, the origins are where the artist has set them.
+// Files of Blender keep the origins of the parts as the artist has set them. Parts that open need theirs at the hinge.
 TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
 {
     const struct {

@@ -66,7 +66,7 @@ TEST(SolidCommand, WritesASolidBesideItsSource)
     const std::string file = program.Folder.Read("GameData/Car.solid.kvz");
     EXPECT_EQ(ToHex(Hex("4B 56 5A 06 00 42 55 43 52 00 50 00 09")), ToHex({ (const u8*)file.data(), 13 }));
 
-    // A solid that would not change stays as it is.
+    // If the mesh is converted again without a change, the file of the solid is not written again.
     const auto time = last_write_time(solid) - std::chrono::hours(1);
     last_write_time(solid, time);
     EXPECT_EQ(program.Run({ "Solid", (folder / "Car.Body.3ds").c_str() }), 0);

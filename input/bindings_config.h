@@ -28,7 +28,7 @@ class CInputBindingsConfig : public CMwNod {
     // Forgets the actions, so that the game can add them anew. ResolveLoadedActions then removes the assignments of
     // actions that are gone.
     void ResetActions();
-    void AddAction(const SInputDesc* action); // ignored if the action is known here or in a parent
+    void AddAction(const SInputDesc* action); // does nothing if this object or a parent already has the action
     void ResolveLoadedActions();
     const SInputDesc* GetAction(u32 index) const { return index < m_Actions.size() ? m_Actions[index] : nullptr; }
 

@@ -10,7 +10,7 @@ enum class EInputObjectKind : u32 { XAxis, YAxis, ZAxis, XRotation, YRotation, Z
 
 struct SInputObjectInfo {
     EInputObjectKind Kind;
-    u32 Instance = 0; // the number of the object among those of its kind
+    u32 Instance = 0; // counts the objects of the same kind
     EInputValueKind ValueKind = EInputValueKind::Button;
     CFastStringInt Name = {};
 };

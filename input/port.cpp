@@ -134,7 +134,7 @@ SInputValue CInputPort::GetInputState(const SInputDesc* input) const
     };
     const SInputEvent state = getState(input);
     if (input != Input("_MouseButLeft")) return state;
-    // The second press of a double click holds the button, too.
+    // During the second press of a double click, the left button counts as held, too.
     const SInputEvent second = getState(Input("_MouseDoubleClick"));
     if (second.Value != 0 && second.Time > state.Time) return { input, 1 };
     return state;

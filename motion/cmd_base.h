@@ -43,7 +43,7 @@ class CMotionCmdBase : public CMwCmd {
     void Stop() override;
     void Run() override;
 
-    // The value goes on from where it is when these change. With an absolute phase, only SetPeriod() keeps it.
+    // Changing these does not make the value jump, except for SetClock() while the phase is absolute.
     void SetClock(EMwClock clock);
     void SetPeriod(u32 ms); // 0 counts as 1
     void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }
@@ -81,7 +81,7 @@ private:
     EMwClock m_Clock = EMwClock::Game;
     u64 m_StoppedAtMs = 0;
     u64 m_PeriodIndex = 0;
-    u32 m_IndexedPeriodMs = 0; // the period that m_PeriodIndex counts
+    u32 m_IndexedPeriodMs = 0; // m_PeriodIndex counts periods of this length
     u32 m_WrapCount = 0;
     bool m_IsOver = false; // played once, and about to be stopped
 };

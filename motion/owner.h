@@ -113,7 +113,7 @@ public:
 
     virtual CHmsItem* GetItem() const { return nullptr; } // only mobils have an item
     virtual GxLight* GetLight() const { return nullptr; } // null unless the object is a scene light
-    virtual void SetClouds(const SMotionClouds&) {}       // implemented by cloud layers with a place of their own
+    virtual void SetClouds(const SMotionClouds&) {}       // has an effect only on objects that show clouds
 
     CPlugTree* GetTree() const; // the tree of a mobil's solid, or null
     CPlugTree* FindTree(CMwId name) const;

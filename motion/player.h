@@ -33,7 +33,7 @@ class CMotionPlayer : public CMotion {
     CMotionCmdBase* GetBase() const { return m_Base.Get(); }
     void SetPhysics(bool isPhysics); // true: the player runs in the steps of the simulation
 
-    // The state after loading. Current means the state in which the player was saved.
+    // The state of the player after it was loaded. Current stands for the state in which it was saved.
     EMotionPlayState SavePlayState = EMotionPlayState::Stopped;
 
 private:

@@ -171,7 +171,8 @@ std::u16string GetNameKey(std::u16string_view name)
 
 std::string FindNoCase(const std::string& folder, std::string_view name)
 {
-    // There is one object for each process, because a forked process would take the reports meant for its parent.
+    // Each process has an object of its own. Otherwise, a forked process would take the reports of changed folders that
+    // are meant for its parent.
     static std::map<pid_t, CWatchedFolders> s_Folders;
     const std::optional<std::u16string> text = FromHostText(name);
     const SFolder* const known = text ? s_Folders[getpid()].Get(folder.empty() ? "." : folder.c_str()) : nullptr;

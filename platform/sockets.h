@@ -43,7 +43,7 @@ public:
 
     u32 AllowBroadcast();
     u32 ReuseAddress();
-    u32 ResetOnClose(); // makes Close drop what is not sent yet, so that the port is free at once
+    u32 ResetOnClose(); // Close will then drop what is not sent yet, so that the port is free at once
     u32 SetNoDelay(bool enable);
 
     u32 Send(std::span<const u8> data, u32* sent);

@@ -36,7 +36,7 @@ class CPlugLight : public CPlug {
     CMwNodRef<CFuncLight> FuncLight;
     CMwNodRef<CPlugBitmap> BitmapFlare, BitmapProjector;
     SResourceFlags ResourceFlags;
-    GmVec3 ProjectorExtra; // passed on to the copies of a frustum light
+    GmVec3 ProjectorExtra; // copied into each frustum light that is made from this resource
 
 private:
     void ArchiveNods(CClassicArchive& archive);

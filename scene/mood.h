@@ -16,7 +16,7 @@ class CSceneMood : public CMwNod {
 
     struct SEntry {
         CMwId SectorId;
-        GmIso4 Location; // not saved for an ambient light
+        GmIso4 Location; // not stored for an ambient light, which has no place
         CMwNodRef<CSceneLight> Light;
 
         void Archive(CClassicArchive& archive);

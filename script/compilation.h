@@ -25,7 +25,7 @@ struct SScriptCompilationParams {
     u32 AccessMask = 0x4000; // the script sees members whose tags share a bit with this
     bool AllowSuspension = true;
     bool MetadataWritable = false;
-    s32 MaxInstructions = 1'000'000; // between two pauses; -1: any number
+    s32 MaxInstructions = 1'000'000; // how many instructions may run between two pauses of the script; -1: any number
     s32 MaxDepth = 800;              // how deep statements, values and calls may be nested; -1: any depth
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;

@@ -128,7 +128,7 @@ private:
     u64 m_StepsLeft = 0;
     u64 m_Work = 0; // the work done since the last pause; too much of it ends the script
     s64 m_TimeLeft = s_MaxTime;
-    u64 m_NextLook = 0; // when CheckTime looks at the processor time again, by the rough clock
+    u64 m_NextLook = 0; // when CheckTime measures the processor time again, on the clock of GetRoughClockNs
     const CTimed* m_Timed = nullptr;
     u32 m_Now = 0;
     SMwMemberPath m_Path;     // room for the path that is looked up

@@ -166,7 +166,7 @@ TEST(Script, CountsWhatLongStatementsDo)
     EXPECT_TRUE(result.Error.ends_with(TOO_MUCH));
 }
 
-// Variables can nest arrays, also as keys, deeper than the text nests.
+// The type of each variable contains the type of the one before it. So types can nest deeper than the text does.
 TEST(Script, BoundsTypesThatGrowFromVariables)
 {
     for (const char* array : { "declare A%d = [A%d];", "declare A%d = [A%d => A%d];" }) {

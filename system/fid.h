@@ -35,7 +35,8 @@ class CSystemFid : public CMwNod {
     CFastStringInt GetFullFileName(bool withDriveName = false) const; // "\home\ada\Box.kvz" or ":user:\Box.kvz"
     bool GetRelativePath(const CSystemFids& root, CFastStringInt* path) const; // false for a file outside `root`
 
-    // Objects loaded from one file under different parameters have a file id each: the master and its aliases.
+    // If one file is loaded under different parameters, each of the loaded objects has its own CSystemFid: the master,
+    // or one of its aliases.
     CSystemFid& GetMaster() { return Master ? *Master : *this; }
     const CSystemFid& GetMaster() const { return Master ? *Master : *this; }
 

@@ -114,7 +114,8 @@ TEST(SystemFile, FindsNamesInAnyCase)
     folder.Write("A.txt", "upper");
     EXPECT_EQ(ReadFile(folder.Path + u"a.txt"), "lower");
     EXPECT_EQ(ReadFile(folder.Path + u"A.txt"), "upper");
-    EXPECT_EQ(ReadFile(folder.Path + u"a.TXT"), "upper"); // neither name is equal, so the first in byte order counts
+    // No name matches exactly, so the first one in byte order is read.
+    EXPECT_EQ(ReadFile(folder.Path + u"a.TXT"), "upper");
     folder.Write("E\u0301te\u0301 \u1112\u1161\u11AB\u1100\u1173\u11AF \u304B\u3099.txt", "from a Mac");
     EXPECT_EQ(ReadFile(folder.Path + u"\u00E9t\u00E9 \uD55C\uAE00 \u304C.txt"), "from a Mac");
     EXPECT_FALSE(CSystemFile(folder.Path, CSystemFile::Reads).IsOpen());

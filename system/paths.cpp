@@ -60,7 +60,7 @@ CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
     }
     CFastStringInt out;
     out.reserve(path.size() + 1);
-    int prefix = 2; // how many of the next characters may belong to a drive or a root
+    int prefix = 2; // how many more characters may belong to a drive or a root, at the beginning of the path
     bool isAfterSeparator = true, hasDots = false;
     for (size_t i = 0; i < path.size(); ++i) {
         const char16_t c = WithBackslash(path[i]);

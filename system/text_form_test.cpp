@@ -76,7 +76,7 @@ TEST(TextForm, ListsReplaceThoseOfANewObject)
     EXPECT_TRUE(ReadMembersXml(*text.RootElement(), car, nullptr, &errors)) << errors;
     EXPECT_EQ(car.GearRatios, (CFastBuffer<float>{ 300, 200 }));
 
-    // The members Xs and Curves are two columns of one list, Items.
+    // A text file holds Xs and Curves as two members, though the class keeps both in one list, Items.
     CFuncCurvesReal curves, copy;
     curves.Items = { { 1, FlatCurve(5) }, { 2, FlatCurve(6) } };
     TiXmlElement element("Curves");

@@ -7,7 +7,7 @@
 
 // A scene of the game with an object that cameras can follow.
 struct SGameStage {
-    // Adds an object to the game, and returns its id there.
+    // Adds an object to the game, and returns its GameMobilId.
     u32 Add(CSceneMobil& mobil, const GmIso4& location = {})
     {
         const CMwNodRef<CGameMobil> gameMobil = new CGameMobil;

@@ -60,7 +60,7 @@ protected:
         Run(20);
         player.Do([&] { SetGameState(*player, kNetPlaying, true); });
         Run(60);
-        RegisterToolMethods(**Host); // makes the host's session the newest again, because tools reach that one
+        RegisterToolMethods(**Host); // tools reach the newest session, which is the host's one again after this
         return player;
     }
     // Adds a player who plays on this server, but never sends anything.

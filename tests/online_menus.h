@@ -63,7 +63,8 @@ struct SOnlineMenus : SGameMenus {
         const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
         return GetShown(menu) == "" ? "" : ToUtf8(TextOf(*menu->GetCurrentFrame(), "LabelMessage"));
     }
-    void Reply(const char* button) { Press(Game->BasicDialogs->Dialogs, button); } // answers a message or a question
+    // Presses a button of a message or a question.
+    void Reply(const char* button) { Press(Game->BasicDialogs->Dialogs, button); }
 
     // Makes cards for objects of a type. `childs` are the controls on each card.
     template <class Names = std::initializer_list<const char*>>

@@ -87,7 +87,7 @@ struct STitleProgram : SGameProgram {
     }
     template <class F> bool RunUntil(F isDone)
     {
-        // Disks, networks and pages take their time, however fast the frames are.
+        // Waits for up to 10 s, because disks, networks and pages take their time, however fast the frames are.
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
         while (!RunUntil(isDone, 3000))
             if (std::chrono::steady_clock::now() > end) return false;

@@ -130,7 +130,7 @@ TEST(XmlHeader, NamesFilesOfTheDataFolder)
     CSystemFid* const first = files->GetDataFolder()->GetFidByPath(u"Solids\\a.txt");
     CSystemFid* const second = files->GetDataFolder()->GetFidByPath(u"b.txt");
     TiXmlDocument tree;
-    // A header is put together from its own kinds of nodes.
+    // Headers have node classes of their own: CHdrElement and CHdrText.
     const auto makeElement = [&](const char* name, const char* text) {
         CMwNodRef<CHdrElement> element(new CHdrElement);
         element->BuildFromTiXml(tree.LinkEndChild(new TiXmlElement(name)));

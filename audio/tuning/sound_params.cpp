@@ -185,8 +185,8 @@ public:
     }
 
 private:
-    // Finds a sound by its name, but a part by its index, so that the part keeps its element when its file changes.
-    // Adds the element if there is none.
+    // Finds the XML element of a sound by its name, but that of a part by its index, so that the part keeps its element
+    // when its file changes. Adds the element if there is none.
     static TiXmlElement& FindElement(TiXmlElement& parent, const char* kind, const CFastString& name, s32 index)
     {
         s32 place = 0;

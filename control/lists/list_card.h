@@ -36,7 +36,7 @@ class CControlListCard : public CControlFrame {
     bool ToggleCardSelection(u32 index);
     bool IsCardSelected(u32 index) const;
     void DeselectAllCards();
-    u32 GetFocusedCardIndex() const { return ToCardIndex(GetFocusedIndex()); }        // or kNoPlace
+    u32 GetFocusedCardIndex() const { return ToCardIndex(GetFocusedIndex()); } // kNoPlace if no card has the focus
     u32 GetSelectedCardIndex() const { return ToCardIndex(GetFirstSelectedIndex()); } // on this page, or kNoPlace
 
     u32 NbLinesPerPage = 1, NbColumnsPerPage = 5;

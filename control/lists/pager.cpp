@@ -149,7 +149,8 @@ void CControlPager::OnPrevPage()
 
 void CControlPager::OnNextPage()
 {
-    if (const u32 page = GetCurrentPage(); page < GetPageCount()) SetPage(page + 1); // the owner stops at its last page
+    // The owner does not go beyond its last page.
+    if (const u32 page = GetCurrentPage(); page < GetPageCount()) SetPage(page + 1);
 }
 
 void CControlPager::OnFastPrevPage()

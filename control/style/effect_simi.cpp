@@ -118,7 +118,7 @@ void CControlEffectSimi::RemoveKey()
     Keys.RemoveKey(CurrentKey);
 }
 
-// Running.
+// The running effect.
 
 bool CControlEffectSimi::AcceptsControl(const CControlBase& control) const
 {

@@ -260,7 +260,7 @@ void SControlTextColors::Archive(CClassicArchive& archive)
     if (version == 1 && u32(ColorFromPalette) == 6) ColorFromPalette = EPaletteColor::Custom;
 }
 
-// Old files.
+// Reading old files.
 
 void CControlStyle::ReadOldColors(CClassicArchive& archive, u32 chunk)
 {

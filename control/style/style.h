@@ -23,7 +23,7 @@ enum EIconState : u32 {
 u32 GetIconState(const CControlBase& control, bool isGrayed);
 u32 PickIconState(const CFuncEnum& icons, u32 state);
 
-enum class EPaletteColor : u32 { Custom = 8 }; // smaller values are entries of the style sheet's palette
+enum class EPaletteColor : u32 { Custom = 8 }; // 0 to 7 are colours of the style sheet's palette
 template <>
 inline constexpr SMwEnum EnumOf<EPaletteColor> = {
     "", { "Color 0", "Color 1", "Color 2", "Color 3", "Color 4", "Color 5", "Color 6", "Color 7", "Custom" }
@@ -67,7 +67,7 @@ struct SControlTextIcon {
     CMwId IconId = {};
     u32 SubIcon = 0; // which cell of the icon's picture is shown
     bool IsButton = true;
-    bool KeepPlacement = false; // the picture stays at the control's place
+    bool KeepPlacement = false; // does not move the picture to the place of the text
 };
 
 struct SControlStyleValues {
@@ -78,7 +78,8 @@ struct SControlStyleValues {
         FocusAreaMaterialFocused;
     float FocusAreaMinWidth = 0.1f, FocusAreaMinHeight = 0.1f;
     float FocusAreaXMargin = 0, FocusAreaYMargin = 0, FocusAreaZOffset = 0.001f;
-    CMwNodRef<CPlugSolid> FocusAreaSolid; // can replace the flat area; its model is drawn around a square of 1 x 1
+    // A model that is drawn in place of the flat area, if it is set. It is made for a square of 1 x 1.
+    CMwNodRef<CPlugSolid> FocusAreaSolid;
     CMwNodRef<CPlugFont> Font;
     float FontHeight = 0.1f, FontRatioXY = 0.9f;
     SControlTextColors Label, Editable{ .Color = { 1, 1, 0 } }, Grayed{ .Color = { 0.5f, 0.5f, 0.5f } };

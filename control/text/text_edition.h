@@ -179,7 +179,7 @@ private:
     bool m_IsReadOnly = false, m_ShowsCursor = true, m_IsDirty = true;
     bool m_IsDragging = false;
     bool m_HoldsWord = false; // true until the button is released whose double click has selected a word
-    u32 m_HighHalf = 0;       // the first half of a character that comes in two
+    u32 m_HighHalf = 0;       // the first half of a typed character that comes as two UTF-16 units
     std::u32string m_LastSearch;
 
     std::vector<SStep> m_Steps;

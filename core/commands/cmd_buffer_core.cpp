@@ -40,7 +40,7 @@ CMwCmdBufferCore::CMwCmdBufferCore() : m_HighFreqBuffer(new CMwCmdBuffer), m_Res
 CMwCmdBufferCore::~CMwCmdBufferCore()
 {
     m_IsInHighFreq = true;
-    m_HighFreqBuffer->RunCategory(0); // the last chance for high-frequency calls to send what still waits
+    m_HighFreqBuffer->RunCategory(0); // the high-frequency calls run once more, to send what still waits
     if (s_Instance == this) s_Instance = nullptr;
 }
 

@@ -26,7 +26,8 @@ float GmLineLineClosest(const GmLine& line, const GmLine& other, GmVec3* onOther
 float GmRaySegmentClosest(const GmLine& ray, const GmSegment& segment, GmVec3* onSegment)
 {
     const float cosine = Dot(ray.Dir, segment.Dir);
-    if (std::fabs(1 - cosine * cosine) < kParallel) { // parallel: takes the end that lies further along the ray
+    // Ray and segment are parallel: takes the end that lies further along the ray.
+    if (std::fabs(1 - cosine * cosine) < kParallel) {
         *onSegment = segment.Center + segment.Dir * (cosine < 0 ? -segment.HalfLength : segment.HalfLength);
     } else {
         const float onLine = GmLineLineClosest(ray, { segment.Center, segment.Dir }, onSegment);

@@ -131,7 +131,8 @@ TEST(Turns, BetweenTwo)
 {
     const GmQuat a = GmQuat().SetRotX(0.4f), b = GmQuat().SetRotX(1.4f), back = { -b.w, -b.x, -b.y, -b.z };
     EXPECT_NEARLY(GmQuat().Slerp(a, b, 0.25f), GmQuat().SetRotX(0.65f));
-    EXPECT_NEARLY(GmMat3().SetFromQuat(GmQuat().Slerp(a, back, 0.25f)), GmMat3().RotateX(0.65f)); // turns the short way
+    // `back` is the same turn as `b`, the long way round. The result must still lie on the short way.
+    EXPECT_NEARLY(GmMat3().SetFromQuat(GmQuat().Slerp(a, back, 0.25f)), GmMat3().RotateX(0.65f));
     EXPECT_EQ(GmQuat().Slerp(a, a, 0.5f), a);
     // Between evenly spaced rotations, the interpolation is even, too.
     const auto turn = [](float angle) { return GmQuat().SetRotY(angle); };

@@ -9,8 +9,8 @@ inline constexpr u32 kStartsGroup = kForTools | 0x4;
 // The tags of a member that tools may change, and scripts only read.
 inline constexpr u32 kReadByScripts = kForScripts | 0x1;
 
-// Part of a member's tags: other players may have typed its text. Scripts get it changed, so that it cannot harm their
-// pages: core/text/typed.h
+// A part of a member's tags, for a text that other players may have typed. Scripts get such a text in a changed form,
+// which cannot harm their pages: core/text/typed.h
 inline constexpr u32 kUserText = 0x2;
 // Like kUserText, for a text that may have several lines, such as a description.
 inline constexpr u32 kUserTextLines = kUserText | 0x8;
@@ -32,8 +32,8 @@ constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
 
 // Part of a member's access: the member refuses null. In a list, each element does.
 inline constexpr u32 kNeverNull = 0x100;
-// Part of a member's access: the list is as long as other lists. Its elements can be changed, but none added or
-// removed.
+// Part of a member's access: the list must stay as long as other lists that belong to it. Its elements can be changed,
+// but none can be added or removed.
 inline constexpr u32 kFixedLength = 0x200;
 // Part of a member's access: the enumeration refuses numbers that have no name.
 inline constexpr u32 kNamesOnly = 0x400;

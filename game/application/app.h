@@ -93,7 +93,7 @@ class CGameApp : public CGameProcess {
     CMwNodRef<CGameDialogs> BasicDialogs;
     CMwNodRef<CGameSystemOverlay> SystemOverlay;
     CMwNodRef<CGameLoadProgress> LoadProgress;
-    CFastBuffer<CMwNodRef<CGameMenu>> ActiveMenus; // the top one last
+    CFastBuffer<CMwNodRef<CGameMenu>> ActiveMenus; // the menu on top is the last one
     CMwNodRef<CGameNetwork> Network;
     CMwNodRef<CNetXmpp> Xmpp;
     CMwNodRef<CGameScene> GameScene; // the scene of the current map

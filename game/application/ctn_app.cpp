@@ -269,7 +269,8 @@ CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {
     Sounds->UpdateMenuMusic();
-    const bool isRacing = m_Map && ActiveMenus.empty(); // reports would disturb the race
+    // During a race, Advertising does nothing here, because its reports would disturb the race.
+    const bool isRacing = m_Map && ActiveMenus.empty();
     if (Advertising && !isRacing) Advertising->UpdatePacks();
     Mobils->ReapplySkinsToSkinnedMobils();
     if (m_Map) m_Map->ShowNewContent();

@@ -128,7 +128,7 @@ class CGameCtnApp : public CGameApp {
     };
     struct SProfileAnswer {
         enum EKind : u32 { Cancel, Select, Reconnect, Delete, Add, Create, GoOn } Kind = Cancel;
-        CMwNodRef<CGamePlayerProfile> Profile = {};    // the profile that the answer is about
+        CMwNodRef<CGamePlayerProfile> Profile = {};    // the profile that the player has chosen for this
         CFastStringInt NickName = {}, AvatarName = {}; // of the new profile
     };
     virtual CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion question);
@@ -215,7 +215,7 @@ class CGameCtnApp : public CGameApp {
     CFastBuffer<FidNodRef<CMwNod>> AdditionalSkinsFids;
     bool UseListedCollectionsOnly = false;           // true: the data folder is not searched for other collections
     CMediaList MusicFids, ImageFids, SoundFids;      // the user's own files
-    const std::unique_ptr<CGameCountries> Countries; // game/application/content/countries.h
+    const std::unique_ptr<CGameCountries> Countries; // declared in game/application/content/countries.h
     CMwId VehicleCollection;
     CMwNodRef<CGameCtnObjectInfo> DefaultCollectorVehicle;
     const std::unique_ptr<CGameSkinnedMobils> Mobils; // see game/mobils/skinned_mobils.h

@@ -99,7 +99,7 @@ public:
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> ChooseNextPlaylistChallenge(SPlaylistPlace& place);
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; } // returns true if nothing is to be played
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LocalLoopGetTestChallenge() { return {}; }
-    virtual CMwRoutineOf<bool> LocalLoopPlay(); // true: there is nothing to play
+    virtual CMwRoutineOf<bool> LocalLoopPlay(); // returns true if there is nothing to play
     struct SPlayed {
         EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the editor
         bool HasLeft = false;             // the player has left the map by the menu, or has not reached the finish

@@ -70,7 +70,7 @@ private:
         bool operator==(const SSeen&) const = default;
     };
     std::optional<SSeen> m_SeenAtClick;
-    float m_AxisX = 0, m_AxisY = 0; // the position of the pad's stick before the next event
+    float m_AxisX = 0, m_AxisY = 0; // the last position of the gamepad's stick, with which the next event is compared
     GmVec2 m_Pointer;
     bool m_IsPointerInside = true, m_IsPicking = false;
 };

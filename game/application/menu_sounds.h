@@ -23,7 +23,8 @@ private:
 // take turns.
 class CGameMenuSounds {
 public:
-    enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot }; // a map can have music for the first three
+    // A map can have its own music for Race, Editor and Replay.
+    enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot };
 
     explicit CGameMenuSounds(CGameApp& app) : m_App(app) {}
 
@@ -45,10 +46,10 @@ public:
         std::vector<CMwNodRef<CPlugMusic>> Musics;
         s32 Position = -1;
     };
-    SPlayList SlotThreeList, SlotZeroList; // the user's music for menus; the title's music for races
+    SPlayList SlotThreeList, SlotZeroList; // for menus, the user's music; for races, the title's
     CMwNodRef<CPlugMusic> SlotThreeOverride;
 
-    void ApplyMenuBalance(); // sets how loud everything is while menus are shown
+    void ApplyMenuBalance(); // sets how loud each kind of sound is while menus are shown
     void RemoveMenuBalance() { m_MenuBalance = nullptr; }
 
     // The sounds and the music that a menu has itself.

@@ -17,7 +17,7 @@ class CGameOnlineScores {
 public:
     explicit CGameOnlineScores(CGameCtnApp& app) : m_App(app) {}
 
-    // The life of a title. The functions are called in this order.
+    // These functions are called in this order while a title is loaded, played and left.
     void SetUpTitle(const CFastString& title); // loads the scores that are known from earlier
     void RefreshForTitle();                    // to be called when the title and its campaigns are loaded
     void CloseTitleDependents();

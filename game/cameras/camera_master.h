@@ -34,7 +34,7 @@ class CGameControlCameraMaster : public CMwNod {
     void Tick(u32 timeMs, float period) { Update(timeMs, period), UpdateSwitch(period); }
     void Update(u32 timeMs, float period);
     void UpdateSwitch(float period); // `period` is negative while time runs backwards
-    // Fills `state`, but during a switch only its `Desc`. Returns false if nothing is shown.
+    // Fills `state`; during a switch between two cameras, only its `Desc`. Returns false if nothing is shown.
     bool GetCameraState(SGameCameraState* state) const;
     bool OnInputEvent(const SInputValue& event);
 
@@ -72,11 +72,11 @@ private:
     u32 CurrentCam = kNoCam;
     bool IsSwitching = false;
 
-    // During a switch, `CurrentCam` is the destination already.
+    // The two sides of a switch between cameras. During the switch, `CurrentCam` is the destination already.
     SSide m_From, m_To;
     SCameraDesc m_SwitchDesc; // during a switch, the view between those of the two cameras
     bool m_IsChained = false; // the switch began during another one, at a view that moves along with the former camera
     SCameraDesc m_ChainStart;
     GmVec3 m_ChainOffset;
-    float m_Duration = 0, m_Elapsed = 0; // in seconds
+    float m_Duration = 0, m_Elapsed = 0; // how long the switch takes, and how long ago it began, in seconds
 };

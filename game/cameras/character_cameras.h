@@ -8,7 +8,7 @@ class CGameControlCameraFirstPerson : public CGameControlCamera {
 
     CGameControlCameraFirstPerson() { IsFirstPerson = IsFirstPersonView = IsFollowing = true; }
     void Update(u32 timeMs, float period) override;
-    static constexpr GmVec3 kSeat{ 0, 1, 0 }; // 1 m above the position of a car, which is at the height of the road
+    static constexpr GmVec3 kSeat{ 0, 1, 0 }; // 1 m above the position of the car, which is at the height of the road
 };
 
 // Looks over a character's head from behind. If a wall is in the way, the camera comes closer.

@@ -36,7 +36,7 @@ class CGameControlCamera : public CSceneController {
     void GetCameraState(SGameCameraState* state) const;
     virtual GmVec3 GetSpeed() const { return Speed; }
 
-    virtual void SetIsActive(bool isActive); // a camera that becomes active is reset
+    virtual void SetIsActive(bool isActive); // also resets a camera that becomes active
     bool GetIsActive() const { return IsActive; }
     virtual void Reset() {}
     virtual void SetFollowedMobilId(u32 id) { FollowedGameMobilId = id; }

@@ -2,7 +2,7 @@
 
 #include "game/cameras/control_camera.h"
 
-struct SGameSceneEntry; // game/scene/environment_manager.h
+struct SGameSceneEntry; // declared in game/scene/environment_manager.h
 
 // Passes the view of a controller on to a camera of the scene.
 class CGameCamera : public CMwNod {

@@ -20,7 +20,7 @@ class CGameControlCameraOrbital3d : public CGameControlCameraTarget {
         struct SPair {
             const SInputDesc *Plus = nullptr, *Minus = nullptr;
         };
-        SPair TargetX, TargetY, TargetZ; // move the target
+        SPair TargetX, TargetY, TargetZ; // move the point around which the camera turns
         SPair Fov, Longitude, Latitude, Zoom;
     };
 

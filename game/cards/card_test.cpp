@@ -250,7 +250,8 @@ TEST_F(Cards, CallWhomTheyBelongTo)
     const auto card = AddCard({ "ButtonSelection" });
     CMwNodRef<CListener> owner = new CListener;
     CListener::Log.clear();
-    card->SetSelectionCallback({ *owner, &CListener::OnSelect }); // set before the card knows its button
+    // Works although the card does not know its button yet.
+    card->SetSelectionCallback({ *owner, &CListener::OnSelect });
     card->SetFocusGainedCommand({ *owner, &CListener::OnGained });
     card->SetFocusLostCommand({ *owner, &CListener::OnLost });
     card->SetDisplayedNod(nullptr);

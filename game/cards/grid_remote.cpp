@@ -20,7 +20,7 @@ void CGameControlGrid::LeaveRemoteBuffer()
 {
     if (m_RemoteBuffer) m_RemoteBuffer->UnregisterUser(m_RemoteUser);
     m_RemoteBuffer = nullptr;
-    PendingPage = kUnknown; // the page will not come any more
+    PendingPage = kUnknown; // the page that was asked for will not come any more
 }
 
 void CGameControlGrid::SetRemotePool(CGameRemoteBufferPool* pool)

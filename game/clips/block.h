@@ -52,7 +52,7 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void ExtendTo(float) {}
     virtual bool CropToRange(float /*min*/, float /*max*/) { return false; } // false if the block cannot be cut
 
-    // Blocks without a list of keys count as having two: their start and their end.
+    // Blocks for which GetKeys returns null count as having two keys: their start and their end.
     virtual CFastBufferKeyBase* GetKeys() { return nullptr; }
     virtual u32 GetKeyCount() const { return 2; }
     virtual float GetKeyTime(u32 index) const { return index == 0 ? GetStart() : index == 1 ? GetEnd() : 0; }

@@ -41,7 +41,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     // What the places in a clip file are relative to. Older files do not say so.
     enum class EOrigin : u32 { Unknown, World, Start, Podium, Cell } Origin = EOrigin::Unknown;
 
-    // Not stored:
+    // Files do not store the members from here on:
     float PlayStartTime = 0;
     float GameTimeAhead = 0; // how long the recorded run has lasted when the clip starts, in seconds
     float StopTime = -1;     // above 0: when the clip ends, whatever its blocks do

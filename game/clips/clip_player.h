@@ -70,7 +70,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     u32 PrevGhostIndex(u32 index, bool noWrap) const;
     u32 NextGhostIndex(u32 index, bool noWrap) const;
 
-    bool AutoAdvance = true; // Update moves the time on
+    bool AutoAdvance = true; // if true, Update() moves the time on
 
 private:
     enum EBucket { kTimeSpeeds, kTimes, kFormer, kGhosts, kEdGhosts, kOthers, kCameraEffects, kBucketCount };
@@ -99,7 +99,7 @@ private:
     CMwNodRef<CGameCtnMediaClip> Clip;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> EdMediaTracks;
     u32 LocalPlayerGameMobilId = kNone;
-    CMwNodRef<CGameMobil> LocalPlayerGhost; // if set, it replaces LocalPlayerGameMobilId
+    CMwNodRef<CGameMobil> LocalPlayerGhost; // if set, this is the local player, whatever LocalPlayerGameMobilId says
 
     SMediaBlockContext m_Context;
     CBlocks m_Attached, m_Blocks;

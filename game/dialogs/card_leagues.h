@@ -19,7 +19,8 @@ class CCardLeagues : public CGameMenusPart {
     const CLeagues& BuildLeagueCycle(); // empty for a player without groups
     void ResetLeagueCycle();
     void ForgetAccount() override { ResetLeagueCycle(); }
-    void ChooseLeague(u32 index); // `index` in the list of BuildLeagueCycle; after its end it begins anew
+    // Chooses entry `index` of BuildLeagueCycle(), or the first one if there is no such entry.
+    void ChooseLeague(u32 index);
 
     void ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card);
 

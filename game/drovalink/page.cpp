@@ -260,7 +260,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
     // Keys go to the script only while the player types nowhere.
     if (isKey && MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus())
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
-    // These keys open the menu, so they do not allow the page to do anything.
+    // These keys open the menu. They do not count as an action in this page, which would allow it more.
     m_HasUserAction &= !isLeaving && event.Input != PlayAction("Menu");
 }
 

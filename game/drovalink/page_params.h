@@ -47,11 +47,12 @@ struct SGameDrovalinkPageParams {
     bool UseXmlPos = false;
     bool HasPlainTable = false;       // old tables are not centred
     bool CacheWithoutRefresh = false; // media that are here are not asked for again, even if they are old
-    u32 RefreshTime = 0xFFFFFFFF;     // engine time from which media are old, in ms
+    u32 RefreshTime = 0xFFFFFFFF;     // the time on EMwClock::Computer, in ms, from which media count as old
     float PosZ = 0, MinZOffset = -0.8f, MaxZOffset = 0.8f;
     CMwNodRef<CGameDrovalinkScriptHandler> ScriptHandler = {};
     bool UsePersistentTraits = false;
-    bool IsFromPrivateHost = false; // a game server in this network sent the page: it may name addresses there
+    // A game server in this network has sent the page, which may therefore name addresses there.
+    bool IsFromPrivateHost = false;
     bool IsFromThisMachine = false; // this player hosts the game: the page may name addresses of this machine
     // A server of somebody else sent the page, so the page cannot include scripts that this player has written.
     bool IsFromServer = false;

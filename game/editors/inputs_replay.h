@@ -14,7 +14,7 @@ public:
     void Start(CInputPort* port, SInputActionMap* map); // begins paused: call Resume after it
     void Pause() const;
     void Resume();
-    void Stop(CSystemFid* mapFid); // saves a recording in the user's folder and beside the map's file
+    void Stop(CSystemFid* mapFid); // if inputs were recorded, saves them in the user's folder and beside the map's file
     // Returns the length of the frame, for motions that inputs begin and end. While inputs are recorded or played back,
     // this is how far the recording has gone on, because recordings leave out frames without inputs.
     float TakePeriod(float ofFrame);

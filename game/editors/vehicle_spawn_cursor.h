@@ -12,7 +12,7 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     void Init(CGameScene& scene, CGameCtnApp& app, const CGameCtnChallenge& map);
     void Release(CGameCtnApp& app); // also removes everything from the scene
 
-    // `dir` counts quarter turns, `fineStep` steps of 15 degrees. Ends the use of OtherLocation.
+    // Turns the cursor by `dir` quarter turns and `fineStep` steps of 15 degrees. OtherLocation is no longer used then.
     void SetOrientation(u32 dir, u32 fineStep);
     u32 GetDirection() const; // the nearest quarter turn
     void SetObjectModel(CGameCtnObjectInfo* item);

@@ -89,7 +89,7 @@ TEST_F(Life, AKeyEndsTheLastPicture)
     Program.Disk.Write("app/GameData/ExitSlides/a.tga", TinyPicture());
     const CMwNodRef<CLoggingGame> game = StartGame();
     game->HasSlides = true;
-    Program.Frames(20); // the game takes keys only some time after its window has got the focus
+    Program.Frames(20); // waits, because the game ignores keys for a moment after its window has got the focus
     game->TerminateGame();
     Program.Frames(50);
     EXPECT_EQ(game->Log, "save outro ");

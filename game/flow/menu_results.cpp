@@ -56,7 +56,8 @@ using FNext = CMwRoutineOf<EMenuNext>;
 
 // Maps to play and to edit.
 
-// Asks whether the inputs in the editor are recorded or played back, if the right Control key is held.
+// If the right Control key is held, asks whether to record the user's inputs in the editor or to play back recorded
+// ones.
 static CMwRoutineOf<CGameFlow::EInputsReplay> AskForInputsReplay(CGameCtnApp& app)
 {
     using enum CGameFlow::EInputsReplay;

@@ -146,7 +146,7 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
     if (!name.empty()) {
         CGamePlayerProfile* const known = FindProfileOfNickName(app, app.CommandLine.GetOptionText("/profile"));
-        return known ? known : FindPlayerProfile(app, name); // `name` may be a ProfileName in place of a nickname
+        return known ? known : FindPlayerProfile(app, name); // `name` may also be a ProfileName
     }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
     const CGameFlow& flow = *app.Flow;

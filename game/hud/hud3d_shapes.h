@@ -21,7 +21,7 @@ public:
         CMwId Picture = {}; // a sprite of the atlas; without one, the whole bitmap
         bool IsEnabled = true;
     };
-    struct SSegment { // a picture along a line
+    struct SSegment { // a picture that is drawn along a line
         GmVec3 From, To;
         float Width = 1;
         CMwId Picture = {};

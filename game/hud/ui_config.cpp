@@ -178,7 +178,7 @@ void CGamePlaygroundUIConfig::SetDrovalinkPage(const CFastStringInt& page)
     if (m_OwnLayer) m_OwnLayer->SetPage(ToUtf8(page));
 }
 
-// Layers. The player's record keeps an answer for each.
+// The layers of pages on the player's screen. The player's record keeps an answer for each page.
 
 SPlayerPageAnswers* CGamePlaygroundUIConfig::GetAnswers() const { return m_Record ? &m_Record->PageAnswers : nullptr; }
 

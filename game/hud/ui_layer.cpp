@@ -41,7 +41,8 @@ void CGamePlaygroundUILayer::SetPage(CFastString utf8)
     if (utf8 == m_Page) return;
     m_Page = std::move(utf8);
     m_SentPage.clear();
-    if (++m_PageCounter == 0) m_PageCounter = 1; // 0 stands for an answer that was taken back
+    // The counter leaves out 0, which stands for an answer that was taken back.
+    if (++m_PageCounter == 0) m_PageCounter = 1;
     m_LastChange = ++g_UIChangeCount;
 }
 

@@ -16,6 +16,7 @@ inline constexpr SMwEnum EnumOf<EGameCollection> = {
 
 CMwId GetCollectionId(EGameCollection collection); // unassigned for an unknown one
 EGameCollection GetCollectionIndex(CMwId id);
-const char* GetCollectionName(CMwId id);                  // the name that users see
-CMwId FindCollectionIdByName(std::string_view name);      // exactly the name that users see; else unassigned
+const char* GetCollectionName(CMwId id); // the name that users see
+// `name` must be exactly the one that users see; unassigned if none fits.
+CMwId FindCollectionIdByName(std::string_view name);
 CMwId FindCollectionIdOfFolder(std::u16string_view name); // like FindCollectionIdByName, but ignores case

@@ -155,7 +155,7 @@ TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
     Editor->TakeLog();
     const GmNat3 cell = GetCell();
     for (const EMapAction key : { CursorUp, CursorPlace }) Tell(key, false);
-    Tell(Input("_MouseButLeft")); // a click on the dialog's button
+    Tell(Input("_MouseButLeft")); // a click that is meant for the dialog
     Frame();
     App->HideMenu(dialog.Get(), false);
     Frames(50);

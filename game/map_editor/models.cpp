@@ -119,7 +119,7 @@ void CGameCtnEditorCommon::ShowChoice(EInventory page, const CGameCtnCollector* 
 
 void CGameCtnEditorCommon::OnArticleChosen()
 {
-    // The simple editor shows its blocks in all modes, also in those that place none.
+    // In the simple editor, users can choose a block in all modes, even in those that place none.
     if (Modes.GetInventory(ShowsMacroDecals) == EInventory::None && !Modes.IsEditingBlockModel())
         SetPlaceMode(EPlaceMode::Block);
     if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);

@@ -170,7 +170,7 @@ TEST(TriggerEdits, BoxesAddOrRemoveTheirCells)
     EXPECT_EQ(trigger.Dir, 0u) << "four turns";
 }
 
-// Files.
+// Files of clips.
 
 TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
 {

@@ -85,7 +85,7 @@ CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_
 bool SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file)
 {
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, clip, kSaveCompressed | kSaveForReading, true);
-    file.UnlinkNod(); // each load makes a clip of its own
+    file.UnlinkNod(); // forgets the loaded clip, so that each load makes a new one
     return isSaved;
 }
 

@@ -87,7 +87,7 @@ void PlayAt(Editor& editor, float speed)
     editor.Play();
 }
 
-// Clips.
+// Commands for clips.
 
 void InsertClip(Editor& editor)
 {

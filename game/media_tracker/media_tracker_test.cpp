@@ -630,7 +630,7 @@ TEST_F(MediaTracker, ClipsAndGhostsComeFromFiles)
     Add<CGameCtnMediaBlockTime>(0, 4);
     Open();
     Set("ButExportClip");
-    Answer("ButtonSave"); // with the name that the dialog proposes
+    Answer("ButtonSave"); // saves the clip under the name that the dialog proposes
     Set("ButImportGhosts");
     Game->BasicDialogs->String = u"Three.Replay.Kvz";
     Answer("ButtonSave");

@@ -29,7 +29,7 @@ public:
     // Must be called before `clip` is removed, so that none of its blocks can be pasted elsewhere.
     void ForgetCopyOf(const CGameCtnMediaClip& clip) const;
     bool IsTimeLineDragged() const { return m_TimeLine && m_TimeLine->IsDragging(); }
-    CControlContainer* FindPanel(const SMediaBlockPanel& panel) const; // null if there is none
+    CControlContainer* FindPanel(const SMediaBlockPanel& panel) const; // null if the screen has no such panel
     void FocusName(const char* list, u32 row) const;                   // so that the user can change the name
     void ToggleAdvancedFrame() const;
     CControlContainer* GetRoot() const { return m_Root.Get(); }

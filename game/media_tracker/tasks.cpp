@@ -56,7 +56,7 @@ public:
     {
         if (!m_Editor->MediaClipPlayer) return; // the editor is no longer active
         const CGameCtnZizuzUzevedaContext& context = *m_Editor->ZizuzUzevedaContext;
-        if (context.ClipWithScript) // other clips have reset what this script had set
+        if (context.ClipWithScript) // runs this script again, because other clips have reset what it had set
             CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.ClipWithScript->ConfigScript);
         m_Editor->ReloadClip();
         m_Editor->SetSelection(m_Selection);

@@ -306,7 +306,7 @@ CMwRoutineOf<bool> ShootPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodR
              ++tile.Index) {
             tile.Choose(*context->Viewport, *params);
             RequestPicture(*context->Viewport, *params);
-            for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // until the picture has been drawn
+            for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // waits until the picture has been drawn
         }
     }
     co_await LetUserKeepPicture(context, params);

@@ -281,7 +281,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
     page.Bind(*object);
 }
 
-// The defaults.
+// Restoring the default controls.
 
 void CInputsPage::InputsList_ResetToDefaults()
 {

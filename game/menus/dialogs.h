@@ -16,7 +16,7 @@ protected:
     ~SGameMenuContext() = default;
 };
 
-enum class EDialogAnswer : u32 { None, Yes, No }; // No also stands for a dialog that was closed
+enum class EDialogAnswer : u32 { None, Yes, No }; // No also stands for a dialog that was closed without an answer
 
 // Messages, questions and file dialogs in the frames of a menu, one at a time. The functions do not wait. Each returns
 // the answer to its own dialog, which stays None until the user answers, or the dialog is closed or replaced. A
@@ -38,7 +38,7 @@ class CGameDialogs : public CMwNod {
     struct SWaitMessage {
         CFastStringInt Message;
         bool HasProgress = false;
-        CFastStringInt Abort = {}; // if given: the label of a button that answers Yes
+        CFastStringInt Abort = {}; // if given, the message has a button with this label, which answers Yes
     };
     CAnswer DoWaitMessage(const SWaitMessage& values);
     // These change a wait message, also while another dialog covers it. `detail` is shown after the message.

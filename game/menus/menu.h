@@ -76,7 +76,8 @@ private:
 
     void RemoveFrameAt(u32 index);
     void SetMainFrameMember(CGameMenuFrame* frame) { SetMainFrame(frame); }
-    CControlStyle* GetCurrentFocusedControlStyle() const { return nullptr; } // always null: tools ask the control
+    // Always null: the style can be read from the control itself.
+    CControlStyle* GetCurrentFocusedControlStyle() const { return nullptr; }
     GmVec3 GetFrustumCenter() const { return Frustum.GetBoundingBox().Center; }
     GmVec3 GetFrustumHalfDiag() const { return Frustum.GetBoundingBox().HalfDiag; }
     void SetFrustumCenter(GmVec3 center) { SetFrustum({ center, GetFrustumHalfDiag() }); }

@@ -240,7 +240,7 @@ void CGameMasterServer::StaySignedIn()
 {
     constexpr u32 kPause = 60'000, kAddressAge = 600'000, kDay = 86'400'000;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, age = now - m_ConnectTime;
-    if (!m_Refusal.empty()) { // a refused password is not sent again and again
+    if (!m_Refusal.empty()) { // after a refused password, only a dedicated server tries again, once a day
         if (!CurrentGame().IsDedicatedServer && !IsGameOn()) return EndSession(std::exchange(m_Refusal, {}));
         if (!CurrentGame().IsDedicatedServer || age < kDay) return;
     }

@@ -24,7 +24,7 @@ class CGameRemoteBufferDataInfo : public CMwNod {
 
     u32 Default_CacheDuration = 10000, Default_PerPageCount = 100;
     FGameGetRemotePage GetPage;
-    FNames KeyNames; // lists that differ in one of these parameters are different lists
+    FNames KeyNames; // the parameters that tell one list from another
 
 protected:
     virtual FNames GetFurtherKeyNames(FParams) const { return {}; }

@@ -15,7 +15,7 @@ public:
 
     CMwNodCall<CMwNod*> OnSuccess;
     CMwNodCall<s32> OnFailure;
-    CFastStringInt FilterText; // the path of a zone
+    CFastStringInt FilterText; // the zone in which to search, as a path
     float Level = 0;           // the player's level, to find servers of that level
     u32 GameMode = 0xFFFFFFFF; // 0xFFFFFFFF: any
     CFastString Environment = "All";

@@ -19,7 +19,7 @@ static CFastString MakeAnswer(u32 count)
     return answer + "</r>";
 }
 
-// "share" is how long reading the records takes against parsing their XML.
+// The counter "share" is the time for reading the records, divided by the time for parsing their XML.
 static void ReadServers(benchmark::State& state)
 {
     const CFastString answer = MakeAnswer(10000);

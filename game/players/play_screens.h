@@ -2,7 +2,7 @@
 
 #include "core/gm/gm_2d.h"
 
-// How the players at one computer share its view.
+// How the screen is divided between the players at one computer.
 struct SPlayScreens {
     u32 Count = 1;
     bool AreStacked = false; // two screens, one above the other; else they stand side by side

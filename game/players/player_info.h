@@ -85,7 +85,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     bool TagsLoaded = true; // false until Tags has been read from a new pack
     SPlayerTagSelection TagSelection;
     u8 TagsSignatureIndex = 0;
-    CFastString TagsSignature; // Base64
+    CFastString TagsSignature; // encoded in Base64
 
 private:
     void ArchiveBelongings(CClassicArchive& archive);

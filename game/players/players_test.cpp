@@ -77,7 +77,7 @@ TEST(TeamProfile, FollowsItsHue)
 TEST(TeamProfile, IsWrittenByPeople)
 {
     CInstallation files;
-    const CGameEngine engine; // allows teams in text files
+    const CGameEngine engine; // allows text files to hold a CGameTeamProfile
     CSystemFid& fid = *files->GetUserFolder()->GetOrCreateFidByPath(u"Blue.kvz.xml");
     CGameTeamProfile team;
     team.SetName(u"Blue");

@@ -17,7 +17,7 @@ inline constexpr SMwEnum EnumOf<ESpectatorCameraTarget> = { "", { "|SpectatorCam
 class CGameTerminal : public CMwNod {
     MW_CLASS(CGameTerminal, CMwNod)
 
-    enum ESlot : u32 { kPlaying, kWatching, kSlotCount }; // each has its own choice of cameras
+    enum ESlot : u32 { kPlaying, kWatching, kSlotCount }; // the terminal keeps a choice of cameras for each of these
     static constexpr u32 kFreeCamType = 7, kNoCamType = 0xFFFFFFFF, kNobody = kNoPlayerMobils;
 
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }

@@ -312,7 +312,7 @@ void CGamePlaygroundInterface::UpdateBalance()
         port.TriggerBalance(audio.AudioBalance_Overlay_Far.Get());
 }
 
-// Keys.
+// Handling keys.
 
 bool CGamePlaygroundInterface::IsTyping() const { return InterfaceRoot && InterfaceRoot->HasCapturedFocus(); }
 

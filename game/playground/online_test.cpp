@@ -327,7 +327,7 @@ TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
     EXPECT_GE(count(), before + 5);
 }
 
-// The pages of the mode begin, also if the tools send more than can be shown.
+// The pages of the mode must be shown even if external tools send more pages than there is room for.
 TEST_F(OnlinePlayground, TheToolsOfAServerLetItsModeBegin)
 {
     JoinOther();

@@ -397,7 +397,7 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
     EXPECT_EQ(countPuffs(), puffCount) << "nothing happens while the game stands";
     played.Press(SDL_SCANCODE_PAUSE);
     played.Key(SDL_SCANCODE_UP, false);
-    drive(50); // until the engine has no load any more
+    drive(50); // without gas, until the engine has no load any more
     car->SetInputBrake(1);
     drive(50);
     EXPECT_TRUE(driven.Sounds.contains(kHorn) && driven.Sounds.contains(kVibrations) &&

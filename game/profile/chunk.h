@@ -53,7 +53,7 @@ protected:
     }
     bool IsOnline() const { return m_Form == EProfileForm::Online; }
 
-    EProfileForm m_Form = EProfileForm::File; // File or Online: what the chunk is archived for
+    EProfileForm m_Form = EProfileForm::File; // File or Online: where the chunk is read from or written to
 
 private:
     EProfileForm GetBufferForm() const { return IsOnlineSave ? EProfileForm::Online : EProfileForm::File; }

@@ -112,7 +112,7 @@ class CGamePlayerProfile : public CMwNod {
 
     u64 FileDate = 0;
     bool NoSave = false;    // not saved, because it was made for this run of the program alone
-    bool NeedsSave = false; // saved with the next save, even if another player is current then
+    bool NeedsSave = false; // is saved with the next save, even if another profile is current then
 
 private:
     void ArchiveProfile(CClassicArchive& archive);

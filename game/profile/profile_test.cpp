@@ -358,7 +358,8 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
     }
 }
 
-// The master server's copy of a chunk may have been fetched, but never loaded.
+// A chunk may be saved in the form of the master server, because it was fetched from there but never loaded. It must be
+// readable all the same.
 TEST(Profile, TellsOnlineCopiesFromItsOwn)
 {
     CInstallation files;
@@ -372,7 +373,8 @@ TEST(Profile, TellsOnlineCopiesFromItsOwn)
     EXPECT_EQ(Reload(profile)->AccountSettings->NickName, u"Ada");
 }
 
-// The player may change names, mistype the password, and copy the folder to another computer.
+// The profile must know which logins are the player's own, even after the player has changed names, mistyped the
+// password or copied the folder to another computer.
 TEST(Profile, TellsWhoItsPlayerIs)
 {
     CInstallation files;

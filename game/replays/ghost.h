@@ -35,7 +35,7 @@ class CGameGhost : public CMwNod {
     bool GetIsReplaying() const { return m_IsReplaying; }
     void ReplayAt(s64 timeNs);
 
-    CClassicBufferMemory ExtraData; // further data of the code that writes the samples
+    CClassicBufferMemory ExtraData; // a header that the code for the samples writes and reads
 
 private:
     SGhostSamples& SamplesFor(const CClassicArchive& archive) { return archive.IsWriting ? *m_Samples : EditSamples(); }

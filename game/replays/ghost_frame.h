@@ -55,6 +55,6 @@ private:
     void Blend(const SGameGhostFrame& next, float factor);
 };
 
-// The player that a record belongs to is a part of its id.
+// The id of a record contains the number of the player to whom the record belongs.
 constexpr u8 GetRecordPlayer(u32 id) { return u8(id >> 20); }
 constexpr u32 WithRecordPlayer(u32 id, u8 player) { return (id & ~0xFF00000u) | u32(player) << 20; }

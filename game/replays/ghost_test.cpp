@@ -85,7 +85,7 @@ TEST(Ghost, FormerFilesAreRead)
         std::vector<u32> Times;
         u32 Format = 0;
     } cases[] = {
-        { ChunkOf(k, { 4, 0, 3, 0, 5, 1, 25, 2, 75 }), { 0, 50, 100 } }, // pairs of offset and time
+        { ChunkOf(k, { 4, 0, 3, 0, 5, 1, 25, 2, 75 }), { 0, 50, 100 } }, // three pairs of offset and time
         { ChunkOf(k, { 4, 0, 2, 0, 0, 2, 20 }), { 0, 20 } },
         { ChunkOf(k, { 4, 0, 1, 0, 7 }), { 0 } },
         { ChunkOf(k | 1, { 4, 0, 2, 0, 2, 30 }), { 0, 30 } },
@@ -114,7 +114,7 @@ TEST(Ghost, DamagedFilesAreRefused)
         { 5, kFixed, 0, 30, 9, 4, 0, 2, 0, 5, 0 }, // the second sample begins beyond the data
         // an offset is smaller than the one before it
         { 5, kFixed, 0, 30, 9, 4, 0, 3, 0, 0xFFFFFFFF, 2, 0xFFFFFFFFu, 0 },
-        { 5, kFixed, 0, 30, 9, 4, 0, 0x0FFFFFFF, 0, 0, 0 },             // no data at all for so many samples
+        { 5, kFixed, 0, 30, 9, 4, 0, 0x0FFFFFFF, 0, 0, 0 },             // 0x0FFFFFFF samples, but no data at all
         { 5, kFixed, 0, 30, 9, 4, 0, 100000, 0, 0, 0 },                 // too few bytes for so many samples
         { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 1, 0 },                // a sample without time
         { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 5000, u32(-4900) }, // the second sample is earlier than the first

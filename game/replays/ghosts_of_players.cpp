@@ -10,7 +10,7 @@ namespace {
 
 constexpr u32 kNone = 0xFFFFFFFF;
 
-// Returns the events with the frames that tell them: each frame tells the events since the frame before.
+// Returns each event with the index of the frame that reports it. A frame reports the events since the frame before.
 std::vector<std::pair<size_t, const SSceneEvent*>> SortByFrames(const std::vector<SSceneEvent>& events,
                                                                 const std::vector<SSceneRecording::SFrame>& frames)
 {

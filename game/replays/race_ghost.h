@@ -43,7 +43,7 @@ struct SGhostEvents {
     u32 Extra = 0;
 };
 
-// Records of network and online services, which alone know what the records say.
+// A record that a network or online service has added. Only that service knows what the fields mean.
 struct SGhostRecord {
     u32 A = 0, B = 0, C = 0;
     CFastString Text = {}; // empty in records of a kind that has no text

@@ -234,7 +234,7 @@ CGameCtnReplayRecord::STimeAndRespawns CGameCtnReplayRecord::GetBestTimeAndRespa
 
 CGameCtnGhost* CGameCtnReplayRecord::GetBestStuntsGhost() const
 {
-    // a missing score (kNone) becomes 0, the lowest
+    // `+ 1` turns a missing score (kNone) into 0, the lowest
     const auto score = [](const auto& ghost) { return ghost->Result.StuntsScore + 1; };
     const auto ghosts = GetGhosts();
     const auto best = std::ranges::max_element(ghosts, {}, score);

@@ -7,7 +7,7 @@ class CClassicArchive;
 // A score that is counted here, but about which the master server has the last word. Changes take effect with `Commit`.
 struct SGameScoreValue {
     void Set(u32 value);
-    void Adopt(); // takes the server's value, if there is one
+    void Adopt(); // sets the score to the master server's, if that is known
     void Add(u32 amount);
     void Subtract(u32 amount); // does not go below 0
     void Commit();

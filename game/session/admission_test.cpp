@@ -467,7 +467,7 @@ TEST(GameAdmission, PlacesGrowWithTheServer)
         while (g_PlayerIds.TakeId() != SNetPlayerIdPool::kNone) {
         }
         host->GetCtnServerInfo().NextMaxPlayerCount = 100;
-        host->GetCtnServerInfo().ApplyNextMaxCounts(); // as the server does before a map
+        host->GetCtnServerInfo().ApplyNextMaxCounts(); // a server does this before each map
     });
     bob.Join(host);
     for (int i = 0; i < 50; ++i) {

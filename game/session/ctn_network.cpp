@@ -234,7 +234,7 @@ void CGameCtnNetwork::OnRoundEnded()
     const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
     profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
     profile->GameStats->Refresh();
-    // This also saves what a mode keeps for all players. It cannot wait, because the program may end at any time.
+    // This also saves what a mode keeps for all players. It is done at once, because the program may end at any time.
     if (App) App->SaveCurrentProfile();
 }
 

@@ -81,11 +81,11 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // usually OwnModeServices; while it is null, modes have no ladder, no teams and no editor
     SGameModeServices* ModeServices;
 
-    // Records
+    // The records of players and servers.
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
     CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
     CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& login) override;
-    CGamePlayerInfo* GetKeptPlayerInfo(const CFastString& login, bool create); // also for players who have left
+    CGamePlayerInfo* GetKeptPlayerInfo(const CFastString& login, bool create); // also finds players who have left
     void ForgetModeVariables(); // clears the variables that modes have declared for players
     CGameCtnNetServerInfo& GetCtnServerInfo() const { return static_cast<CGameCtnNetServerInfo&>(*ServerInfo); }
 

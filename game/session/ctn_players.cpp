@@ -175,7 +175,7 @@ void CGameCtnNetwork::OnGuestsChanged()
     if (IsServer) TellCounts(*this);
 }
 
-// Players come and go
+// Players who join and leave.
 
 static bool HasAccount(const CGameNetPlayerInfo& player)
 {

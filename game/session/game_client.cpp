@@ -37,7 +37,8 @@ bool CGameNetClient::IsServerConnectionEstablished() const
     return main && main->State == CNetConnection::Connected;
 }
 
-// The browser may ask the same server for its record at the same time. Messages then belong to the main connection.
+// The browser may ask the same server for its record over another connection. Messages from that server then belong to
+// the main connection.
 CNetConnection* CGameNetClient::FindConnectionByAddress(const SSockAddr& address) const
 {
     CNetConnection* const main = GetMainConnection();

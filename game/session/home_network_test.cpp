@@ -71,7 +71,8 @@ void Join(CGameNetwork& session, const SSockAddr& address)
 void ShareThroughTunnel()
 {
     const SSockAddr tunnel = SockAddrFromOctets(10, 8, 0, 1);
-    CHome guest(2), host(1); // each constructor moves this thread into a new network, so it is now in the host's
+    // Each constructor moves this thread into a new network. So the thread is now in the host's network.
+    CHome guest(2), host(1);
     ASSERT_TRUE(RunQuietly("ip link add tunnel type veth peer name tunnel netns " + guest.GetPath()));
     guest.Enter().Machine.Enable();
     ASSERT_TRUE(guest.Wire() && host.Wire());

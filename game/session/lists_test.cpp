@@ -93,7 +93,7 @@ TEST(GameServerLists, WhatCannotBeReadIsKept)
     EXPECT_EQ(program.Disk.Read("user/Config/guestlist.txt").size(), 119u);
     EXPECT_TRUE(log.Text.starts_with("blacklist.txt: Unable to read 'blacklist.txt': ")) << log.Text;
 
-    program.Disk.Write("user/Config/guestlist.txt", "\r\n"); // made by hand, and nobody is on it yet
+    program.Disk.Write("user/Config/guestlist.txt", "\r\n"); // a guest list that was made by hand, and is still empty
     lists.Guests.LoadDefault();
     lists.Guests.Add("bob");
     lists.Guests.SaveDefault();

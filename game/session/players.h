@@ -37,7 +37,7 @@ void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayer
 void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local player stays known, and can come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
 
-// Players at other machines
+// Players at other machines join and leave through these.
 void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id);
 void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // `player` must not be the local player
 

@@ -10,7 +10,7 @@ class CMwCmdBufferCore;
 // others, and leaves the usual ones to a server on the same computer.
 enum class EPorts { Any, Usual };
 // Called when the program starts, and again before each visit to the network menus.
-bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual); // false: no port is free
+bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual); // returns false if no port is free
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);

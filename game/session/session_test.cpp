@@ -33,7 +33,7 @@ protected:
         client.Join(Host, role, password);
         return client;
     }
-    // Without a request, the client is not a player.
+    // Connects a client to the host. Without `request`, the client does not become a player.
     CMwNodRef<CNetConnection> Connect(CMachine& client, std::shared_ptr<CNetRequestData> request = nullptr)
     {
         client.Enable();

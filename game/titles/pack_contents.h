@@ -40,11 +40,12 @@ struct STitleContents {
     // files that the descriptor lists one by one.
     CPackContents OfTitle, Extra;
     std::vector<CFastStringInt> Missing; // files that the descriptor names, but that were not found
-    // the campaign that is made of a folder of maps, until the title has a file for it
+    // The campaign that the game made from the title's folder of maps, and the file in which it is to be saved. Both
+    // are null if the title has a campaign file already.
     CMwNodRef<CGameCtnCampaign> Campaign;
     CMwNodRef<CSystemFid> CampaignFile;
 };
 
-// `known`: the titles that this one may be based on.
+// `known` are the titles on which this one may be based.
 bool LoadPackContentsFromXml(CSystemFid& file, CGameDrovaTitle::List known, STitleContents* contents,
                              CFastString* error);

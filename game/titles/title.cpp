@@ -159,9 +159,9 @@ CSystemFids* FindFolder(CSystemFids& folder, std::u16string_view name) { return 
 CSystemFids* ParentOf(const CSystemFid& fid) { return fid.Folder; }
 CSystemFids* ParentOf(const CSystemFids& folder) { return folder.Parent; }
 
-// Finds what a descriptor names: in the title's folder, then among the files of that kind that the user and the game
-// have, then in the user's folder. Without a `titleFolder` or a `kind`, the user's folder only counts for what lies
-// directly in `titleFolder` or in the user's folder of that kind.
+// Finds the file or folder that a descriptor names. Searches the title's folder, then the user's folder of this kind
+// and that of the game, then the user's root folder. If `titleFolder` or `kind` is missing, the root folder only counts
+// for what lies directly in one of the first two.
 template <class T>
 T* Resolve(T* (*find)(CSystemFids&, std::u16string_view), std::u16string_view name, CSystemFids* titleFolder, s32 kind)
 {

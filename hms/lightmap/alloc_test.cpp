@@ -66,7 +66,8 @@ void ExpectApartWithBorders(const SScene& scene)
     }
 }
 
-// Cuts a free part in two until one has the size of the rectangle, and searches all parts each time.
+// Places rectangles in the simplest way, for comparison with the atlas: cuts a free part in two until one part has the
+// size of the rectangle. Each search goes through all parts.
 struct SPlainTree {
     u32 X, Y, Width, Height;
     bool IsTaken = false;
@@ -168,7 +169,7 @@ TEST(LightMapAtlas, IsSizedForTheWantedDensityOfTheSecondCoordinates)
 {
     SScene scene;
     scene.Add(1000, 750).Used = {};
-    scene.Blocks[0].Density = 51; // each side counts as 51 / 255 of its length
+    scene.Blocks[0].Density = 51; // 51 of 255: each side of the block counts as a fifth of its length
     ASSERT_TRUE(scene.Alloc.AllocateBlocksSync(scene.Blocks, { WantedDensity, VeryFast, 64, 10 }));
     EXPECT_FLOAT_EQ(scene.Alloc.TotalLmSurfaceMeter, 30000);
     EXPECT_EQ(scene.Alloc.Size, (SHmsAtlasSize{ 1024, 2048 }));

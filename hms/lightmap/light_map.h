@@ -173,13 +173,13 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     SHmsLightMapCacheKey MapKey;
     CMwNodRef<CSystemFids> CacheRoot, CompactCacheRoot;
     u32 CacheRootByteSize = 0;
-    CMwNod* CacheProvider = nullptr; // the renderer's viewport
+    CMwNod* CacheProvider = nullptr; // the renderer's viewport; without it, no light is computed
     ECacheMode CacheMode = ECacheMode::Full;
     CMwNodRef<CHmsLightMapCache> LoadedCache;             // describes the result that is stored under `MapKey`
     CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes light that is stored as spherical harmonics
     std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // the small cache, which the map holds
     CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
-    bool ValueRange = false;                              // the shown light may be brighter than usual
+    bool ValueRange = false;                              // allows the shown light to be brighter than usual
     static inline bool s_IsSingleImage = false;           // tells renderers whether the shown light is a single image
 
     // What the passes draw into.

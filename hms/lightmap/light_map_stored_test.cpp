@@ -47,7 +47,8 @@ Names NameReferences(const CHmsLightMap& map)
     return names;
 }
 
-// Takes a word for each reference, gives a new object or file for it, and lists them.
+// Creates a new object or file for each reference that is read, and lists them in `Given`. In the data, a reference is
+// one word.
 struct SListingArchive : CClassicArchive {
     explicit SListingArchive(CClassicBuffer& buffer) : CClassicArchive(buffer, Reads) {}
 

@@ -315,7 +315,7 @@ bool SHmsLightMapMapping::Apply(std::span<const SHmsLightMapReceiver> receivers,
         if (entry != entries.end() && Compare(entry->Position, placed.Position) == 0) {
             assign(placed, *entry++);
         } else {
-            // Until it is given a rectangle, the receiver has the light of the last texel of the atlas.
+            // Until the receiver gets a rectangle, all of it has the light of the last texel of the atlas.
             placed.Receiver->Constants->SetLightMapTransform({ { 0, 0 }, { 1, 1 } }, set);
             unmatched.push_back(placed);
         }

@@ -34,7 +34,7 @@ class CHmsLightMapParam : public CMwNod {
     bool SunDiscDownward = false;           // directions within the sun's disc that point up are mirrored downwards
     bool IsAmbientHeavy = false;            // more than 3072 ambient samples
 
-    // The light.
+    // Settings for the light.
     bool IsNight = false;
     EOnlyIndirectDir0Mode OnlyIndirectDir0Mode = kNever;
     bool UseAltLightColor = true;
@@ -53,7 +53,8 @@ class CHmsLightMapParam : public CMwNod {
     bool SkipTyTz = false;
     u32 BumpNorm = 1; // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
     bool IsHdr = false;
-    bool AmbDirOccAsRedGreen = false; // red and green hold ambient and directional occlusion, in place of a colour
+    // Stores ambient occlusion in red and directional occlusion in green, in place of a colour.
+    bool AmbDirOccAsRedGreen = false;
     bool IsSpriteLDirInAlpha = false;
     u32 CompressMode = 0;
     bool DdsCompressFlag = false;

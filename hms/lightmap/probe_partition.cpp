@@ -31,7 +31,8 @@ template <class Visit> void ForEachCellAndParent(SLevel& fine, SLevel& coarse, c
     });
 }
 
-// Returns a level with larger cells. Flat cells are first stacked until they are about as high as deep.
+// Returns a level whose cells are twice as large in each direction. If the cells of `fine` are flat, only their height
+// doubles.
 SLevel GetCoarser(const SLevel& fine)
 {
     const auto [x, y, z] = fine.Counts;

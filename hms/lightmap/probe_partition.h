@@ -16,7 +16,7 @@ class CHmsLightProbePartition : public CMwNod {
         GmNat3 Counts;
         GmVec3 CellSize, Origin;
     };
-    // What occupies a cell. Any other number gives it a probe of its own, in its middle.
+    // The kinds of cells. A cell with any other number gets a probe of its own, in its middle.
     enum EKind : u8 { kEmpty, kOpen, kRaised };
     // A cell holds the index of its probe or, as long as it has none, the marker and its kind.
     static constexpr u32 kMarker = 0x80000000;

@@ -17,7 +17,8 @@ public:
     // Is called for a node whose corpus has no place in the light map, but whose shader would read it with texture
     // layer `layer`.
     virtual void SetUpLayer(CPlugTree& node, const GmIso4& location, u32 layer) = 0;
-    // While light is computed, the scene's clock stands. Returns true then, and in `ms` the time at which it stands.
+    // While light is computed, the scene's clock stands still. Then returns true, and sets `ms` to the time that the
+    // clock shows.
     virtual bool GetComputeTime(u32* /*ms*/) const { return false; }
     // Returns the colour of the light map at `uv` as 0xAARRGGBB, in sRGB, or nothing if there is no image to read.
     virtual std::optional<u32> SampleImage(GmVec2 uv) const = 0;

@@ -16,7 +16,7 @@ public:
         CPlugTree* Tree;
         GmIso4 Location;
         CHmsCorpus* Corpus;
-        u32 DrawnEntryCount; // 0 if Tree is not the mesh of a batch
+        u32 DrawnEntryCount; // how many entries of the batch are drawn; 0 if `Tree` is not the mesh of a batch
     };
 
     const std::vector<SRecord>& GetRecords() const { return m_Records; }
@@ -38,7 +38,7 @@ public:
         CHmsCorpus* Corpus;
         CPlugTree* Tree;
         GmIso4 Location;
-        u32 Entry = kNoPlace; // which object, if Tree is the mesh of a batch
+        u32 Entry = kNoPlace; // if `Tree` is the mesh of a batch: which object of the batch
     };
     using BallLights = std::vector<CHmsVPackerCell::SLightBallLoc>;
     using SpotLights = std::vector<CHmsVPackerCell::SLightSpotLoc>;
@@ -60,7 +60,7 @@ public:
     void RemoveCorpus(CHmsCorpus& corpus);
     // Tells renderers whether to draw the objects of an item. Queries find hidden objects all the same.
     void SetSolidObjectsVisible(const CHmsItem& item, bool isVisible);
-    void AddLight(CHmsCorpusLight& light); // takes only balls and spots
+    void AddLight(CHmsCorpusLight& light); // ignores lights other than balls and spots
     void RemoveLight(const CHmsCorpusLight& light);
 
     std::vector<CHmsVPackerCell*> GetCells() const; // the cells of the grid, then the outside one

@@ -9,7 +9,7 @@ struct SHmsDynaItem;
 
 enum class EHmsCollCategory : u8 {
     Static,
-    Continuous, // moves during a step, from PrevLocation to Location
+    Continuous, // objects that move during a step, from PrevLocation to Location
     Discrete,   // jumps from place to place
 };
 

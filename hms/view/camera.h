@@ -79,7 +79,7 @@ class CHmsCamera : public CHmsPoc {
     static GmScaleOffset2 GetSplitScreenRect(bool flip, u32 layout);
 
     GmIso4 NextLocation;
-    GmIso4 ViewIso;                     // from the zone into the view
+    GmIso4 ViewIso;                     // turns points of the zone into points of the view
     GmIso4 PrevViewIso, PrevViewRotIso; // the view as it was a moment ago, for motion blur
     static inline float s_AsyncPrevDeltaTimeMax = 0.02f, s_AsyncPrevDeltaRotationScale = 1;
 

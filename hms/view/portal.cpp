@@ -76,7 +76,8 @@ void Extend(GmRect* bounds, float x, float y)
                 std::max(bounds->YMax, y) };
 }
 
-// Returns the axes of the plane through the first three vertices that span one, with y as upright as possible.
+// Returns the axes of the plane through the first three vertices that do not lie on one line. The y axis is as upright
+// as possible. Returns nothing if all vertices lie on one line.
 std::optional<GmMat3> FindAxes(const SPlugVertexValues<const GmVec3>& points)
 {
     GmVec3 x, normal;

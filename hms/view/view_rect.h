@@ -2,7 +2,7 @@
 
 #include "core/gm/gm_2d.h"
 
-// The screen reaches from -1 to 1. Its x grows to the left and its y upwards, against those of the pixels.
+// The whole screen. Its x grows to the left and its y upwards, both in the opposite direction to those of pixels.
 inline constexpr GmRect kWholeScreen{ -1, -1, 1, 1 };
 
 // A size in pixels, a number of tiles or of sub-samples, or the place of one among them.

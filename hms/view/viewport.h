@@ -161,7 +161,7 @@ class CHmsViewport : public CMwNod {
     bool MgrParticle_UseCameraMotion = true, MgrParticle_PauseKeepCameraMotion = false;
 
 protected:
-    // For renderers to implement: the device.
+    // For renderers to implement: functions about the device.
     virtual bool TryRestoreDevice() = 0;
     virtual void OnDeviceLost() = 0;
     virtual void OnDeviceResized() = 0; // the renderer has to call SetSize() here

@@ -88,7 +88,7 @@ struct S3dsObject {
 };
 
 struct S3dsNode {
-    CFastString Name, InstanceName, ParentName; // Blender names the parent, others give its id
+    CFastString Name, InstanceName, ParentName; // Blender stores ParentName, other programs store ParentId
     s32 Id = -1, ParentId = kNoNode;
     GmVec3 Pivot, Position, Scale{ 1, 1, 1 };
     GmQuat Turn;
@@ -226,7 +226,7 @@ S3dsNode ReadNode(C3dsChunk& chunk)
 GmIso4 PlaceOf(const S3dsNode& node)
 {
     GmIso4 place;
-    place.SetFromQuat(node.Turn).Transpose(); // the file's angles run clockwise
+    place.SetFromQuat(node.Turn).Transpose(); // inverted, because the file's rotations run clockwise
     place.Transl = node.Position;
     return UsableOrIdentity(ToEngineAxes(place));
 }

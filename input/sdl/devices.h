@@ -33,7 +33,7 @@ class CInputDeviceDx8Mouse : public CInputDeviceMouse {
     MW_CLASS(CInputDeviceDx8Mouse, CInputDeviceMouse)
 
     static constexpr u32 kWheel = 2, kFirstButton = 3, kObjectCount = 11;
-    static u32 ObjectOfButton(u32 sdlButton); // returns kNone from the ninth button on
+    static u32 ObjectOfButton(u32 sdlButton); // returns kNone for the ninth mouse button and for those after it
 
     CInputDeviceDx8Mouse(CInputPort& port, CInputWindow& window);
 

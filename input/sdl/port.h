@@ -77,7 +77,7 @@ private:
     bool m_HasOverflowed = false;
     // The map and mode that got the first press of what may become a double click.
     std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick;
-    std::vector<bool> m_HiddenKeys; // for each key: was it pressed for the desktop, not for the game?
+    std::vector<bool> m_HiddenKeys; // for each key, whether it was pressed for the desktop, not for the game
 
     bool m_FreezesUnusedAxes = true, m_EnablesRumble = true;
     bool m_IsHotPlugPending = false, m_IsFocusReleased = false, m_IsCursorShown = true;

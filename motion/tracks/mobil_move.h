@@ -14,7 +14,8 @@ class CMotionTrackMobilMove : public CMotionTrack {
 
     CMwNodRef<CFuncKeysTrans> KeysTrans;
     bool IsAbsolute = false;
-    static inline float s_ParametrizationDistMax = 1; // the longest chord by which the length of the path is measured
+    // The length of the path is measured in straight pieces of at most this length.
+    static inline float s_ParametrizationDistMax = 1;
 
 private:
     void Run();

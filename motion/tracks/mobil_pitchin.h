@@ -17,7 +17,8 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
     void SetSea(CMwNod* sea); // also starts the CMotionPlayer of this track
     void SetPitchinMode(EMotionPitchinMode mode);
 
-    // How fast the owner rises, pitches and rolls at most, per second; 0: not at all.
+    // How fast the owner can rise (Flottaison), pitch (Tangage) and roll (Roulis), per second. At 0, it does not move
+    // in this way.
     float Flottaison = 500.01f, Tangage = 1, Roulis = 1;
     float OffsetHauteur = 0;  // the height above the water
     float PeriodDelta = 0.5f; // in the simple mode: how far the roll is ahead of the pitch, in radians

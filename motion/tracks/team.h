@@ -6,7 +6,7 @@
 // The crews of old boats: where each mate goes, and what is done there. Boats convert this data when they are loaded;
 // these classes themselves do not move the mates.
 
-// The names that the actions of a team choose from.
+// The names of mates, destinations and animations from which the actions of a team choose.
 struct SMotionTeamNames {
     CFastArray<CFastString> Mates, Destinations, Anims;
 };

@@ -21,7 +21,7 @@ public:
     SWebLimits Limits;
     s32 ErrorCode = 0;
     bool Finished = false; // done, failed or cancelled
-    bool Stopped = false;  // true until the transfer is resumed
+    bool Stopped = false;  // the transfer was stopped, and has not been resumed
     CMwNodRef<CNetHttpResult> HttpResult;
 
 protected:

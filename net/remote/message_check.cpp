@@ -21,7 +21,7 @@ bool IsSafeMessage(std::string_view xml)
         std::string_view Begin, End;
     } kSkipped[] = { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" }, { "</", ">" } };
 
-    if (xml.find('\0') != xml.npos) return false; // 16-bit text, in which nothing below would be found
+    if (xml.find('\0') != xml.npos) return false; // 16-bit text, which the checks below would not understand
     int depth = 0, members[kMaxDepth + 1] = {};   // members of the open element at each level
     for (size_t at = 0; (at = xml.find('<', at)) != xml.npos;) {
         const std::string_view tag = xml.substr(at);

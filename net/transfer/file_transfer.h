@@ -49,7 +49,7 @@ class CNetFileTransfer : public CMwNod {
     void StoreTerminatedDownloads(); // checks the files that have come, which takes time, and stores them
     void ClearAll();                 // removes all transfers, but keeps the peers
 
-    // Priorities: 0 needed now, 100 normal, 200 in the background.
+    // `priority`: 0 if the file is needed now, 100 usually, 200 in the background.
     CNetFileTransferDownload* RequestDownload(CSystemPackDesc& desc, u32 priority);
     void CancelDownloadOfPack(CSystemPackDesc& desc);
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
@@ -68,7 +68,7 @@ class CNetFileTransfer : public CMwNod {
     bool IsLocatorsEnabled() const { return LocatorsEnabled && g_NetTransferParams.LocatorSwitch; }
 
     // Functions that the game can override.
-    virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // the file has come, and waits to be stored
+    virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // a file has come, and is still to be stored
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
     virtual bool IsInPrivateNetwork() const { return false; } // whether the session's server is in a private network
 
@@ -126,7 +126,7 @@ class CNetFileTransfer : public CMwNod {
     bool IsServer = false, WaitForDownload = false;
     bool IsEmissionSaturated = false; // the game itself has too much to send, so no file data is sent
     u32 DownloadRate = 0, UploadRate = 0;
-    u32 WriteOnDiskError = 0; // errors in a row
+    u32 WriteOnDiskError = 0; // how many attempts to write to the disk have failed in a row
     CMwNodLink<CNetMasterServer> MasterServer;
     CMwNodLink<CSystemPackManager> PackManager;
     CMwNodRef<CSystemFids> DiskCacheDir;

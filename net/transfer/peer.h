@@ -85,7 +85,7 @@ class CNetIPSource : public CMwNod {
     u32 ConnectTimeOut = 0; // no attempt to connect is made before this time
     u32 LastConnectionTime = 0, LastContactTime = 0;
     u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each kind of message was last sent to this player directly
-    u32 LastServedTime = 0;                           // when this player last had channels
+    u32 LastServedTime = 0;                           // when uploads to this player last had channels
     u32 LastDataTime = 0;                             // when this player was last sent data
     u32 DeprioritizedUntil = 0; // until then this player is served last, because it had channels, but took nothing
     // until this time, offers of this player are refused, because it holds up other transfers
@@ -105,7 +105,7 @@ private:
     template <class T, CNetPeerUser::EWay Way> const CFastBuffer<T*>& ListUsers() const;
 
     std::vector<CNetPeerUser*> m_Users;
-    u32 ConnectionFromTimeOut = 0; // kept for tools
+    u32 ConnectionFromTimeOut = 0; // always 0; tools may ask for it
     u32 ConnectionToTimeOut = 0;   // when the unused connection is closed; 0: it is in use
     u32 ConnectionAttempt = 0, ThroughServerAttempt = 0;
 };

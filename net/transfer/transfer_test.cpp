@@ -781,7 +781,8 @@ TEST_F(FileTransfer, UrgentPacksStandFirst)
     for (const auto& download : player.Transfer.Downloads) levels.push_back(download->PriorityLevel);
     EXPECT_EQ(levels, (std::vector<u32>{ 0,   10,  15,  20,  30,  40,  50,  100, 110, 115, 120,
                                          130, 140, 150, 200, 210, 215, 220, 230, 240, 250 }));
-    for (const u32 place : { 0, 7 }) { // one was requested with the priority 0, the other with 100
+    // The downloads with the priorities 0 and 100 keep these, because a priority can only rise.
+    for (const u32 place : { 0, 7 }) {
         CNetFileTransferDownload& download = *player.Transfer.Downloads[place];
         player.Transfer.SetDownloadPriority(download, 200);
         EXPECT_EQ(download.PriorityLevel, levels[place]);

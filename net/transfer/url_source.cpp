@@ -19,7 +19,7 @@ CNetURLSource::CNetURLSource(CNetFileTransferDownload& download, CFastString url
 
 CNetURLSource::~CNetURLSource() { ReleaseDownload(); }
 
-// Cancels the web download. OnDownload ignores it afterwards.
+// Cancels the web download. If it still reports something, OnDownload ignores this.
 void CNetURLSource::ReleaseDownload()
 {
     const CMwNodRef<CNetMasterServerDownload> download = std::exchange(MasterServerDownload, nullptr);

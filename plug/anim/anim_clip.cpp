@@ -6,7 +6,8 @@
 
 static double ValidMs(double ms) { return ms > 0 && ms < 0x1p63 ? ms : 0; }
 
-// The product is a float on purpose: 0.04 s as a float is a little less, but 1000 times that is rounded back to 40.
+// The product must be a float. As a float, 0.04 s is a little less than that, but 1000 times this value is rounded to
+// 40 again.
 u32 AnimTimeToMs(float seconds) { return u32(s64(ValidMs(seconds * 1000))); }
 
 SPlugAnimFramePos SPlugAnimTiming::GetFramePosMs(u32 ms) const

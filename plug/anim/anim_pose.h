@@ -17,7 +17,7 @@ struct SPlugAnimIkState {
 
 // All joints of a skeleton at one instant. Without a set-up a skeleton has neither chains nor limits.
 struct SPlugAnimPose {
-    void InitFromSkel(const CPlugSkel& skel); // takes the rest pose of `skel`
+    void InitFromSkel(const CPlugSkel& skel); // sets all joints to the rest pose of `skel`
     void CopyFrom(const SPlugAnimPose& other, bool withIks);
     bool Equals(const SPlugAnimPose& other) const; // ignores the IK switches
 

@@ -247,7 +247,8 @@ std::vector<u16> SortNodesDepthFirst(std::span<const CMwId> names, std::span<con
             if (c >= 'A' && c <= 'Z') c = char(c + 32);
     }
     std::ranges::sort(byName);
-    // The first child of each joint, and the next sibling of each. The first root stands at the end of `first`.
+    // `first` holds the first child of each joint, and at its end the first root. `next` holds the next sibling of each
+    // joint.
     std::vector<u16> first(count + 1, kNoJoint), next(count, kNoJoint);
     for (u32 i = count; i-- > 0;) {
         const u16 joint = byName[i].second;

@@ -94,7 +94,7 @@ class CPlugSkel : public CMwNod {
     std::optional<SPlugSkelRetarget> Retarget;
     bool IsInAnimFile = false;
 
-    // Derived from the reference pose.
+    // These lists follow from the reference pose.
     std::vector<GmIso4> InvRefGlobalJoints;
     std::vector<GmTransQuat> LocalJoints, RefGlobalTransQuats;
 

@@ -12,7 +12,7 @@ constexpr struct {
     float SwingMax, TwistMax;
 } kLimits[] = {
     { { 1, 5 },           {},                    2.2061946f, kPi / 4 }, // thighs
-    { { 2, 6 },           { 0, 1.3707963f, 0 },  1.3707963f, kPi / 4 }, // calves
+    { { 2, 6 },           { 0, 1.3707963f, 0 },  1.3707963f, kPi / 4 }, // lower legs
     { { 3, 7 },           {},                    kPi / 3,    kPi / 6 }, // feet
     { { 9, 10 },          {},                    0.9853982f, kPi / 4 }, // spine
     { { 11, 30 },         {},                    kPi / 8,    kPi },     // clavicles

@@ -116,7 +116,7 @@ void CPlugBodyGraph::ChangeKeys(std::span<const u32> keys)
         places.push_back(vertex.Key == kNoKey ? -1 : count++);
         for (s32 other = 0; vertex.Key == kNoKey && other < s32(Vertices.size()); ++other) {
             RemoveEdge(s32(i), other);
-            RemoveHalfEdge(s32(i), other); // files may have one half-edge without the other
+            RemoveHalfEdge(s32(i), other); // an edge consists of two half-edges, and files may lack one of them
             RemoveHalfEdge(other, s32(i));
         }
     }

@@ -136,7 +136,7 @@ class CPlugCharPhyModel : public CMwNod {
     bool LaserJump = false;
     CCurveRef LaserJumpHeightFromSpeed = MakeCurve({ { 0, 0 }, { 50, 5 } });
     float LaserJumpInertiaCoef = 1;
-    CCurveRef LaserJumpCoefFromSegmentDist = MakeCurve({ { 24, 1 }, { 32, 0 } }); // not in files
+    CCurveRef LaserJumpCoefFromSegmentDist = MakeCurve({ { 24, 1 }, { 32, 0 } }); // files do not store this value
     bool ClingUnderground = false;                                                // not in files
     float FireMaxImmersionDepth = 0.6f;                                           // not in files
 
@@ -213,7 +213,7 @@ class CPlugCharPhyModel : public CMwNod {
     float CamFpsFovDec_SpeedCoef = 5;
     float CamFpsFovDec_MinSpeed = 40;
     float CamFpsFovDec_MaxSpeed = 200;
-    float CamCrouchOffsetY = 0.4f; // not in files
+    float CamCrouchOffsetY = 0.4f; // files do not store this value
     CCurveRef CamTpsFovFromHSpeed = MakeCurve({ { 0, 75 } });
     CCurveRef CameraZoomingEffectFovCoeffFromTime = MakeCurve({ { 0, 1 }, { 0.15f, 0.9f }, { 0.3f, 0.5f } });
     CFastBuffer<CMwNodRef<CPlugCharPhyRecoilModel>> RecoilModels;
@@ -226,7 +226,7 @@ class CPlugCharPhyModel : public CMwNod {
     float StaminaCost_Jump = 1000;
     float StaminaCost_WallJump = 1000;
     float StaminaCost_FlipJump = 1000;
-    float StaminaCost_PowerJump = 1000; // not in files
+    float StaminaCost_PowerJump = 1000; // files do not store this value
 
     CCurveRef GlidingAccelCoefFromGlidingDuration = MakeCurve({ { 0, 0.8f }, { 0.2f, 1 }, { 0.75f, 0 } });
     CCurveRef GlidingAccelCoefFromVerticalSpeed = MakeCurve({ { 10, 0 }, { 50, 150 } });

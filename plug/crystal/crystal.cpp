@@ -22,7 +22,7 @@ void CCrystal::ResetToDefault()
 void CCrystal::TakeAll(CCrystal& other)
 {
     if (&other == this) return;
-    other.ResetOwnerLinks(); // the links of `other` do not come along
+    other.ResetOwnerLinks(); // the elements of `other` come without its links
     for (const auto& link : other.Links) link->SetVertices({});
     Vertices.TakeAll(other.Vertices);
     Edges.TakeAll(other.Edges);

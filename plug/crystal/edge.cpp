@@ -41,7 +41,7 @@ GmVec3 GetOuterControlPoint(const CCrystalVertex& end, const CCrystalVertex& oth
 {
     const float length = Length(otherEnd.Position - end.Position);
     GmVec3 point = neighbour ? neighbour->GetOtherEnd(&end)->Position : end.Position * 2 - otherEnd.Position;
-    if (neighbour && neighbour->IsStraight && !neighbour->GetGuide()) // the curve leaves in the neighbour's direction
+    if (neighbour && neighbour->IsStraight && !neighbour->GetGuide()) // the curve continues the neighbour's line
         point = otherEnd.Position + GetDirection(point - end.Position) * (2 * length);
     return LimitDistance(point, end.Position, length);
 }

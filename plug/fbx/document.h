@@ -45,7 +45,8 @@ class CFbxDocument {
 public:
     // The file has to outlive the document. Throws CClassicBufferException with the reason when it is damaged.
     explicit CFbxDocument(std::string_view file);
-    static bool HasMark(std::string_view file); // whether it begins with the mark of FBX, which text files may lack
+    // Whether `file` begins with the mark of FBX, which files in text form may lack.
+    static bool HasMark(std::string_view file);
     CFbxDocument(const CFbxDocument&) = delete;
 
     s64 GetVersion() const; // 7400 for 7.4; 0 for the oldest files

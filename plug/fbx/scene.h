@@ -64,7 +64,7 @@ private:
     std::deque<SFbxObject> m_Objects; // the root first
     std::map<std::string_view, SFbxObject*> m_Keys;
     std::map<std::string_view, const CFbxRecord*> m_Templates; // the default properties of each class
-    bool m_IsOld;                                              // version 5: no properties and no connections
+    bool m_IsOld; // FBX version 5, which has no properties and no connections
 };
 
 // Passes the scene of a file to `read` and returns its answer. If the file is damaged or no FBX file, returns false and

@@ -53,7 +53,7 @@ class CPlugBitmap : public CPlug {
     // that kind cannot hold it.
     bool SaveImageToFile(std::u16string_view path) const;
 
-    // These give the bitmap a new image of its own. Only a graphics device has the pixels of a target.
+    // These give the bitmap a new image of its own. The pixels of a render target exist only on the graphics device.
     void InitAsRenderTarget(u32 width, u32 height, bool hasAlpha, bool isNonPow2, EPixelUpdate update = kNoUpdate);
     void InitAsFloatRenderTarget(u32 width, u32 height, u32 nbComp, bool isNonPow2);
     void InitAsCopyTarget(u32 width, u32 height, bool wantsMips, const CPlugBitmap& source);

@@ -95,7 +95,7 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
         CompressRow(source, source.Mips()[level], row, order, flags, block, BytesPerBlock(format));
     });
     target.SetPixels(layout, std::move(blocks));
-    target.IsTopFirst = true; // an image in blocks cannot always be flipped later
+    target.IsTopFirst = true; // the top row comes first, because compressed images cannot always be flipped later
     return true;
 }
 

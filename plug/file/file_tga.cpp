@@ -104,7 +104,7 @@ bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
     std::span<const u8> elements = std::span(file).subspan(pixelsAt);
     std::vector<u8> unpacked;
     if (header.Type & kRunLength) {
-        if (wanted / 128 > elements.size()) return false; // no run has more than 128 elements
+        if (wanted / 128 > elements.size()) return false; // too short even if all runs have the full 128 pixels
         unpacked.resize(wanted);
         if (!UnpackRuns(elements, size, unpacked)) return false;
         elements = unpacked;

@@ -25,7 +25,8 @@ class CPlugSolid : public CPlug {
     static CMwNodRef<CPlugSolid> CreateFromModel(CMwNod* model);
     void DropModel(); // forgets the model, but keeps the copy of its tree
 
-    // Sounds or particles that are placed in the solid. Each place has an index into Models, and a location.
+    // Sounds or particles that are placed in the solid. Place i has the object Models[ModelIndexs[i]] and the location
+    // Locations[i].
     struct SPlacements {
         CFastBuffer<CMwNodRef<CMwNod>> Models;
         CFastBuffer<u32> ModelIndexs;

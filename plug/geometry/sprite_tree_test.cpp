@@ -37,7 +37,7 @@ TEST(SpriteTree, FramesKeepTheirCorners)
     const CMwNodRef<CPlugShader> shader = new CPlugShaderApply;
     CMwNodRef<CPlugTree> tree;
     BuildSpriteTree(&tree, shader.Get(), {});
-    // The frame is half as high as its two borders together.
+    // The frame is 1 high, but its two borders need 2.
     SPlugSprite frame = {
         .Size = { 10, 1 }, .Position = { 0, 0, 3 }, .BorderPercentX = 40, .BorderPercentY = 40, .BorderSize = { 1, 1 }
     };

@@ -35,7 +35,7 @@ class CPlugTree : public CPlug {
         bool UseRenderBefore : 1 = false; // drawn on its own, and never packed with others
         bool TestBBoxVisibility : 1 = true;
         bool IsShadowCaster : 1 = true;
-        bool IsRooted : 1 = true; // not made by the parent's generator
+        bool IsRooted : 1 = true; // false if the generator of the parent has made this tree
         u32 Unstored : 1 = 0;
         bool HasModel : 1 = false;
         u32 Unnamed2 : 1 = 0;
@@ -80,7 +80,8 @@ class CPlugTree : public CPlug {
     // time of day and every edit.
     CPlugShader* GetShader() const;
 
-    void SetLocation(const GmIso4& location); // also sets UseLocation
+    // Pauses the game, or ends the pause, when the player presses the Pause key.
+    void SetLocation(const GmIso4& location);
     // Returns the transform from this tree's content to that of an ancestor, or to the space around the solid if
     // `ancestor` is null. Without `withOwn`, the tree's own location is left out.
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;

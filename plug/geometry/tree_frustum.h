@@ -19,8 +19,8 @@ class CPlugTreeFrustum : public CPlugTree {
     void OnArchiveRead() override;
     float GetFarZ() const { return FarZ; }
 
-    // Hooks for an owner. ViewHook replaces the whole update; the others are called before and after the points are
-    // written.
+    // Functions that the owner of the tree may set. ViewHook replaces the whole update. The other two are called before
+    // and after the points are written.
     std::function<void(CPlugTreeFrustum&, SPlugTreeView&)> ViewHook;
     std::function<void(CPlugTreeFrustum&)> BeforeFillHook, AfterFillHook;
 

@@ -4,7 +4,7 @@
 struct SPlugModelMeshTolerances {
     float PositionTolerance = 1e-5f;
     float UvTolerance = 1.f / 4096;
-    float AreaTolerance = 1e-10f;   // for twice the area of a triangle
+    float AreaTolerance = 1e-10f;   // twice the area that a triangle must have to be kept
     float NormalAngleTolerance = 5; // percent of half a turn
     float ColorTolerance = 5;       // percent of the greatest squared difference
 };
@@ -15,7 +15,7 @@ struct SPlugModelConvertParams {
     // The prefix of damaged parts in a prepared tree: with '_', "_Door" is the damaged form of "Door". 0 if there are
     // none.
     char DamagePartPrefix = 0;
-    bool IsMergeLodMeshes = true; // needs IsPrepareTree
+    bool IsMergeLodMeshes = true; // has an effect only with IsPrepareTree
     bool IsRooted = true;         // whether the trees made for nodes and meshes get the flag IsRooted
     bool IsSurfacesOnly = false;
     bool IsSingleMeshInNode = true;    // a node's only mesh goes into the node's own tree

@@ -181,7 +181,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     u32 AddPolygon(u32 cornerCount) { return AddPolygons(cornerCount, 1); }
     // Returns the index of the first new polygon. `cornerCount` must not be 0.
     u32 AddPolygons(u32 cornerCount, u32 count);
-    void KeepPolygons(u32 count); // keeps only the first ones; all polygons must have the same corner count
+    void KeepPolygons(u32 count); // keeps the first `count` polygons; all must have the same number of corners
     void KeepPolygons(const CIndexRuns& polygons); // `polygons` must be in rising order
     void ClearPolygons();                          // keeps the format
     SPlugModelMeshPoly<SPlugModelMeshPolyGroup> GetPoly(u32 polygon) { return { PolyGroups, GetPolyPlace(polygon) }; }
@@ -193,7 +193,8 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     {
         return PolyMap.empty() ? SPlugModelMeshPolyPlace{ 0, polygon } : PolyMap[polygon];
     }
-    void FillPolyMap(); // if PolyMap is empty, lists all polygons there, as files and several groups need it
+    // Lists all polygons in PolyMap if that is empty. Files and meshes with several groups need this list.
+    void FillPolyMap();
 
     // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
     // takes away the others. New ones have a default value.

@@ -70,7 +70,7 @@ TEST(OpModel, ReadsEveryFormOfIndices)
     };
     for (const auto& [mode, indices, isSound] : cases) {
         std::vector<SWord> words = { 0, mode, 0, 0, 0, 0 };
-        words.insert(words.end(), (mode ? 6 : 2) + 2, 0); // no instances, groups or pairs
+        words.insert(words.end(), (mode ? 6 : 2) + 2, 0); // the numbers of instances, groups and pairs: all 0
         words.push_back(2);
         words.insert(words.end(), indices.begin(), indices.end());
         CPlugOpModel model;

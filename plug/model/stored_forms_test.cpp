@@ -19,7 +19,7 @@ TEST(ModelResources, MembersSurviveFiles)
 
 TEST(ModelResources, EveryChunkHoldsItsFields)
 {
-    constexpr int kNone = -1, kIds = 3; // kIds: the version of ids, which stands before the first id of a file
+    constexpr int kNone = -1, kIds = 3; // kIds stands for the version of ids, which a file holds before its first id.
     const struct {
         u32 Chunk;
         std::vector<SWord> Words;

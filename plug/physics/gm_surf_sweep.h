@@ -19,7 +19,7 @@ struct SGmSurfFilter {
 };
 
 struct SGmSurfHit {
-    float Time = 0;       // from 0 to 1, along the step or the ray
+    float Time = 0;       // how far along the step or the ray the hit is, from 0 to 1
     GmVec3 Point, Normal; // the normal points towards what moves; for a ray, to the front of the triangle
     u8 SurfaceId = 0;
     const SGmSurfPlaced* Surf = nullptr;

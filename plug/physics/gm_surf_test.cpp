@@ -141,7 +141,7 @@ TEST(GmSurfMesh, ReadsEveryVersion)
     const std::string damaged[] = {
         newest + "02 00 0900" + node + "00000000", // a node that spans no nodes, not even itself
         newest + "02 00 0900" + node + "04000000", // a node that spans more nodes than there are
-        newest + "02 00 0900" + node + "03000000", // a leaf that names a second triangle
+        newest + "02 00 0900" + node + "03000000", // a leaf with a second triangle, which does not exist
         "07000000 06000000 " + vertices + triangle + "02 00 0900" + node + "01000000",
         "07000000 05000000 00000000 " + triangle + "02 00 0900" + node + "01000000", // a triangle without vertices
     };

@@ -26,7 +26,7 @@ class CPlugShader : public CPlug {
         bool IsFogEyeZEnable : 1 = false;
         bool IsFogPlaneEnable : 1 = false;
         bool StaticLighting : 1 = true;
-        u32 Changed : 2 = 3; // both bits are set until a renderer clears them
+        u32 Changed : 2 = 3; // each change sets both bits, and a renderer clears them
         bool SortCustom : 1 = false;
         s32 SortIndex : 7 = 0;
         ESortPosition SortPosition : 2 = Beginning;
@@ -145,7 +145,8 @@ class CPlugShader : public CPlug {
     void SetShadowRecvGroups(u32 mask);
     void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllGroups); }
 
-    void SetFuncShader(CFuncShader* func); // if `func` is a list, a single former function is added to it
+    // If `func` is a list and the shader had a single function until now, that function joins the list.
+    void SetFuncShader(CFuncShader* func);
 
     // To be called after writing into the fields or the samplers. A renderer clears the mark.
     void MarkChanged();

@@ -39,7 +39,7 @@ class CPlugShaderGeneric : public CPlugShader {
     };
     static_assert(sizeof(SColors) == 88);
 
-    // Reads or sets the lighting flags as one mode, which says how the vertices' colours take part.
+    // Reads or sets the lighting flags as one mode, which says how the colours of the vertices are used.
     EVertexColor GetVertexColor() const;
     void SetVertexColor(EVertexColor mode);
     void SetVertexColorMode(EVertexColor mode, const GmColor& color, float alpha = 1);

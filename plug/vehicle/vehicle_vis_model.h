@@ -42,7 +42,7 @@ class CPlugVehicleVisModel : public CMwNod {
     CMwNodRef<CPlugLocatedSound> SoundEventGlassSmash, SoundEventBodyImpact;
     float DefaultDamperMinLen = -2, DefaultWheelOffsetY = 0;
 
-    // The body of an instance, and the log of building it.
+    // The body that this instance has, and the messages from building it.
     SPlugVehicleVisQuality InstanceQuality;
     CFastStringInt BuildLog;
 

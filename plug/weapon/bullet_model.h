@@ -46,7 +46,7 @@ class CPlugBulletModel : public CMwNod {
     float RestSpeed = 1;
     float LifeTime = 5;
     float LifeTimeAfterFirstImpact = 5;
-    float Mass = 0; // in truth the acceleration downwards
+    float Mass = 0; // despite its name, the acceleration downwards
     float FluidFriction = 0;
     float TrajectoryUTurnDistance = -1; // if above 0, the bullet turns back after this distance
     float ImpactBouncingN = 0;

@@ -16,7 +16,7 @@ class CPlugShieldEmitterModel : public CMwNod {
     CMwNodRef<CPlugMaterial> Material;
     u32 Duration = 1000;
     float AnimFps = 10;
-    u32 AtlasColumns = 4, AtlasRows = 4; // the frames in the material's texture
+    u32 AtlasColumns = 4, AtlasRows = 4; // how the frames are arranged in the texture of `Material`
     bool IsPingPong = false;
 
 private:

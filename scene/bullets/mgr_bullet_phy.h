@@ -15,7 +15,7 @@ struct SSceneBullet {
     float TimeFactor = 1; // the time of the bullet's flight is multiplied by this
     u32 SpawnTime = 0;
     GmVec3 Start, StartVelocity;
-    u32 Index = 0; // its place among the manager's bullets
+    u32 Index = 0; // the bullet's index in the manager's list
 };
 
 // The weapon of one body. The body moves it.

@@ -53,7 +53,7 @@ struct SNotice {
     u32 SCharVisTimes::*Time = nullptr;
     CMwNodRef<CPlugParticleMaterialImpactModel> CModel::*Impact = nullptr;
     CMwNodRef<CPlugParticleEmitterModel> CModel::*Particles = nullptr;
-    CCurveRef CModel::*Volume = nullptr, CModel::*Pitch = nullptr; // curves over the speed in km/h
+    CCurveRef CModel::*Volume = nullptr, CModel::*Pitch = nullptr; // by the speed in km/h
     u32 Variant = CHmsSoundSource::kNone;                          // the variant of the sound
     bool IsPlaced = true; // the sound is at the character; else it is heard everywhere
 };

@@ -15,7 +15,7 @@ public:
     struct SLoop {
         CPlugSound* Sound;
         CSceneMobil& Mobil;
-        u32 Index; // the audio group of the sound
+        u32 Index; // the number of the sound's audio group
         GmVec3 Position;
         bool IsPlaying = true; // whether it starts at once
     };

@@ -324,7 +324,7 @@ TEST(CharVis, EachShotFlashesOnce)
         stage.Happen(kFire, {}, delay);
         EXPECT_EQ(countFlashes(), 1u) << delay;
     }
-    stage.Time -= 3000; // a replay is wound back
+    stage.Time -= 3000; // a replay jumps back by 3 s
     for (u32 i = 0; i < 3; ++i) {
         stage.Step();
         EXPECT_EQ(countFlashes(), 0u);

@@ -21,7 +21,7 @@ struct SCharVisModelEntry {
 private:
     template <class F> void ForEachEmitterModel(const F& use) const;
 
-    // The zone and the particle manager with which the models are registered. Both may end before this entry.
+    // The zone and the particle manager with which the models are registered. Both may be destroyed before this entry.
     const CMwNodLink<CHmsZone> m_Zone;
     const CMwNodLink<CSceneMgrParticle> m_Particles;
 };

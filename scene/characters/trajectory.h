@@ -19,7 +19,7 @@ SCharAirForces ComputeAirForces(const SCharPhyInput& input, const GmVec3& airCon
                                 float scale, const GmVec3& velocity);
 
 struct SCharTrajectory {
-    CFastBuffer<GmVec3> Positions, Velocities; // the start, then one for each step
+    CFastBuffer<GmVec3> Positions, Velocities; // the values at the start, then those after each step
     float Seconds = 0;
 };
 // Simulates a flight of at most `durationMs`. It ends earlier at the first solid part of the map in `zone`, and where

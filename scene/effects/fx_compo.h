@@ -113,7 +113,7 @@ CMwNodRef<CPlugShaderApply> MakeFxShader(); // makes a shader without light, sha
 void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram);
 // Fill a bitmap with a row of numbers that a program can look up.
 void SetFxTexels(CPlugBitmap& bitmap, std::span<const float> texels);
-void SetFxTexels(CPlugBitmap& bitmap, std::span<const u16> texels); // 65,535 stands for 1
+void SetFxTexels(CPlugBitmap& bitmap, std::span<const u16> texels); // a texel of 65,535 stands for 1
 // Adds a sampler that suits effects: outside the picture it returns the colour of the edge.
 CPlugBitmapApply& AddFxSampler(CPlugShaderApply& shader, const CMwNodRef<CPlugBitmap>& bitmap,
                                const SFxPass::SSampler& settings = {});

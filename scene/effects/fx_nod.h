@@ -14,9 +14,9 @@ class CSceneFxNod : public CMwNod {
     CSceneFxNod* GetInput() const { return NodInput.Get(); }
     bool SetInput(CSceneFxNod* input); // returns false if the chain would lead back to this node
 
-    // Switches the effect for the present scene. The node remembers this for the time when its chain is back in that
-    // scene. Effects that are always active stay on wherever they can be. Returns false if the effect should change and
-    // cannot.
+    // Switches the effect for the present scene. If the chain of this node leaves the scene and comes back later, the
+    // effect is as it was. Effects that are always active stay on wherever they can be. Returns false if the effect
+    // should change and cannot.
     bool SetIsActive(bool isWanted);
     bool Update(); // switches the effect as IsWanted says; to be called when its answer may have changed
     bool ApplyIsActive(bool isActive); // switches the effect without asking IsWanted

@@ -17,7 +17,7 @@ public:
     void SetFx(CMwNod* effect) override;
     void RefreshFx() override {} // does nothing, because effects read the state of the zone when they draw
 
-    CSceneMobilClouds* GetClouds() const; // null while there are none
+    CSceneMobilClouds* GetClouds() const; // null while there are no clouds
     CSceneFxNod* GetFxNod() const;        // the node of the effect that the weather wants, or null
 
 private:

@@ -296,7 +296,8 @@ void CSceneMobil::LinkForceUpdateAll()
 void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CPlugSolid* const solid = GetSolid();
-    const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>; // objects of derived classes change their meshes
+    // Derived classes change their meshes: none is shared.
+    const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>;
     if (!solid || !(solid->Model || isScenery)) return;
     CPlugSolid& model = solid->Model ? *solid->Model : *solid;
     // A model from a file was loaded as the skin wants it, and is shared. With a skin, a model without a file is

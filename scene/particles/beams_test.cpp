@@ -51,7 +51,7 @@ TEST_F(Beams, FollowTheirModel)
 {
     const auto beam = Add(CModel::LinesWide, 10);
     EXPECT_EQ(Draw().GetVertexCount(), 2u);
-    Model->DisplayType = CModel::Cylinder; // as a tool may do while the beam is shown
+    Model->DisplayType = CModel::Cylinder; // a tool may change this while the beam is shown
     const struct {
         u32 SideCount, VertexCount;
     } cases[] = { { 5, 12 }, { 0, 0 }, { 1, 0 }, { 0xFFFFFFFF, 0 } };

@@ -256,7 +256,7 @@ public:
     void EmitBurst(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link) override;
 
     static constexpr u32 kNoSlot = 0xFFFFFFFF;
-    u32 Slot = kNoSlot; // the emitter's number in the renderer's node
+    u32 Slot = kNoSlot; // the emitter's number in the renderer's CHmsParticleNode
     std::span<const SHmsCameraLodInfo> Views;
 
 private:

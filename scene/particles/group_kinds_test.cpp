@@ -34,7 +34,7 @@ TEST_F(ParticleGroups, BeamsLieBehindTheirHeads)
     Emitter.Vel = { 8, 0, 0 };
     const auto group = Make();
     group->AddLink(Emitter);
-    for (u32 time : { 0, 16 }) { // each frame has a beam of its own
+    for (u32 time : { 0, 16 }) { // each frame shows only its own beam
         group->Spawn(time, 0);
         EXPECT_TRUE(group->Update(time));
         const auto& lines = static_cast<const CPlugVisualIndexedLines&>(*group->GetVisual());

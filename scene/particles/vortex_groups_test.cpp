@@ -54,7 +54,7 @@ TEST_F(Vortices, TurnTheSmokeAroundThem)
     EmitSmoke(0, { 1, 0, 2.5f });
     Particles.Update(1);
     ASSERT_EQ(GetSmoke().size(), 1u);
-    EXPECT_NEARLY((GetSmoke()[0] - GmVec3{ 1, 0, 2.5f }) * 40, (GmVec3{ 0, 0.23138f, 0 })); // a step is 25 ms
+    EXPECT_NEARLY((GetSmoke()[0] - GmVec3{ 1, 0, 2.5f }) * 40, (GmVec3{ 0, 0.23138f, 0 })); // a step takes 1/40 s
     Particles.Update(1000);
     EXPECT_TRUE(GetSmoke().empty());
 }

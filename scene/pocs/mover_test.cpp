@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-// Sets the place of the camera, and leaves its lens as it is.
+// Moves the camera along x, and leaves its other values as they are.
 struct CWalkingController : CSceneController {
     void Update(u32 timeMs, float period) override { X += float(timeMs) * period; }
     void GetCameraDesc(SHmsCameraDesc* desc) override { desc->Location.Transl.x = X; }

@@ -121,7 +121,7 @@ void CSceneVehicleSpeedBoat::OnBodyStep()
     m_IsHit = IsContact = false;
 }
 
-// Slows the turns of the boat. The first component of `linear` serves two axes.
+// Slows the turns of the boat. The linear friction is `linear.x` for turns around x and also for those around z.
 void CSceneVehicleSpeedBoat::DragTurns(const GmVec3& linear, const CTuning& tuning, float pitchFactor)
 {
     const GmVec3 turn = Body->GetLocalAngularVelocity(), &squared = tuning.AngularFriction;

@@ -189,7 +189,7 @@ TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
     smoke->NeedsSkid = true;
     smoke->ForcedSkidRate = 1;
     Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(smoke.Get()) };
-    Look->InstanceQuality.Solid = nullptr; // smoke needs no body
+    Look->InstanceQuality.Solid = nullptr; // the car has no body, because smoke needs none
     const auto car = AddCar();
     for (const bool skids : { false, true }) {
         car->GetCarPhy()->ForcedSkid = skids;
@@ -354,7 +354,7 @@ TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
     }
 }
 
-// A film that begins anew sounds as it did the first time.
+// If a film begins anew, the horn must sound as it did the first time.
 TEST_F(VehicleCar, SoundsItsHornWheneverItsRecordingDoes)
 {
     const CScopedValue limited(SVehicleVis::s_IsHornUnlimited, false);
@@ -558,7 +558,7 @@ TEST_F(VehicleCar, IsHeardInTheWater)
     EXPECT_FALSE(ghost->GetVis()->CurState.IsInWater);
 }
 
-// A car that is held at the start has touched no ground yet, and still does not fly.
+// A car that is held at the start has not touched the ground yet. It must not count as flying.
 TEST_F(VehicleCar, FliesOnceItHasLeftTheGround)
 {
     const auto car = AddCar();

@@ -468,7 +468,7 @@ void CScriptCompiler::ForEach(const SNode* node)
 {
     const SNode *written = (*node)[1], *key = (*node)[3];
     const SScriptType* const integer = TypeOf(EScriptType::Integer);
-    const SValue array = Own(Expression(written)); // what the loop does to a variable does not change the loop
+    const SValue array = Own(Expression(written)); // a copy, because the loop may change the variable
     const bool isScripts = array.Type->Kind == EScriptType::Array;
     if (!isScripts && array.Type->Kind != EScriptType::ParamArray)
         return AddError(written, "foreach loop requires an array");

@@ -60,7 +60,8 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
         { "declare Text T; declare Integer[] L; declare CTestScripted P; Describe(T, L, P); log(Describe(T, L, P));"
           "log(T); log(L); log(P);",
           "True\n!!\n[1, 2]\n(CTestScripted*)Right\n" },
-        // The script's own function Describe comes before the method of that name. Its parameters end with the call.
+        // The script's own function Describe is called in place of the method of that name. Its parameters must not
+        // remain in the variables that are declared after the call.
         { "Text Describe(Text T, Integer[] L, CTestScripted P) { return T ^ L; }"
           "main() { log(Describe(\"a\", [1], Next)); declare A = \"b\"; declare B = [2]; declare C = \"c\"; declare D "
           "= [3];"

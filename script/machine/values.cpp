@@ -250,7 +250,7 @@ void CScriptExecutionContext::ToText(const SScriptOperation& op)
     SetHeld(m_Frame[op.To], new SScriptText(std::move(text)));
 }
 
-// A text that only its own variable holds grows where it is.
+// Joins two texts. If the result goes to the variable that alone holds the first text, that text grows in place.
 void CScriptExecutionContext::Concat(const SScriptOperation& op)
 {
     SScriptSlot& to = m_Frame[op.To];

@@ -12,7 +12,7 @@ enum class EScriptNode : u8 {
     Program,        // directives, chunks, labels, body of main
     Chunk,          // declarations, labels, function
     EnumValue,      // class, name of the enumeration, name of the value
-    List,           // items
+    List,           // any number of items
     Identifier,     // Name
     RequireContext, // class, version
     Setting,        // name, value, description
@@ -84,7 +84,7 @@ enum class EScriptNode : u8 {
     Greater,
     GreaterEqual,
     NotEqual,
-    Declare, // name, type, an Assign or AssignRef of the first value, alias, owner; Integer is an EScriptTraitKind
+    Declare, // parts: name, type, first value as an Assign or AssignRef, alias, owner; Integer: an EScriptTraitKind
     Assign,  // target, value
     AssignRef,
     Function, // type, name, parameters, body

@@ -10,7 +10,7 @@ public:
     {
     }
 
-    // Functions for the scanner.
+    // The rules in scanner.l call these functions.
     void Advance(std::string_view matched);
     int Fail(std::string_view message); // returns the token for errors
     bool IsOver() const { return m_IsOver; }

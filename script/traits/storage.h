@@ -36,7 +36,7 @@ public:
     void Clear();
     // `isTyped` is for texts that other players have typed: they are changed so that scripts can put them into pages.
     void Archive(CClassicArchive& archive, bool isTyped = false);
-    // Skips one variable as version 0 stores it, after the first of its two names.
+    // Skips one variable in the form of version 0. The first of its two names must have been read.
     static void SkipOld(CClassicArchive& archive);
 
     // Returns the same for storages with the same values in the same order. Variables that only have their default

@@ -132,7 +132,7 @@ TEST(ConfigDisplay, CorrectsWhatItReads)
 {
     CSystemConfigDisplay display;
     display.FxMotionBlurIntens = 0;
-    // Filter mode 3 with anisotropy 2, and shadows that are no longer drawn.
+    // The file holds filter mode 3 with anisotropy 2, and a kind of shadows that is no longer drawn.
     ASSERT_TRUE(Load(display, "07 30 01 0B 50 49 4B 53 18 00 00 00 03 00 00 00 04 00 00 00 03 00 00 00 01 00 00 00"
                               "00 00 00 00 02 00 00 00  01 DE CA FA"));
     EXPECT_EQ(display.FilterAnisoQ, 4u);

@@ -12,7 +12,7 @@ class CSystemMemoryMonitor : public CMwNod {
 
     void Start(); // calls Update in each frame, if the program has frames
     void Update();
-    void LockBigMem(); // takes a large block, or gives it back
+    void LockBigMem(); // allocates 384 MiB; the next call frees them again
     bool HasBigBlock() const { return m_BigBlock != nullptr; }
 
     bool WantMemoryCheck = false, WantCheckpoint = false;

@@ -32,8 +32,8 @@ class CSystemPackDesc : public CMwNod {
     void MarkUsed();
     bool IsInUse(); // if the file is loaded, also notes it as used now
 
-    // What this object describes: for an archive, which is installed for that, the folder with its files, otherwise the
-    // file itself. Both fields are null without a usable file.
+    // What GetContainerFolder finds: for an archive, the folder with its files (the archive is installed for that), and
+    // for any other file, the file itself. Both fields are null if there is no usable file.
     struct SContent {
         CSystemFids* Folder = nullptr;
         CSystemFid* PlainFid = nullptr;
@@ -66,7 +66,7 @@ class CSystemPackDesc : public CMwNod {
     bool IsRemoteOnly = false; // only fetched when somebody needs it
     bool IsValid = true, NeedsValidation = true;
     bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it
-    bool Option2 = true; // OnContentMissing is called when the file is wanted but not here
+    bool Option2 = true; // calls OnContentMissing when the file is wanted, but is not here
 
 private:
     friend CSystemPackManager;

@@ -367,8 +367,8 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum, std::u16string_view name,
                                                         const CFastString& url)
 {
-    // Whether the file was found for a reference in a file that is being read here. The user of that file may see what
-    // others do not get.
+    // True if the file was found by its name for a file that is being read on this machine. Its user may see files that
+    // are not shared with others.
     bool isForFile = false;
     const auto findByName = [&](CAuthorFiles::EUse use) {
         CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;

@@ -39,8 +39,8 @@ class CSystemPackManager : public CMwNod {
     CSystemPackDesc& FindOrCreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
                                           const SPackedDateTime* lastUse = nullptr, bool byName = false);
     CSystemPackDesc* GetOrCreatePackDesc(const SSha256& checksum, std::u16string_view name); // null if both are empty
-    // Returns the file that a reference means: that of its author, one with the same bytes, what its address has, or
-    // what was made of it since. The file may still have to come. Returns null if the reference is empty.
+    // Returns the file that a reference in a map, a replay or a profile stands for. The rules are in pack_manager.cpp.
+    // The file may not have been downloaded yet. Returns null if the reference is empty.
     CSystemPackDesc* ResolvePackDescRef(const SSha256& checksum, std::u16string_view name, const CFastString& url);
     // Also takes the locator of a file. Notices if the file was replaced.
     CSystemPackDesc& GetPackDescForFid(CSystemFid& fid);
@@ -82,9 +82,10 @@ class CSystemPackManager : public CMwNod {
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
-    u32 GetMaxFileSize() const;                 // the most bytes that a file from other players may have
-    u64 GetCacheSize();                         // in bytes; files that were deleted since may still count
-    u64 MeasureSpareFiles();                    // the bytes of the cache that count for its limit
+    u32 GetMaxFileSize() const; // the most bytes that a file from other players may have
+    u64 GetCacheSize();         // in bytes; files that were deleted since may still count
+    // Returns the size of the cached files that no other file here needs. Only these count for the limit of the cache.
+    u64 MeasureSpareFiles();
     u64 GetFreeBytesOfCache() const;            // the free bytes on the disk of the cache
     void NoteCacheFile(const CSystemFid& file); // adds a file that has come, if it lies in the cache
     void LoadCache();
@@ -185,7 +186,7 @@ private:
     CSystemPackDesc* FindBytes(const SSha256& checksum, std::u16string_view name, const CFastString& url);
 
     enum ERead { Done, Unreadable, OtherVersion };
-    ERead ReadCacheIndex(bool isNewsOnly = false); // `isNewsOnly`: what this program knows by itself stays
+    ERead ReadCacheIndex(bool isNewsOnly = false); // `isNewsOnly` skips files that are known here already
     void JoinCacheIndex();
     void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly);
     bool MayTrim(CSystemFid& fid) const;

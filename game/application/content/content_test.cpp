@@ -26,7 +26,7 @@
 
 #include <gtest/gtest.h>
 
-// Countries.
+// The countries of players.
 
 namespace {
 

@@ -40,7 +40,7 @@ private:
     struct SFile {
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
-        bool IsOfUser;     // the user has the same file at the same place
+        bool IsOfUser;     // the user's own file at this place is this very file
         bool IsForGaps;    // came with a macroblock: ignored if the user has a block or item of this name
         bool IsPlacedHere; // false: the file was there already, placed by the CMapItems of the map that is being played
     };

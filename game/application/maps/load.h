@@ -9,7 +9,7 @@ class CGameCtnApp;
 
 struct SLoadedChallenge {
     CMwNodRef<CGameCtnChallenge> Map; // null if the file could not be loaded as a map
-    CFastStringInt Error;             // also set if the map needs content that is missing here
+    CFastStringInt Error; // what is wrong; also set if the map was loaded, but needs content that is missing here
 };
 // Loads a map without messages. The result says what is wrong with it.
 SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file);

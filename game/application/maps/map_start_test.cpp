@@ -76,7 +76,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
             // objects in the scene and its zone
             scene->Mobils.size(), scene->Cameras.size(), scene->Sounds.size(), scene->Lights.size(), zone.Sounds.size(),
             zone.CorpusCats.size(), size_t(bool(zone.GetVertexPacker())), size_t(scene->GetRefCount()),
-            // objects that the player sees or hears
+            // what lets the player see and hear the scene
             Port->HmsListeners.size(), Viewport.GetLayerSet().Cameras.size(), size_t(bool(Viewport.HmsAmbientOcc)),
             // references and objects that the game holds
             size_t(Map->GetRefCount()), size_t(Decoration->GetRefCount()), size_t(App->GetRefCount()),

@@ -35,7 +35,8 @@ public:
     // Gives the map the results that belong to the restored state. Call it after the map has forgotten its own results.
     void ReturnToCourse();
 
-    CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // 0: the oldest; null if it cannot be read
+    // `index` 0 is the oldest state; returns null if the state cannot be read.
+    CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const;
 
     bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
     bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }

@@ -205,7 +205,7 @@ TEST_F(Profiles, OfANewerProgramAreLeftToThat)
     EXPECT_EQ(Create(u"Ann")->ProfileName, "ann2") << "another program has made her meanwhile";
     const size_t start = newer.rfind(chunk);
     ASSERT_NE(start, newer.npos);
-    newer.at(start + 12) = 100; // the version, behind id, mark and size
+    newer.at(start + 12) = 100; // the chunk's version, which stands behind its id, mark and size
     Program.Disk.Write(path, newer);
     LoadPlayerProfiles(*App);
     EXPECT_EQ(ListProfiles().find("[bob]"), std::string::npos);

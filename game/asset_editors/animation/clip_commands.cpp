@@ -196,7 +196,7 @@ void CGameEditorAnimClip::MakeMissingTracks()
     if (m_IsCameraOld || clip->GetKeyTimes(clip->CameraLayer).empty()) FillCamera();
 }
 
-// Replaces the whole clip in one step for undo.
+// Replaces the edited clip by an imported one, fitted to this skeleton. For undo, this is a single step.
 bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& sourceSkel)
 {
     SPlugAnimEditionClip* const clip = GetClip();

@@ -113,7 +113,7 @@ void CGameEditorAnimClip::MoveKey(u32 track, float from, float to)
     }
     const bool isChannel = layer == ELayer::EffectorLayer;
     SetTime(MoveKeys(isChannel ? clip->GetChannelCurves(layer, track) : clip->GetCurves(layer), from, to));
-    m_Before.Time = State.Time; // the new time belongs to the same step for undo
+    m_Before.Time = State.Time; // undo treats the new time as a part of the same step
     OnKeysChanged(layer);
     UpdateKeyTimes();
 }

@@ -173,7 +173,8 @@ void CGameEditorAnim::SelectClip(u32 clip)
     ConvertClip();
 }
 
-// Files from elsewhere can have more clips than those of their spots. Then all clips are listed.
+// Returns whether the list of clips shows the phases of a spot. Files from elsewhere can have more clips than those of
+// their spots. Then all clips are listed.
 bool CGameEditorAnim::ListsPhases() const
 {
     return HasSpot() && AnimFile->Clips.size() <= AnimFile->PhasedClips.size() * SPlugAnimPhasedClip::kPhaseCount;

@@ -75,7 +75,8 @@ private:
     friend struct SAnimCommands;
     friend struct SAnimTasks;
     friend struct SAnimEditorMembers;
-    using FTask = CMwRoutineOf<EEditorStatus> (*)(CMwNodRef<CGameEditorAnim>); // returns Running: the editor goes on
+    // If a task returns Running, the editor goes on.
+    using FTask = CMwRoutineOf<EEditorStatus> (*)(CMwNodRef<CGameEditorAnim>);
 
     void PostTask(FTask task);
     void RunQueue();

@@ -61,7 +61,7 @@ class CGameEditorAnimClip : public CMwNod {
     // Null without an edited clip.
     SPlugAnimEditionClip* GetClip() const;
     CPlugSkel* GetSkel() const;
-    const GmIso4& GetLocation() const { return m_Character.Location; } // of the character, in the scene
+    const GmIso4& GetLocation() const { return m_Character.Location; } // the place of the character in the scene
     void SetLocation(const GmIso4& location) { m_Character.Location = location; }
 
     // Time.
@@ -137,7 +137,7 @@ private:
     GmIso4 GetFirstPersonPlace() const; // the place of the eyes, not turned by m_LookAside
     void UpdateJointList();
 
-    // clip_time_line.cpp
+    // These are defined in clip_time_line.cpp.
     bool IsAtRest() const; // returns false while the clip plays, or is shown without root motion
     void UpdateKeyTimes();
     void ShowTimeLine() const;

@@ -380,7 +380,7 @@ TEST(ClipEditor, TheSceneShowsThePose)
 TEST(ClipEditor, HandlesFollowThePointer)
 {
     const GmIso4 place{ GmMat3().SetRotYQuarterTurns(1), { 2, 0, 1 } };
-    const GmVec3 way{ 0.3f, 0.2f, 0 }; // a motion across the view
+    const GmVec3 way{ 0.3f, 0.2f, 0 }; // how far the handles are dragged, in the space of the camera
     const auto drag = [&](SPosingStage& stage, const GmVec3& from, SInputName button) {
         stage.Frame();
         const GmVec3 start = GmVec3(from).MultIso4(place);

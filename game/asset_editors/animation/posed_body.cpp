@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cstring>
 
-// The skin.
+// The character's skin.
 
 void SPosedSkin::Build(const CPlugSolid2Model& model, const CPlugSkel& skel, std::span<const GmTransQuat> joints)
 {

@@ -112,7 +112,8 @@ private:
         const GmVec3 ofHips = GetPlace(m_Map[kStdLeftThigh]) - GetPlace(m_Map[kStdRightThigh]);
         GmVec3 ofChest = ofHips;
         ofChest.MultMat3Transposed(m_Skel.RefGlobalJoints[0]).MultMat3(m_Skel.RefGlobalJoints[chest]);
-        const auto sort = [&](const GmVec3& left) { // sorts from right to left; returns how far apart the shoulders are
+        // Sorts the two arms and the neck from right to left. Returns how far apart the shoulders are.
+        const auto sort = [&](const GmVec3& left) {
             std::ranges::stable_sort(*branches, {}, [&](u16 branch) { return Dot(GetPlace(branch), left); });
             return Dot(GetPlace(branches->back()) - GetPlace(branches->front()), left);
         };

@@ -43,7 +43,7 @@ class CGameEditorModel : public CMwNod {
     struct SPlace {
         GmIso4 Location; // the place of the solid in the scene
         GmVec3 BlockSize{ 32, 32, 32 };
-        float GridStep = 0.05f, LargeStep = 8; // the limits of the cursor's steps
+        float GridStep = 0.05f, LargeStep = 8; // the smallest and the largest step of the cursor
     };
     CGameEditorModel();
     ~CGameEditorModel() override;
@@ -164,7 +164,7 @@ private:
     void SnapNearGrid(CCrystalVertices vertices) const;
     void Translate(CCrystalVertices vertices, const GmVec3& offset);
 
-    // shaping.cpp
+    // These are defined in shaping.cpp.
     void AddFaces(CCrystalFaces faces); // selects the new faces, and gives a material to those without one
     void CreateFaceFromEdges(u32 minCount, u32 maxCount);
     void Delete();

@@ -66,7 +66,7 @@ private:
 
     struct SPan {
         SRect TcRect;
-        GmVec2 Start; // the point under the pointer, in texture coordinates
+        GmVec2 Start; // the point at which the user drags the view, in texture coordinates
     };
     std::optional<SPan> m_Pan;
     CMwNodRef<CGameControlEdit> m_Gizmos;

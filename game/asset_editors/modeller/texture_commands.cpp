@@ -112,7 +112,7 @@ void CGameEditorModel::StepMaterial(s32 way)
     std::vector<CMwNodRef<CSystemFid>> files;
     std::ranges::copy_if(folder->Leaves, std::back_inserter(files), [](const auto& file) { return !file->Master; });
     const auto isCurrent = [=](const auto& file) { return file.Get() == current; };
-    if (std::ranges::none_of(files, isCurrent)) files.emplace_back(current); // the file was renamed or deleted
+    if (std::ranges::none_of(files, isCurrent)) files.emplace_back(current); // the current file was renamed or deleted
     const size_t count = files.size(), start = size_t(std::ranges::find_if(files, isCurrent) - files.begin());
     for (size_t i = 1; i < count; ++i) {
         const CMwNodRef<CSystemFid>& file = files[(start + (way > 0 ? i : count - i)) % count];

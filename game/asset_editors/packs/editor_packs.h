@@ -93,8 +93,8 @@ private:
     CMwNodLink<CControlContainer> m_Card;
     EAction m_Action = EAction::None;
     FExistingPacks m_Existing;
-    bool m_AreExistingKnown = false;        // whether `m_Existing` is up to date
-    FPath m_ChosenPath = nullptr;           // the path that a dialog asks for
+    bool m_AreExistingKnown = false; // whether `m_Existing` is up to date
+    FPath m_ChosenPath = nullptr;    // the field of the title's description that gets the path from the open dialog
     std::optional<CShownDialog> m_Question; // opened by a button, and closed with the editor
 
     CFastString ExistingPackId;           // the published pack that the new one replaces

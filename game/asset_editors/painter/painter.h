@@ -23,7 +23,7 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInput {
     // Starts to paint `skin`, with the controls of `page`. Returns false if the skin cannot be painted, or if the
     // device has no room for it.
     bool Start(CGameCtnMenus& menus, CControlContainer& page, CGameCtnArticle& article, CSystemPackDesc& skin);
-    void Stop();                                              // what was not saved is lost
+    void Stop();                                              // drops changes that were not saved
     bool IsModified() const { return m_IsModified; }          // since the last save
     CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // another one once the skin was saved in another file
 

@@ -36,5 +36,5 @@ struct CGameCtnPainter::SSession {
     CPaintGutter Gutter;
     std::unique_ptr<CPaintScreen> Screen;
     SSkinContent Skin;                               // the skin that the painting is saved into
-    std::vector<CMwNodRef<CMwCmdFastCall>> Commands; // run in each frame
+    std::vector<CMwNodRef<CMwCmdFastCall>> Commands; // called in each frame
 };

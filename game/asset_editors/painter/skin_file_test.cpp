@@ -105,7 +105,7 @@ TEST_F(PaintedCharacter, TellsWhyItWearsItsOwnSkin)
 TEST_F(PaintedCharacter, IsSeenAsItWasPaintedLast)
 {
     CSystemFid& painted = *GetSkinFile(u"Green.zip");
-    for (const bool isWornOn : { false, true }) { // whether somebody still wears the former version
+    for (const bool isWornOn : { false, true }) { // whether a character still wears the skin in its former version
         std::optional<SSkinContent> former = ReadSkin(*Info->GetDefaultSkinPackDesc(), "Diffuse");
         for (const u32 color : { kGreen, kBlue, kRed, kGreen }) {
             ASSERT_TRUE(former);

@@ -11,7 +11,7 @@ struct SGameSkinChooserPreview {
     static constexpr u32 kTurntablePeriod = 20000; // the time of one turn, in ms
     static constexpr GmVec2 kTeamHues[] = { { 0, 0 }, { 2.f / 3, 2.f / 3 }, { 0, 0 } };
 
-    // For vehicles and characters.
+    // Settings for both vehicles and characters.
     bool Debug = false, Helpers = false, KeysHelp = false, Collision = false;
     bool Night = false, Visual = true;
     bool Turntable = true;
@@ -21,7 +21,7 @@ struct SGameSkinChooserPreview {
     u32 Quality = 2;
     bool Damaged = false, Dirty = false, Open = false, Detached = false;
     bool WheelsRotate = false, DamperCompression = false, Brake = false, Refs = false;
-    bool ExhaustFlame = false; // shown in the next frame only
+    bool ExhaustFlame = false; // only for the next frame
 
     // For characters.
     u32 Lod = 0; // 0: chosen by the distance

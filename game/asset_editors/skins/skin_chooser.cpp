@@ -110,7 +110,7 @@ void CGameMenuSkinChooser::SelectVehicle(u32 index)
     m_Skin = {};
     m_SkinItems.clear();
     m_Current = index;
-    if (m_App) m_App->UpdatePacksAvailabilityAndUse(true); // files that have changed are read again
+    if (m_App) m_App->UpdatePacksAvailabilityAndUse(true); // reads files again that have changed
     if (index < m_Vehicles.size()) FillSkins();
     if (CGameControlGridCard* const grid = GetSkinGrid()) {
         grid->SetSelectedIndex(kNoPlace);

@@ -19,7 +19,7 @@ class CGameMenuSkinChooser : public CMwNod {
     struct SQuestion {
         std::vector<SGameVehicleSkin> Choices; // vehicles that the catalogue does not know are left out
         SGameCtnIdentifier Current = {};       // the vehicle that is shown first
-        bool AnySkin = false;                  // also skins that cannot be driven with, for the painter
+        bool AnySkin = false;                  // also offers skins that cannot be driven with, for the painter
     };
     // The card has a grid in "FrameVehicles" and one in "FrameSkins", set up for the cards of GetCardStyle.
     CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
@@ -30,7 +30,7 @@ class CGameMenuSkinChooser : public CMwNod {
     CGameControlGridCard* GetSkinGrid() const { return FindGrid("FrameSkins"); }
 
     bool OnInputEvent(const SInputValue& event);
-    void Update(u32 timeMs); // each frame
+    void Update(u32 timeMs); // called in each frame
 
     void SelectVehicle(u32 index);
     void SelectSkin(CSystemPackDesc* skin);

@@ -27,7 +27,7 @@ CSkinPreview::CSkinPreview(CGameSkinnedMobils& mobils, const SMenuSceneContext& 
     : m_Mobils(mobils), m_Scene(context), m_GameScene(new CGameScene)
 {
     m_Scene.ShowProfile({}, card);
-    m_Scene.SetupCamera({ -1, -0.75f, 0.46f, 1 }); // the cards are beside the preview and below it
+    m_Scene.SetupCamera({ -1, -0.75f, 0.46f, 1 }); // leaves room for the cards beside the preview and below it
     m_GameScene->Setup(GetScene(), {}, context.Viewport);
     m_Camera->SetLimits({ .MinDistance = 0.1f, .MaxDistance = 50 });
     m_Camera->Fov = 40;

@@ -190,7 +190,8 @@ void CGameControlGridCtnCampaign::RebuildNames()
 
 void CGameControlGridCtnCampaign::Draw()
 {
-    if (m_IsDrawing) return; // a file may name this grid as ChallengeGroupNamesGrid, or one that leads back to it
+    // Prevents an endless recursion if a file names this grid, or one that draws it, as ChallengeGroupNamesGrid.
+    if (m_IsDrawing) return;
     const auto held = Hold(this);
     m_IsDrawing = true;
     CControlGrid::Draw();

@@ -26,7 +26,7 @@ void CGameControlCardCtnChallengeInfo::SetLeague(CGameLeague* league)
     if (records && !isSameList) records->SetSelectedIndex(kNoPlace);
     League = league;
     ShowRecords();
-    if (page != 0) records->SetCurrentPage(page); // new records may come while the player looks through the pages
+    if (page != 0) records->SetCurrentPage(page); // new records must not take the player back to the first page
     UpdateStates();
 }
 

@@ -24,7 +24,7 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     bool NoDamage = false, NoLight = false, ForceTeamColor = false;
     bool SkinFlag = false;
     bool HideWhenInactive = true;
-    bool IsOfMap = false; // the ghost came into a replay with a clip of the map, and has not driven there
+    bool IsOfMap = false; // the ghost comes from a clip of the map, and has not driven in the race of the replay
 
 protected:
     void OnAttach() override;

@@ -31,7 +31,7 @@ TEST(CameraShake, ComesAndGoesGently)
     EXPECT_EQ(Member<CMwNodRef<CGameControlCameraEffectShake>>(*shake, "Effect")->Intensity, 0);
 }
 
-// The viewer of a clip gives what it shows to the camera of the game.
+// While a clip is shown, its viewer sets the camera of the game. So the effects of the clip must move that camera.
 TEST(CameraShake, MovesTheGamesCamera)
 {
     SGameStage stage;

@@ -18,7 +18,8 @@ class CSkinDialog : public CGameMenusPart {
         std::optional<SSha256> Skin = {};
         CMwNodRef<CSystemPackDesc> Edited = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;
-        std::optional<bool> SavesAsDds = {};        // if set, the player can change it
+        // Whether to save the skin as DDS; the player can change this only if it has a value.
+        std::optional<bool> SavesAsDds = {};
         std::function<void(u32 skin)> Preview = {}; // called for each selected skin
         // Returns true for extensions of files that the player may add. If it is not set, all files may be added.
         std::function<bool(std::u16string_view extension)> AcceptsExtension = {};

@@ -56,7 +56,7 @@ void CMapBrowser::ShowMessage(std::u16string_view text) const
     Menus.BasicDialogs->DoMessage(Translated(text), u"OK");
 }
 
-// The page.
+// The page that lists the maps.
 
 void CMapBrowser::SetSource(ESource source)
 {

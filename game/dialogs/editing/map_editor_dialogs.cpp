@@ -38,7 +38,7 @@ void CMapEditorDialogs::HoldOpen(CGameCtnMenus::CAnswer answer)
     }(&Menus, answer));
 }
 
-// Help.
+// The help dialog.
 
 void CMapEditorDialogs::ShowHelp()
 {

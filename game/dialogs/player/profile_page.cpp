@@ -43,7 +43,7 @@ MW_PART_TABLE(CProfilePage, MenusPart<CProfilePage>) = { 0x3B0, {
 
 static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.Get(); }
 
-// Editing.
+// Editing the profile.
 
 void CProfilePage::MenuProfile()
 {

@@ -60,7 +60,8 @@ struct SReward {
     u32 FormerMedal = 0, Medal = 0;
     s64 FormerScore = 0, Gain = 0;
     CMwNodRef<CGameCtnChallengeInfo> Map;
-    std::vector<CMwNodRef<CControlListItem>> Zones = {}; // `Nat1` is the former rank, `Nat2` the new one
+    // A line for each zone; `Nat1` is the player's former rank, `Nat2` the new one.
+    std::vector<CMwNodRef<CControlListItem>> Zones = {};
 };
 
 std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const SReward& reward,

@@ -321,7 +321,7 @@ static float ToScript(float place, float unit)
 {
     const float value = place / unit, rounded = float(std::round(double(value) * 1000) / 1000);
     const float size = std::fabs(value), step = std::nextafter(size, INFINITY) - size;
-    return std::fabs(value - rounded) <= 2 * step ? rounded + 0.f : value; // never -0
+    return std::fabs(value - rounded) <= 2 * step ? rounded + 0.f : value; // `+ 0.f` turns -0 into 0
 }
 
 static GmVec3 ToScript(const GmVec3& place)

@@ -141,7 +141,7 @@ CMwNodRef<CControlBase> CGameDrovalinkOldTable::MakeItem(const TiXmlElement& nod
     if (isMedia) return &Add(new CGameDrovalinkMediaPlayer(page, node, MakePageFormat(page), nullptr, true));
     if (name == "icon") {
         const CMwNodRef<CControlQuad> icon = CreateControl<CControlQuad>();
-        icon->IconId = {}; // none, because the style names the icon
+        icon->IconId = {}; // the style says which icon is shown
         LayOut(*icon, node, { 0.1f, 0.1f });
         return &Add(new CGameDrovalinkQuad(page, node, m_Format, *icon));
     }

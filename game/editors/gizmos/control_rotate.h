@@ -15,7 +15,7 @@ public:
 
     GmIso4 Location;         // the place of the edited object
     bool IsInCorner = false; // drawn in a corner of the view
-    float Size = 0.1f;       // its size on the screen
+    float Size = 0.1f;       // the size of this control on the screen
 
 private:
     bool Begin(GmVec2 pointer) override;

@@ -185,7 +185,7 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
         std::string Name = "Ann", EMail = "ann@home", News = "1", Password, Date = "20200101000000";
         int Changes = 9; // how many times the name can still be changed
     } online;
-    const auto take = [&] { // stores the changes that were sent, also if the answer to them gets lost
+    const auto take = [&] { // the master server stores the changes even if its answer gets lost
         for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked()) {
             if (asked.Name != "UpdateOnlineProfile") continue;
             const std::string former = online.Name;

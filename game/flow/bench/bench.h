@@ -42,7 +42,7 @@ private:
     const CMwNodRef<CMwCmdFastCall> m_FrameCommand;
     std::vector<float> m_Samples; // frames per second
     u32 m_FrameCount = 0;
-    u64 m_Start = 0, m_LastFrame = 0; // ticks
+    u64 m_Start = 0, m_LastFrame = 0; // in ticks, as TicksToSeconds takes them
     bool m_IsRunning = false;
 };
 

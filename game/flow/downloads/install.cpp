@@ -39,7 +39,7 @@ static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, 
     co_return EMove::Done;
 }
 
-// Maps.
+// Installing maps.
 
 static CMwNodRef<CSystemFid> FindPlace(const SDownloadedMap& download)
 {

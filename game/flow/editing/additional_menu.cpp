@@ -148,7 +148,7 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
             const CGameCtnEditorCommon* const editor = GetMapEditor(app);
             if (answer == CEditorMenus::kSnapCamera && editor && editor->EditorInterface)
                 editor->GetScreen()->EditSnapCamera();
-            // The script of a map type has objectives of its own.
+            // If the type of the map has a script, that script lets the user edit the objectives.
             if (answer == CEditorMenus::kObjectives && editor && editor->EditorMapType)
                 editor->EditorMapType->AddEvent(CGameCtnEditorPluginScriptEvent::EditObjectives);
             co_return EEdit::GoOn;

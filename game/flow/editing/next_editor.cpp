@@ -101,7 +101,7 @@ static FEditor MakeCutSceneEditor(CGameCtnApp& app)
 // The editors that the status of a running editor leads to. Cut scenes have a function of their own:
 // OpenCutSceneEditor.
 static constexpr struct SNextEditor {
-    EEditorStatus Status; // the status of the former editor
+    EEditorStatus Status; // the status with which the former editor has ended
     FEditor (*Make)(CGameCtnApp&);
 } kNextEditors[] = {
     { EEditorStatus::LeaveCutScene, MakeMapEditor },

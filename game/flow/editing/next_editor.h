@@ -2,7 +2,7 @@
 
 #include "game/editors/editor.h"
 
-// Editors that take turns over the current map: game/flow/editing/next_editor.cpp
+// Switches between the editors of the current map.
 
 class CGameCtnZizuzUzevedaContext;
 

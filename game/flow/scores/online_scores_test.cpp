@@ -81,7 +81,7 @@ struct OnlineScores : CWebGame {
         const std::string hex = BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() });
         return "<c><d><i><u>" + GetUrl("/" + name) + "</u><h>" + hex + "</h></i></d></c>";
     }
-    // World has 7 players.
+    // Returns a file of scores in which the zone "World" has 7 players.
     static std::string ZoneFile(CGameZoneScoresList::EFile kind, bool isFixed = false)
     {
         using namespace std::string_literals;

@@ -17,8 +17,8 @@ void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::S
 u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind);
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 
-// Skill points count for the campaign and for the whole title. The points of a map are always those that these two sums
-// hold. `told` are points that the master server has told since: they count if the player's place is not known here.
+// Both update the skill points on maps, and add the difference to the sums for the campaign and for the whole title.
+// `told`: the points that the master server has told for the map. They count if the points cannot be computed here.
 bool UpdateCampaignSkillPoints(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const CMwNodRef<CGameCtnCampaign>> campaigns,
                           CGameCtnChallengeInfo& map, std::optional<u32> told = {});

@@ -10,8 +10,8 @@
 constexpr u32 kMedalScores = 1, kSkillScores = 2, kLadderScores = 4;
 SGameScoreRequest GetSoloRequest(); // returns the request for all solo scores that the master server has
 
-// Returns the content of files that an answer names. Files that are not here yet are downloaded. One that does not come
-// is left out.
+// Returns the contents of the files that an answer of the master server has named. Downloads the files that are missing
+// here, and leaves out those that do not come.
 CMwRoutineOf<std::vector<CFastString>> FetchFiles(CMwNodRef<CGameDownloads> downloads,
                                                   std::vector<SDownloadedData> files);
 

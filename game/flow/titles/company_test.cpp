@@ -1602,7 +1602,8 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 struct SArtist : SMaker {
     SArtist(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
-        for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) { // houses may stand anywhere
+        // Without clips, houses may stand anywhere.
+        for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) {
             variant->BlockUnitInfos[0]->SetClip(kNorth, {});
             variant->UpdateDerived(Environment.House->GetKind());
         }
@@ -1791,7 +1792,7 @@ void JoinEvening(u16 port, int host)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     seesAll("after a crash");
     game.UseMacroblockAtHome();
-    CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20); // otherwise no file may be downloaded
+    CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20); // without room in the cache, no file may be downloaded
     pace.Call();
     visit(3, true);
     seesAll("after his second visit", 3);

@@ -567,7 +567,8 @@ TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
     Server.Files["/Foo"] = Files.Disk.Read("user/Packs/Foo.Title.Pack.Kvz");
     const SSha256 last = Read(u"Packs\\Foo.Title.Pack.Kvz")->Checksum;
     ChooseExisting();
-    publish("old"); // its date is later, because the clock of the other computer is slow
+    // The older text gets the later date here, as if the new one came from a computer whose clock is slow.
+    publish("old");
 
     Server.Answers["UpdateDrovaSphereStationInfos"] = "<c><h>" + ChecksumToHex(last) + "</h><o>1</o></c>";
     Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/Foo") + "</u><n>1</n></i></u></c>";
@@ -674,7 +675,7 @@ TEST_F(PackEditor, MakesTitles)
                                                   "Maps\\Foo\\White\\A.Map.Kvz Scripts\\Libs\\Page.Script.txt "
                                                   "Scripts\\Modes\\Race.Script.txt ");
 
-    // The title works without the files that it was made of.
+    // The title must work without the files from which its pack was made.
     for (const CFastStringInt path : { u"Maps\\Foo\\White\\A.Map.Kvz", u"Scripts\\Modes\\Race.Script.txt",
                                        u"Packs\\Foo@ada\\DrovaSphereTitle.xml" })
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));

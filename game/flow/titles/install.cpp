@@ -20,7 +20,7 @@
 
 using FDialogs = CMwNodRef<CGameDialogs>;
 
-// The pack that the station expects.
+// Getting the pack that the station expects.
 
 static CFastStringInt ToText(const SSha256& checksum) { return Widen(ChecksumToHex(checksum)); }
 

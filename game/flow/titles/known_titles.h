@@ -6,7 +6,7 @@
 
 void SortTitles(CGameDrovaSphere& app); // also shows the sorted titles in the menus
 void AddTitlesFromPacks(CGameDrovaSphere& app);
-bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack); // replaces a title with the same id
+bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack); // the title replaces a known one with the same id
 CMwId GetCollectionId(const CGameDrovaSphere& app, const CGameDrovaTitle::FileRef& collection);
 CGameDrovaSphere::FTitle FindTitleOfCollection(const CGameDrovaSphere& app, CMwId collection);
 

@@ -165,7 +165,8 @@ struct MenuEvening : testing::Test, STitleGame {
     }
 
     SAccount Ann{ u"ann" };
-    const CMwNodRef<CControlStyle> Logos[2] = { new CControlStyle, new CControlStyle }; // usual logos, and the title's
+    // The usual style of logos, and that of the title.
+    const CMwNodRef<CControlStyle> Logos[2] = { new CControlStyle, new CControlStyle };
     CGameControlGridCard *Maps = nullptr, *Rankings = nullptr, *Ladder = nullptr;
     CMwNodRef<CGameCtnChallengeInfo> Bay, Oasis;
 };

@@ -317,7 +317,7 @@ TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
     }
 }
 
-// The game is paused in the middle of everything. Whatever lasts for a time goes on afterwards.
+// The player pauses the game in the middle of everything. Whatever takes time must go on afterwards.
 TEST_F(ShownMode, WaitsForWhoHasPaused)
 {
     Start(R"(main() {

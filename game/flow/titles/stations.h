@@ -8,6 +8,6 @@ void CreateStations(CGameDrovaSphere& app);
 // Puts a title into a station, on the master server, too, if the player is online: its answer counts, and may name
 // another pack of the title. Returns false if the station stays as it was.
 CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameStation> station,
-                                        CGameDrovaSphere::FTitle title); // null: empties the station
+                                        CGameDrovaSphere::FTitle title); // if null, the station becomes empty
 CMwRoutine AskToUploadTitle(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, CGameDrovaSphere::FTitle title);
 CMwNodRef<CGameStation> FindStation(const CGameDrovaSphere& app, CMwId title); // null: the title is in no station

@@ -517,7 +517,8 @@ TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
     }
 }
 
-// The player has made a dark and silent film, in which time stands nearly still, and cancels whatever takes long.
+// The player's film is dark and silent, and time nearly stands still in it. The player also cancels whatever takes
+// long. Later races must look and sound as before.
 TEST_F(FilmOfTitle, LeavesTheRacesOfTheEveningAsTheyWere)
 {
     DriveOnOasis();
@@ -1054,7 +1055,7 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
     description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
                       light->Receivers.GetBlocks<SHmsLightMapReceiver>());
-    // Without outside blocks, the stored light would not count.
+    // The game accepts a stored light map only if it was computed with blocks outside the map.
     description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1;
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
     image->SetPixels({ EPlugImgFormat::Bgra, 4, 4, 4 }, std::vector<u8>(64));

@@ -164,7 +164,7 @@ CFastString CGameDrovaspherePlugin::GetCurrentLocalDateText() const
     return Format("%04d/%02d/%02d %02d:%02d:%02d", now.Year, now.Month, now.Day, now.Hour, now.Minute, now.Second);
 }
 
-// Layers
+// The plug-in's layers over the screen.
 
 EMwParamResult CGameDrovaspherePlugin::UILayerCreate(CGamePlaygroundUILayer*& layer)
 {

@@ -24,7 +24,8 @@ class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
     bool IsOpen() const override { return Visibility != EVisibility::Hidden; }
     void SetOpen(bool isOpen) override;
     void CycleVisibility() override { SetVisibility(EVisibility((u32(Visibility) + 1) % 3)); }
-    bool OnInputEvent(const SInputValue&) override { return false; } // its controls take all input that they need
+    // Nothing to do: the controls of the debugger get their events by themselves.
+    bool OnInputEvent(const SInputValue&) override { return false; }
 
 private:
     struct SInstance {

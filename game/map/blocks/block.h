@@ -159,7 +159,7 @@ class CGameCtnBlockUnit : public CMwNod {
     std::array<CMwNodRef<CGameCtnBlockInfoClip>, 4> Clips; // sorted by the directions of the map, not of the block
     CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
     GmNat3 Offset;
-    u32 PlacePylons = 0, AcceptPylons = 0; // bit masks: two places for each direction of the map
+    u32 PlacePylons = 0, AcceptPylons = 0; // bit masks of places for pylons: two at each side of the cell
 
 private:
     u32 Turn(u32 modelMask) const;

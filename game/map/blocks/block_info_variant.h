@@ -93,7 +93,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     bool IsObsoleteOrFake() const { return VariantFlags.IsObsoleteVariant || VariantFlags.IsFakeReplacement; }
 
     void UpdateDerived(EBlockKind kind);       // to be called after the cells or the ground have changed
-    CMwNodRef<CPlugSolid> TakeLegacyTrigger(); // null if the variant has no such trigger
+    CMwNodRef<CPlugSolid> TakeLegacyTrigger(); // returns null if the variant has no trigger in the old form
 
     CFastArray<CMwNodRef<CGameCtnBlockUnitInfo>> BlockUnitInfos;
     CFastArray<MobilSlot> MobilSlots;
@@ -148,7 +148,7 @@ private:
     void ArchiveTriggers(CClassicArchive& archive);
     struct SCell {
         GmNat3 Offset;
-        bool HasClips; // true if the cell has clips on its four sides
+        bool HasClips; // true if the cell has a clip on at least one of its four sides
     };
     SSymmetries ComputeSymmetries(const std::vector<SCell>& cells) const;
     void SetHelperMobil(CMwNod* nod);

@@ -13,5 +13,5 @@ public:
 
 private:
     std::unordered_map<u32, u32> m_Places; // for each name, the last known index of its article
-    size_t m_Count = 0;                    // number of articles when m_Places was filled
+    size_t m_Count = 0;                    // how many articles there were when m_Places was filled
 };

@@ -11,7 +11,7 @@ class CGameCtnPrecalcPartParams : public CMwNod {
 
     const GmSurf* GetCollSurfShape() const { return CollSurf ? CollSurf->Surf.get() : nullptr; }
 
-    // Not in files:
+    // Files do not store the next three values.
     GmIso4 EmitLoc;
     GmVec3 EmitZoneSize{ 1, 1, 1 };
     u32 EmitCount = 100;

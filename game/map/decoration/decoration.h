@@ -33,7 +33,7 @@ class CGameCtnDecoration : public CGameCtnCollector {
     CMwNodRef<CGameCtnDecorationMood> DecoMood;
     CMwNodRef<CPlugDecoratorSolid> DecoratorSolidWarp;
     CMwNodRef<CGameCtnDecorationTerrainModifier> TerrainModifierBase, TerrainModifierCovered;
-    CSystemFidParameters LoadParameters; // for all that is loaded while the decoration is current
+    CSystemFidParameters LoadParameters; // the parameters for all files that are loaded while the decoration is current
 
 private:
     class CSceneWeather;

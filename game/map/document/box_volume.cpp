@@ -84,7 +84,8 @@ SGameCtnBoxVolume::SGrid SGameCtnBoxVolume::Rasterize(const GmNat3& minCell, con
     // Limits the time of the loop below, which looks at each box for each x.
     if (u64(boxes.size()) * size.x > kMaxGridSize) return SGrid();
 
-    // Counts only the edges of boxes, because the boxes of a stranger's map may cover all of it many times.
+    // Notes only where boxes begin and end, and adds this up afterwards, because the boxes of a stranger's map may
+    // cover all of it many times.
     SGrid grid(size);
     for (u32 x = 0; x < size.x; ++x) {
         std::vector<s32> edges((size_t(size.y) + 1) * (size.z + 1)), depth(size.z);

@@ -221,7 +221,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x034, kSaved | kSkippable, RUNS(archive.DoArray(&it.DecalsData))},
         {0x035, kReadOnly, STORES(it.ClipGroupGamePlay)},
         {0x036, kSaved | kSkippable, STORES(it.ThumbnailCamera, it.Comments)},
-        {0x037, kReadOnly | kSkippable}, // nobody knows what it held
+        {0x037, kReadOnly | kSkippable}, // the meaning of its content is unknown
         {0x038, kSaved | kSkippable, RUNS(DoList(archive, it.Decks, 3 * sizeof(u32)))},
         {0x039, kReadOnly | kSkippable, STORES(CFastString())},
         {0x03A, kReadOnly | kSkippable, RUNS(
@@ -332,7 +332,7 @@ void CGameCtnChallenge::OnArchiveRead()
     }
 }
 
-// Reads what only the header of the file holds.
+// Reads the values that only the header of the file holds.
 void CGameCtnChallenge::LoadFromHeader()
 {
     const auto read = [this](u32 chunkId, auto& record) {

@@ -202,7 +202,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> AnchoredObjects;
     CFastBuffer<GmNat3> CheckpointCoords;
     bool CheckpointsKnown = false;
-    CFastArray<CMwNodRef<CGameCtnZoneGenealogy>> TerrainCells; // one for each column; z runs fastest
+    // The ground of each column of the map; neighbours along z stand side by side.
+    CFastArray<CMwNodRef<CGameCtnZoneGenealogy>> TerrainCells;
     SMd5 BlocksDigest = {};
     SGameCtnBoxVolume OutOfZoneVolume;
     std::vector<SGameCtnDeck> Decks;
@@ -227,7 +228,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsBlockHelpers = false, IsConstructionHelpers = false;
 
 private:
-    CHmsLightMap* GetLightMap() const; // the light map of the decoration
+    CHmsLightMap* GetLightMap() const; // returns the light map of the decoration
     void FindDecoration(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
     bool BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
     CGameLeague* GetAuthorZone() const;

@@ -1,4 +1,4 @@
-// What the catalogue knows of a map's content.
+// Finds out from the catalogue what a map needs, and what of it is missing.
 #include "game/current_game.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"

@@ -53,8 +53,8 @@ private:
 
 using FBlocks = CFastBuffer<CMwNodRef<CGameCtnBlock>>;
 
-// Returns the version in which blocks are saved. Terrain from old files lies a level too low until its models are
-// known. Until then it keeps the old version, which says so.
+// Returns the version in which blocks are saved. Old files store terrain a level too low, and this can only be
+// corrected when its models are known. Until then, it is saved in the old version, so that it is corrected later.
 u32 GetRecordVersion(const FBlocks& blocks)
 {
     constexpr u32 kLastOldVersion = 3;

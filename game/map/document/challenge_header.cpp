@@ -125,7 +125,8 @@ CFastString Encode(const CFastString& text)
 }
 CFastString Encode(std::u16string_view text) { return Encode(ToUtf8(text)); }
 
-// Returns an XML attribute, or an empty text for an empty value. The blanks around the attribute remain.
+// Returns an XML attribute, or an empty text if its value is empty. The caller writes the blanks around it in both
+// cases.
 CFastString Attribute(const char* name, const CFastString& encoded)
 {
     return encoded.empty() ? CFastString() : Format("%s=\"%s\"", name, encoded.c_str());

@@ -33,7 +33,7 @@ TEST(ChallengeParameters, ComputeMedalsFromTheAuthorsResult)
 TEST(ChallengeParameters, MedalsStayInOrder)
 {
     CGameCtnChallengeParameters parameters;
-    EXPECT_FALSE(parameters.SetGoldTime(50000, EScoring::Race)); // not validated
+    EXPECT_FALSE(parameters.SetGoldTime(50000, EScoring::Race)); // refused, because there is no author time yet
     parameters.SetAuthorResult(45678, 100);
     EXPECT_FALSE(parameters.SetGoldTime(45000, EScoring::Race));
     EXPECT_FALSE(parameters.SetGoldTime(56000, EScoring::Race));

@@ -123,7 +123,7 @@ public:
     ClipRef GetFacingClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainUnitClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainFacingClip(const GmNat3& cell, u32 side) const;
-    ClipRef GetDefaultClip(const GmNat3& cell) const; // the clip that belongs to the cell's ground
+    ClipRef GetDefaultClip(const GmNat3& cell) const; // the clip that the ground of this cell has by default
     bool AreClipsMatched(const CGameCtnBlock& block, u32 side) const;
     struct SClipNeeds {
         bool NeedsClip = false, RoadChange = false, Mismatch = false;

@@ -331,7 +331,7 @@ void CMapGrid::AddBakedClips()
         if (block->IsKind(EBlockKind::Clip)) {
             if (!FitsOnMap(*block)) continue;
             m_Map.Blocks.push_back(block);
-            // If another block has these cells, it keeps them, as in the editor.
+            // If another block has one of its cells, the clip takes none of them, as in the editor.
             if (!SharesCells(*this, *block)) EnterUnits(*block);
             if (block->Flags.IsGround) CoverTerrain(*block);
         } else if (block->IsFreeClip()) {

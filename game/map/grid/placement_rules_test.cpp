@@ -140,7 +140,7 @@ TEST_F(PlacementRules, BlocksReplaceOthers)
                 << u32(mode) << dir;
     }
     unit.ReplacementDir = EMultiDir::All;
-    house->Flags.MobilIndex = 60; // the gate has no object with this index
+    house->Flags.MobilIndex = 60; // the gate has no object with the number 60
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), kWrongVariant);
     house->Flags.MobilIndex = 0;
     unit.Offset.y = 1; // no longer on the ground

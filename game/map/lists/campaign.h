@@ -55,5 +55,5 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     EMedal Medal = EMedal::None; // the player has at least this medal on each map
 };
 
-// Returns the type code of the maps in a campaign of this type.
+// Returns the code of the map type that the maps in such a campaign have.
 u32 CampaignTypeToMapTypeCode(CGameCtnCampaign::EType type);

@@ -74,7 +74,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     EMedal OfficialMedal = EMedal::None;
     u32 OfficialSkillMedal = 0;
     u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore; // the player's skill points, the former ones first
-    // The player's rank on the map, the former one first.
+    // The player's former rank on the map, and the present one.
     u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore;
     SPackedDateTime OfficialRankingDate, OfficialRecordDate;
     CFastBuffer<CMwNodRef<CGameHighScore>> SoloScores; // the best first

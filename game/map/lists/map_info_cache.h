@@ -37,7 +37,8 @@ private:
 
     CGameFid::List m_Infos;
     std::unordered_map<const CSystemFid*, CGameCtnChallengeInfo*> m_ByFid;
-    std::unordered_map<u32, CGameCtnChallengeInfo*> m_ByUid; // filled on demand; valid while m_AreUidsKnown
+    // The maps by their ids; only complete while m_AreUidsKnown is set.
+    std::unordered_map<u32, CGameCtnChallengeInfo*> m_ByUid;
     bool m_AreUidsKnown = false;
 };
 CGameMapInfoCache& MapInfoCache();

@@ -21,7 +21,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmNat3 Coord;
         u32 Dir = kNorth, MobilIndex = 0, MobilVariantIndex = 0, VariantIndex = 0;
         bool IsGround = false;
-        CGameCtnBlockInfo* BlockInfo = nullptr;                        // set by ConnectMacroBlock, until Disconnect
+        CGameCtnBlockInfo* BlockInfo = nullptr;                        // null unless the macroblock is connected
         CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // only in copies that the editor makes
         CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // only in the editor's copies; not in files
 
@@ -132,6 +132,7 @@ private:
     void ArchiveItems(CClassicArchive& archive);
 
     SScriptTraitsSet m_ScriptTraits;
-    CGameCtnCollection* m_Collection = nullptr;                          // null unless the macroblock is connected
-    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // the models, and the collection
+    CGameCtnCollection* m_Collection = nullptr; // null unless the macroblock is connected
+    // The models that the macroblock uses, and its collection.
+    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels;
 };

@@ -42,7 +42,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     bool IsSingleFlat() const { return Zones.size() == 1 && IsCurrentFlat(); }
     s32 GetLevel() const; // even on flat ground, odd on frontiers and transitions
 
-    // Heights that are not known are -1.
+    // The height -1 stands for an unknown one.
     s32 GetLastHeight() const;
     s32 GetParentHeight() const;
     void SetHeights(s32 bottom, s32 top);

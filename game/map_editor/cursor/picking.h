@@ -19,7 +19,7 @@ SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
 
 // What the mouse points at. This is known from the last picture, so without a renderer there is nothing.
 std::optional<GmVec3> GetPointUnderMouse(const CGameCtnEditorCommon& editor);
-GmVec3 GetNormalUnderMouse(const CGameCtnEditorCommon& editor); // 0 where it is not known
+GmVec3 GetNormalUnderMouse(const CGameCtnEditorCommon& editor); // returns 0 if the normal is not known
 // Returns the unit under the mouse. Instead of a pillar it returns the unit that the pillar holds up, except in
 // EPlaceMode::Item.
 CGameCtnBlockUnit* GetBlockUnitUnderMouse(const CGameCtnEditorCommon& editor);

@@ -107,7 +107,8 @@ void CGameCtnDecalsBrush::SetBaseSize(GmVec2 size)
     m_BaseSize = isSize(size.x) && isSize(size.y) ? size : GmVec2{ 1, 1 };
 }
 
-// Returns the value on the grid that is `count` steps further. Returns nothing without a grid.
+// Rounds `value` to a multiple of `step`, and returns the multiple that is `count` steps further. Returns nothing if
+// `step` is not above 0.
 static std::optional<float> Step(float value, float step, s32 count)
 {
     const float place = std::nearbyint(value / step) + float(count);
@@ -133,7 +134,7 @@ void CGameCtnDecalsBrush::StepEraserSize(s32 count)
     EraserSize = std::max(Step(EraserSize, kStep, count).value_or(0), 0.f);
 }
 
-// What the brush places.
+// The decal that the brush places.
 
 static GmVec2 MeasurePicture(const CPlugDecalModel* model, CMwId id)
 {

@@ -29,7 +29,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     CFastStringInt GetDescription() const;
 
     enum class EProjection : u32 { CameraDir, GeometryNormal };
-    float Size = 1, Thickness = 0.5f, Opacity = 1; // the thickness is relative to the smaller side
+    float Size = 1, Thickness = 0.5f, Opacity = 1; // Thickness is relative to the smaller side of the decal
     float Roll = 0;                                // in degrees
     float EraserSize = 0.2f;
     EProjection DecalProj = EProjection::GeometryNormal;

@@ -22,7 +22,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     void Start(CGameCtnEditorCommon& editor) override;
     void Stop() override;
     void Pause() override;
-    void Continue(CGameCtnEditorCommon&) override {} // the next frame shows its brush again
+    void Continue(CGameCtnEditorCommon&) override {} // nothing to do: Update shows the brush again in the next frame
     void Update(const SEditorHelperDrawContext& context) override;
     bool OnInputEvent(const SInputValue& event) override;
 
@@ -157,7 +157,7 @@ private:
     void FillZone();
     void SnapOnLandscape();
 
-    // What there is to place: choosing.cpp.
+    // What the brush can place. These functions are defined in choosing.cpp.
     void AddModel(const FModel& model);
     bool IsOffered(const CPlugDecalModel& model) const;
     void RebuildTemplates(CSystemFid* file, bool ofBrushGroup);
@@ -166,7 +166,7 @@ private:
     template <bool isForward> void StepTemplate();
     void ShowDescription() { StatusText = GetBrush().GetDescription(); }
 
-    // Undo: history.cpp.
+    // Undo. These functions are defined in history.cpp.
     void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which ones were selected or modified
     void ForgetMissingDecals();
     void OnEdited();

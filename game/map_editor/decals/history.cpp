@@ -48,7 +48,7 @@ void CGameCtnEditorDecals::PushUndoState()
 
 template <s32 way> void CGameCtnEditorDecals::StepHistory()
 {
-    WriteBrushOverDecal(); // writes the changes of the modified decal into the set, because no undo state has them yet
+    WriteBrushOverDecal(); // puts the modified decal into the set, because no undo state has its changes yet
     if (m_StateIndex >= 0 && !std::ranges::equal(m_DecalSet->GetBitmapDecals(), m_LastState, AreAlike)) PushUndoState();
     const s32 index = m_StateIndex + way;
     if (!m_DecalSet || index < 0 || u32(index) >= m_Steps.size()) return;

@@ -101,7 +101,7 @@ void CGameCtnEditorCommonInterface::SetShown(bool isShown)
     OnArticlesChanged();
 }
 
-// Updates.
+// Updating the screen in each frame.
 
 void CGameCtnEditorCommonInterface::Update()
 {

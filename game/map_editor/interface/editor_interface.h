@@ -25,7 +25,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     bool HasFocus() const override;
     bool IsDialogShown() const override;
     bool IsTyping() const override;
-    void ToggleBlockRotation() override {} // the screen shows no block that could turn
+    void ToggleBlockRotation() override {} // nothing to do: the screen shows no block that could turn
 
     bool HasArticles(EInventory page) const override;
     CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const override;
@@ -44,7 +44,8 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
 
     void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
     CGameCtnArticle* GetChosenArticle(EInventory page) const; // the selected article, or the open directory's first
-    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page lacks it
+    // Returns false if the page does not have the article.
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident);
     void SelectModel(EInventory page, const CGameCtnCollector& model) override;
 
     CEditorInventory* GetInventory() const { return m_Inventory.get(); } // null before Init

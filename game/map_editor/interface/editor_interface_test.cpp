@@ -173,7 +173,8 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     EXPECT_EQ(many->NbAvailableMax, 998u) << "which the list shows, too";
     EXPECT_FALSE(Edit->GetScreen()->ChangeStock(true)) << "none is selected";
 
-    // The simple editor sorts what the map has in stock by its count. Its only directory is open from the beginning.
+    // The simple editor groups the blocks in stock by how many of each are left. With 45, this block is in group 3.
+    // There is no other group, and this one is open from the beginning.
     Map->BlockStock->SetCount(many->Ident, 45);
     App->Resources->InterfaceEditorSimpleFid.Nod = NewEditorScreen("Frame FrameInventoryDirectories "
                                                                    "Frame FrameInventoryArticlesBlocks");
@@ -204,7 +205,7 @@ TEST_F(EditorInterface, TheLastChoiceStays)
     CGameCtnBlockInfo* const house = Environment.House.Get();
     ASSERT_TRUE(Place(*house, { 5, 2, 5 }));
     SGameStage stage;
-    CRecordingViewport viewport; // a viewport that has drawn the house under the mouse
+    CRecordingViewport viewport; // reports that the house is under the mouse
     App->Viewport = &viewport;
     viewport.Picker->Result.Corpus = stage.Mobil->Item->GetCorpora()[0];
     viewport.Picker->Result.PickPosZ = Grid().CoordToWorld({ 5, 2, 5 });

@@ -377,7 +377,7 @@ bool RemovePreviewBlock(CGameCtnEditorCommon& editor)
     return true;
 }
 
-// Rectangles.
+// Placing rectangles of blocks.
 
 bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to)
 {

@@ -10,7 +10,7 @@ class CMapGrid;
 
 struct SItemPlacement {
     GmNat3 Coord = CGameCtnAnchoredObject::kNoCell; // the cell of the block that holds the item, or kNoCell
-    GmVec3 Position;                                // in the world, even if a block holds the item
+    GmVec3 Position;                                // in the coordinates of the world, even if a block holds the item
     float Yaw = 0, Pitch = 0, Roll = 0;
     u32 PivotIndex = 0;
 };

@@ -116,8 +116,10 @@ private:
     const GmNat3 m_Coord;
     const u32 m_Dir;
     const GmNat3 m_Size;
-    const GmIso4 m_Place;      // turns places in the macroblock into places on the map, for blocks and items
-    const GmIso4 m_WorldPlace; // like m_Place, for all other parts: their heights include the map's ground offset
+    const GmIso4 m_Place; // turns places in the macroblock into places on the map, for blocks and items
+    // Turns places in the macroblock into places on the map, for everything but blocks and items. Heights include the
+    // map's ground offset.
+    const GmIso4 m_WorldPlace;
 };
 
 GmNat3 CMacroblockPlacer::GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& block,
@@ -135,7 +137,7 @@ u32 CMacroblockPlacer::PlaceBlocks() const
 {
     const CMapGrid::CPylonUpdateBatch pylons(m_Grid);
     std::vector<SPart> parts;
-    std::unordered_map<u64, u32> uses; // how many parts use a cell
+    std::unordered_map<u64, u32> uses; // for each cell, how many parts of the macroblock cover it
     for (const CGameCtnMacroBlockInfo::SBlock& block : m_Macroblock.Blocks) {
         const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
         if (!variant) continue;

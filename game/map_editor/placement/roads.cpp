@@ -16,7 +16,7 @@ bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, 
     const CMapGrid& grid = GetGrid(editor);
     if ((start.x != end.x && start.z != end.z) || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
     if (editor.IsOutOfStock(model, start, end)) return false;
-    std::optional<bool> isGround; // all pieces stand on the ground, or none
+    std::optional<bool> isGround; // whether the pieces stand on the ground, which must be the same for all
     for (u32 x = std::min(start.x, end.x); x <= std::max(start.x, end.x); ++x)
         for (u32 z = std::min(start.z, end.z); z <= std::max(start.z, end.z); ++z) {
             const SBlockPlacementCheck check =

@@ -96,7 +96,7 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor)
 bool CGameCtnEditorCommon::SweepOffZone(bool saves)
 {
     auto& boxes = Challenge->OutOfZoneVolume.Boxes;
-    if (boxes.empty() || IsLimited()) return false; // limited editors keep the off-zone that came with the map
+    if (boxes.empty() || IsLimited()) return false; // users of limited editors cannot change the off-zone
     boxes.clear();
     OnOffZoneChanged(*this);
     return Report(*this, true, saves);

@@ -267,7 +267,7 @@ private:
     const SColumnRect m_Inner, m_Outer;
     CTerrainNodes& m_Nodes;
     CLattice m_Lattice;
-    std::vector<GmNat3> m_Order; // the order in which columns get their ground
+    std::vector<GmNat3> m_Order; // the columns, in the order in which they get their ground
     struct SChosen {
         const SNode* Node;
         size_t ChangeCount; // how many entries m_Changes had before this choice

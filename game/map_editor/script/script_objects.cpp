@@ -72,7 +72,7 @@ void CGameCtnEditorScriptAnchoredObject::UseCustomAnchor()
         m_Item->WaypointSpecialProperty = MakeProperty(m_Item->Identifier.Id.GetText(), 0);
 }
 
-// Anchors.
+// The waypoint properties of blocks and items.
 
 CGameCtnEditorScriptSpecialProperty::CGameCtnEditorScriptSpecialProperty(CGameCtnEditorCommon& editor,
                                                                          CGameCtnBlock& block)

@@ -253,7 +253,7 @@ void SelectAll(CGameCtnEditorCommon& editor)
     };
     for (const auto& block : map.Blocks) {
         const CGameCtnZoneGenealogy* const ground = block->IsTerrain() ? grid.GetTerrainCell(block->Coord) : nullptr;
-        // Skips ground that a block covers, and ground as on an empty map.
+        // Skips ground that a block covers, and ground that is flat as on an empty map.
         if (ground && (block->IsCovered || ground->IsSingleFlat())) continue;
         for (const auto& unit : block->BlockUnits) add(unit->GetAbsoluteCoord());
     }

@@ -15,4 +15,5 @@ void SelectAll(CGameCtnEditorCommon& editor);
 void ResetSelection(CGameCtnEditorCommon& editor); // also forgets what was copied
 bool CopySelection(CGameCtnEditorCommon& editor);  // false, after a message, if nothing is there
 void CutSelection(CGameCtnEditorCommon& editor);
-bool MirrorCopy(CGameCtnEditorCommon& editor); // false if there is no copy, or no mirror image
+// Returns false if nothing was copied, or if the copy has no mirror image.
+bool MirrorCopy(CGameCtnEditorCommon& editor);

@@ -132,7 +132,7 @@ static void ReplaceDecals(CGameCtnEditorCommon& editor, const CFastBuffer<u8>& f
     if (isEdited) tool->SetDecalSet(stage->Decals.get());
 }
 
-// Lanes, clips and ways.
+// Traffic lanes, cut scenes, and the ways of walking bodies.
 
 using FLanes = std::vector<SMapExtras::SLane>;
 

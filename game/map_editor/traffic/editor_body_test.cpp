@@ -195,7 +195,7 @@ TEST_F(EditorBody, BodiesWalkWhileThePreviewRuns)
     EXPECT_FALSE(Stage.Scene->GetManager<CSceneMgrBody>());
     EXPECT_TRUE(Stage.Scene->Helpers.ExtraHelpers.empty());
     EXPECT_TRUE(bodies->GetBodies().empty());
-    Enter(); // opens the editor again
+    Enter(); // opens the body editor again
     Tool->StartBodiesPreview();
     Frame();
     EXPECT_EQ(Stage.Scene->GetManager<CSceneMgrBody>()->GetBodies().size(), 1u);

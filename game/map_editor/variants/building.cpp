@@ -156,7 +156,7 @@ void CEditRequest::PlaceItem()
                                 .Yaw = m_Event.To.Yaw.AngleFromSteps(),
                                 .Pitch = m_Event.To.Pitch,
                                 .Roll = m_Event.To.Roll,
-                                // Pivots that the model gets later do not move this item.
+                                // The item stays where it is if its model gets pivots later.
                                 .PivotIndex = model->PivotPositions.empty() ? 0xFFFFFFFF : m_Editor.CurrentPivot };
     if (PlaceAnchoredObject(m_Editor, *model, place, linked, true)) return Finish(kPlaced);
     Refuse();

@@ -56,7 +56,7 @@ void CEditRequest::Run()
     MoveCursor();
 }
 
-// The cursor.
+// Moving and turning the cursor.
 
 bool CEditRequest::CanTurn() const
 {

@@ -627,7 +627,8 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
 }
 
-// Bridges also stand over blocks that let their pillars pass. Such blocks of the author stay as they are.
+// Bridges can also stand over blocks that let their pillars pass. Such blocks stay as they are if the map's author has
+// placed them.
 TEST_F(MapBuilding, BridgesStandOnTheirPillars)
 {
     const auto [bridge, post, shed] = AddBridge();

@@ -11,8 +11,8 @@ class CInputSettingsDialog : public CGameMenusPart {
     MW_PART(CInputSettingsDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    // Replaces the open dialog. The code that waits for its answer goes on waiting. At the end, the menus run the
-    // action `onQuit`.
+    // Shows the settings in place of the open dialog. The code that waits for the answer of that dialog goes on
+    // waiting. When the player leaves the settings, the menus run the action `onQuit`.
     void DialogInputSettings(const CFastString& onQuit, bool hidesApplyAll);
 
 private:

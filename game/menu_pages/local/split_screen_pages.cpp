@@ -211,7 +211,7 @@ template <u32 Screen> void CSplitScreenPages::ChooseDevice()
     Menus.Part<CScreenDevices>().DialogChooseInputDevice(Screen);
 }
 
-// The players. Two may share one screen.
+// Choosing the players. Two of them may share a screen.
 
 void CSplitScreenPages::SetScreenCount(u32 count)
 {

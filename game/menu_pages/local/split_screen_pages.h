@@ -69,5 +69,6 @@ private:
     FSeats m_Seats = FSeats(2);
     CMwNodLink<CGamePlayerProfile> m_Player; // the player for whom the seats were filled
     u32 m_AskedSeat = 0;
-    std::vector<CMwNodRef<CControlBase>> m_Preview; // the controls of the miniature
+    // The controls of the small picture that shows how the screen is divided.
+    std::vector<CMwNodRef<CControlBase>> m_Preview;
 };

@@ -134,7 +134,7 @@ void CInternetPage::Clean()
     ZoneRankings_ClearStrip(GetFrame());
 }
 
-// The views.
+// Switching between the views of the page.
 
 void CInternetPage::MenuInternetLeague_SetView(EView view)
 {

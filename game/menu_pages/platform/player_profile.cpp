@@ -93,7 +93,8 @@ CMwRoutine CPlayerProfileDialog::Run()
         const CMwNodRef<CGamePlayerInfo> target = m_Target;
         if (request != ERequest::None && target && co_await HandleRequest(request, target)) co_return;
         TurnVehicle();
-        if (m_Shown) ShowZoneFlags(zone.Get(), m_Shown->ZonePath); // the flags' pictures may still arrive
+        // This is done in each frame, because the pictures of the flags may arrive late.
+        if (m_Shown) ShowZoneFlags(zone.Get(), m_Shown->ZonePath);
         co_await NextFrame();
     }
 }

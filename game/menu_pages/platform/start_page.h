@@ -13,7 +13,7 @@ class CStartPage : public CGameMenusPart, private SGameMenuInput {
 
     void MenuDrovaSphere_Show();
     void MenuHome();
-    void OnTitleRemoved(const CGameDrovaTitle* title); // null: any title may have been removed
+    void OnTitleRemoved(const CGameDrovaTitle* title); // `title` is null if any title may have been removed
     void RefillScene();                                // called after titles or stations have changed
 
     // The scene can only exist while the menus run.

@@ -14,7 +14,7 @@ class CSoloScores : public CGameMenusPart {
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
     void MenuSolo_UpdateScoreFrames(bool showsLadders); // `showsLadders`: also shows the ladder
-    void ToggleLadder(bool showsLadders);               // switches between medals and skill points
+    void ToggleLadder(bool showsLadders);               // shows skill points in place of medals, or medals again
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SAchievement {

@@ -48,7 +48,7 @@ public:
     GmIso4 Placement;
     CMwNodRef<CControlBase> Card; // a page, which is shown where the group is
     bool IsEditable = false;
-    bool IsList = false; // one of its items may have the focus
+    bool IsList = false; // the focus may be on one of its items
     std::shared_ptr<CMenuSceneStyle> Style;
     CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups to which the player can go from this one
 

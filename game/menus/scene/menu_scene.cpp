@@ -139,7 +139,7 @@ GmIso4 GetControlAbsoluteLocation(CControlBase& control)
 
 GmRect GetScreenRect(CControlBase& control)
 {
-    constexpr float kAspect = 4.0f / 3; // controls are placed on a screen of this shape
+    constexpr float kAspect = 4.0f / 3; // the positions of controls assume a screen of this shape
     const GmVec3 center = GetControlAbsoluteLocation(control).Transl;
     const GmVec2 half = control.GetSize() * 0.5f;
     return { center.x - half.x, (center.y - half.y) * kAspect, center.x + half.x, (center.y + half.y) * kAspect };

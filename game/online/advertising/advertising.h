@@ -38,7 +38,7 @@ class CGameAdvertising : public CGameNod {
     void RegisterTree(CPlugTree& root); // called when an object comes into the scene; `root` is its tree
     void RegisterDynamicAdvertLabels(CControlContainer& frame);
     void UpdatePacks();
-    void Flush(); // reports all that was seen
+    void Flush(); // reports at once which advertisements were seen
     // Returns a pack for each advertising image that belongs to a folder of skins, such as "Vehicles\CarCommon\".
     std::vector<CSystemPackDesc*> GetSkinPackDescs(std::u16string_view skinFolder);
 

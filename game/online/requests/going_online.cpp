@@ -93,7 +93,7 @@ void CGameMasterServer::AcceptWaitingParams()
 
 CGameMasterServer::FRequest CGameMasterServer::RequestOpenSession()
 {
-    IsAdmissionRefused = false; // the refusal belongs to the former attempt
+    IsAdmissionRefused = false; // forgets the refusal of the former attempt
     return new CGameMasterServerRequest("OpenSession", { { "l", GetLogin() } }, [](const auto& answer) {
         CGameMasterServer& server = answer.Server;
         server.IsAdmissionRefused = answer.Flag("x");

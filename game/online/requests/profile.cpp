@@ -40,7 +40,8 @@ static SPackedDateTime DateFromText(std::string_view text)
     return ParsePackedTimeDigits(date, text) ? date : SPackedDateTime();
 }
 
-// Returns a date after the last one, even if the clock of this computer is behind.
+// Returns the date for the next change of the profile. It is later than the last date even if the clock of this
+// computer is behind.
 SPackedDateTime SOnlineProfile::GetNextDate() const
 {
     SPackedDateTime next = Date, now;

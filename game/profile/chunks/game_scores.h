@@ -26,7 +26,7 @@ private:
 class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
 
-    void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // the next `Refresh` counts them
+    void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // takes effect with the next call of Refresh
     void Refresh();
     void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result of the map
 
@@ -42,7 +42,7 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     // `delay`: how many seconds to wait after a failure
     bool NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const;
 
-    CMwNodRef<CGamePlayerOfficialScores> SoloRecord, LadderRecord; // null: none yet
+    CMwNodRef<CGamePlayerOfficialScores> SoloRecord, LadderRecord; // null while the player has none
     CMapRecords<CGamePlayerProfileChunk_ChallengesScores> Maps;
 
 private:

@@ -65,7 +65,7 @@ class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     void Refresh();
 
     u32 TotalTimeInEditReplay = 0, TotalTimeInEditSkin = 0, TotalTimeInDrovaLink = 0;
-    u32 TotalNbChallenges = 0; // maps that the player has made
+    u32 TotalNbChallenges = 0; // how many maps the player has made
     CMapRecords<CGamePlayerProfileChunk_ChallengesStats> Maps;
 
 private:

@@ -73,6 +73,7 @@ private:
         m_Stamp = ComputeStamp();
     }
 
-    std::unordered_map<u32, std::pair<u32, u32>> m_Places; // chunk and place in it, by the map's id
+    // For each map's id, the index of the chunk and that of the record in it.
+    std::unordered_map<u32, std::pair<u32, u32>> m_Places;
     u64 m_Stamp = 0;
 };

@@ -50,7 +50,8 @@ struct ItemLook : testing::Test {
         copy(Rock.Folder.Host / "home/DrovaSphere/Blocks", Files.Disk.Host / "user/Blocks",
              std::filesystem::copy_options::recursive);
         Files.Restart();
-        // The template for the materials of imported meshes. The artist's picture replaces its white one.
+        // The template for the materials of imported meshes. The picture of the artist takes the place of its white
+        // picture.
         const CMwNodRef<CPlugBlockShadingResource> shading = new CPlugBlockShadingResource;
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
         const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;

@@ -92,7 +92,8 @@ TEST_F(SceneGrids, NeighboursShareTheirFog)
 TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
 {
     EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
-    Map->OutOfZoneVolume.Boxes = { { { 3, 4, 3 }, { 8, 4, 8 } } }; // 2 x 1 x 2 cells
+    // 2 x 1 x 2 cells: boxes count x and z in thirds of a cell.
+    Map->OutOfZoneVolume.Boxes = { { { 3, 4, 3 }, { 8, 4, 8 } } };
     const auto mesh = BuildChallengeOffZone(*Game, *Map, nullptr);
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->Vertices.size(), 96u * 4);

@@ -114,7 +114,8 @@ bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
     return m_Incoming->Append(bytes);
 }
 
-// Returns the file to write to. In the cache, a file's name contains its checksum, which is not known yet.
+// Returns the file to write to. The name of a file in the cache contains its checksum, but this is not known yet, and
+// so it is left out.
 CSystemFid* CGameNetDataDownload::GetTarget() const
 {
     if (!PackDesc) return FidFile.Get();

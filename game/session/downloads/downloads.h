@@ -34,8 +34,7 @@ public:
         u32 MaxSize = 0xFFFFFFFF; // in bytes; for a CSystemPackDesc, the limit of the pack manager counts, too
     };
     using FDownload = CMwNodRef<CGameNetDataDownload>;
-    // These return the download of the file that is running already, or start a new one. It may have ended when it is
-    // returned.
+    // Return the running download of the file, or start a new one. The returned download may have ended already.
     FDownload CreatePackDescDataDownload(CSystemPackDesc& desc, const SOptions& options);
     FDownload CreateFileDataDownload(CSystemFid& file, const SGameWebFile& source, const SOptions& options);
     void PauseByTag(u32 first, u32 end);

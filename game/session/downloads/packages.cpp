@@ -80,7 +80,7 @@ private:
     u32 m_FilesDone = 0, m_FileCount = 0;
 };
 
-// Files that titles ask for have no name, so their checksum serves as one.
+// Returns the name of a file. Files that titles ask for have none: theirs is made from the checksum.
 CFastStringInt GetPackageName(const SUpdaterFileStatus& file)
 {
     return file.Filename.empty() ? Widen(ChecksumToHex(file.Checksum)) + u".Pack.Kvz" : file.Filename;

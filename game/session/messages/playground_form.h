@@ -13,7 +13,7 @@ class CGameNetFormPlayground : public CGameNetForm {
         PageAnswer,
         Page,
         LadderResults,
-        ScriptVariables = 8, // its content is in `Difference`
+        ScriptVariables = 8, // the variables are sent in `Difference`
         Buddy,               // a friend has come online
         PlayerValue = 11,
     };

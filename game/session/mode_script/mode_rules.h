@@ -32,7 +32,7 @@ public:
         GoOn,
         NextMap, // the script wants the next map
         Over,    // the script has ended
-        NoRules, // the script has ended without asking for a map: the game has its own rules
+        NoRules, // the script has ended without asking for a map, so the game uses its own rules
     };
     ENext Run();
     bool IsMapOver() const { return m_IsMapOver; } // the script has unloaded the map

@@ -88,7 +88,7 @@ class CGamePlaygroundScript : public CMwNod {
         if (LoadGhosts) std::exchange(LoadGhosts, {})();
         return m_Ghosts;
     }
-    std::function<void()> LoadGhosts; // called when ghosts are first asked for, because a map may have hundreds
+    std::function<void()> LoadGhosts; // loads the ghosts when they are first asked for, because a map may have hundreds
 
     u32 Synchro_AddBarrier();
     EMwParamResult Synchro_BarrierReached(bool& isReached, u32 barrier);
@@ -135,7 +135,7 @@ private:
 
     CMwNodRef<CPlugFileTextScript> Script;
     CFastStringInt m_ModeName;
-    CScript* m_Compiled = nullptr;                // the script engine owns the script and its context
+    CScript* m_Compiled = nullptr;                // `m_Compiled` and `m_Context` belong to the script engine
     CScriptExecutionContext* m_Context = nullptr; // kept after the script's end, so that its error can be read
     bool m_IsRunning = false;
 

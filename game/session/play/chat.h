@@ -15,7 +15,7 @@ struct SGameChatLine {
     CFastStringInt Text;
     u8 Sender = kHere, Target = kEverybody; // ids of players, kHere or kEverybody
     u8 Kind = Direct, Style = OfPlayer;
-    bool IsLocal = false; // for this machine alone
+    bool IsLocal = false; // only shown at this machine
 };
 
 // Returns false if the line cannot be sent. A line that a tool has forwarded only goes to players.

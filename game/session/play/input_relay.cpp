@@ -31,7 +31,7 @@ CGameInputSource* SourceOf(const CGameNetPlayerInfo& player)
     return inGame ? inGame->GetInputSource() : nullptr;
 }
 
-// The data that waits to be sent.
+// How much data waits to be sent, and for how long it has waited.
 struct SBacklog {
     explicit SBacklog(const CGameNetwork& session)
     {

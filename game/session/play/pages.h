@@ -68,7 +68,7 @@ private:
 
     CGameNetwork& m_Session;
     std::vector<CMwNodRef<CGameNetDrovalinkPage>> m_Pages;
-    std::deque<SArrived> m_Arrived; // pages that were not read yet
+    std::deque<SArrived> m_Arrived; // pages that have arrived, and are still to be read
     // The limit for the texts of all pages, because documents take many times the memory of their text.
     const std::shared_ptr<CFileBudget> m_Texts = std::make_shared<CFileBudget>(0, 2 << 20);
 };

@@ -80,7 +80,7 @@ void SetUIServer(CGameNetwork& session, bool on)
 // The message shows the name by which the friend is known here, whatever the sender says.
 void CGamePlayersUI::AnnounceFriend(const CFastString& login)
 {
-    constexpr u32 kPause = 300'000; // ms
+    constexpr u32 kPause = 300'000; // in ms; a friend is not announced again within this time
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameBuddy* const buddy =
         profile && profile->AccountSettings ? profile->AccountSettings->FindBuddy(login) : nullptr;
@@ -109,7 +109,8 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
-        if (form.Difference.Former == 0) ui.Variables.ForgetPages(); // the server has begun a new mode
+        // If there is no former state, the server has begun a new mode.
+        if (form.Difference.Former == 0) ui.Variables.ForgetPages();
         session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
         break;
     case CGameNetFormPlayground::Notice:

@@ -95,7 +95,8 @@ void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
 {
     form.Payload.SetPosition(0);
     CClassicArchive archive(form.Payload, CClassicArchive::Reads);
-    const bool isFollower = !session.IsHosting; // the host has sent these messages itself
+    // The host ignores some of these messages, because it has sent them itself.
+    const bool isFollower = !session.IsHosting;
     switch (form.Kind) {
     case CGameCtnNetForm::MapRequest:
         if (session.IsServer) session.MapFile->OnRequest(archive, form.Sender);

@@ -41,7 +41,7 @@ public:
     EAnswer Answer = EAnswer::None;
     std::vector<u8> Received;
 
-    // On a server
+    // For the server, which sends its map to the players:
     void OnRequest(CClassicArchive& archive, u8 player);
     void AnswerRequests(); // called in each frame
 

@@ -52,7 +52,7 @@ static bool ReadAnew(CGameCtnChallengeInfo& map)
 {
     CSystemFid* const file = map.GetFid();
     if (!file || map.IsAsInFile() || map.IsFileGone()) return false;
-    // reads the map again if it is from this cache, as most maps of the list are
+    // Updates `map` if it comes from this cache, as most maps of the list do.
     MapInfoCache().GetOrCreateForFid(*file);
     if (!map.IsAsInFile()) map.ReadFromFid(*file);
     return true;

@@ -95,7 +95,8 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
     if (ParseDottedAddress(command.Server, &address))
         co_return SMenusResult{ EMenuAction::Join, FindServerByAddress(*session, address) };
     if (!IsPlayingOnInternet(*session)) {
-        const bool isOnline = CurrentGame().IsConnectedToMasterServer; // in the local network servers have no names
+        // Servers in the local network cannot be found by their names.
+        const bool isOnline = CurrentGame().IsConnectedToMasterServer;
         co_await ShowMessage(GetDialogs(), Translated(isOnline ? u"Cannot join server..."
                                                                : u"You are not connected to an online account."));
         co_return SMenusResult();

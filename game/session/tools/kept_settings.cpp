@@ -333,7 +333,8 @@ void LoadServerSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : ReadSettingsFile()) {
         constexpr const char* kOfLine[] = { "EnableP2PUpload", "EnableP2PDownload", "SetConnectionRates" };
         const bool isOfLine = std::ranges::find(kOfLine, method) != std::end(kOfLine);
-        // a server on a player's machine uses the player's own settings for the connection
+        // Only a dedicated server takes the settings of the connection from this file. Otherwise, the player's own
+        // settings count.
         if (!CurrentGame().IsDedicatedServer && isOfLine) continue;
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (!refusal.empty()) {

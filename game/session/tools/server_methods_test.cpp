@@ -66,7 +66,7 @@ TEST_F(ServerTools, KeepWithinTheLimits)
     const struct {
         const char* Method;
         CFastString Value;
-        const char* Refusal; // null: the value is accepted
+        const char* Refusal; // the error that the server answers; null: it accepts the value
     } cases[] = {
         { "SetMaxPlayers", Int(0), "There must be at least one player." },
         { "SetMaxPlayers", Int(300), nullptr },

@@ -191,7 +191,8 @@ SServerOptions FillServerOptions(const CGameCtnNetwork& session)
              .ClientInputsMaxLatency = info.ClientInputsMaxLatency };
 }
 
-// ApplyServerOptions applies the options in this order, up to the first refusal.
+// A row of the list below. ApplyServerOptions applies the options in the order of this list, and stops at the first one
+// that is refused.
 #define OPTION(method, member, apply, ...)                                                                             \
     {                                                                                                                  \
         method,                                                                                                        \

@@ -14,7 +14,7 @@
 
 class GameTools : public CGameToolsTest {
 protected:
-    static std::vector<CFastString> ListMethods(u32 version = 0) // as a tool reads them
+    static std::vector<CFastString> ListMethods(u32 version = 0) // returns the names that the server lists for a tool
     {
         SRpcUser tool{ .Level = kRpcNoRights, .ApiIndex = version };
         CFastString list, fault;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// While it lives, remote calls are written down instead of being made.
+// As long as an object of this type lives, remote calls are written into `text` instead of being made.
 struct SWrittenCalls {
     explicit SWrittenCalls(CFastString* text) { RpcPushStringifier(text); }
     SWrittenCalls(const SWrittenCalls&) = delete;

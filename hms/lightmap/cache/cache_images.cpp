@@ -13,7 +13,7 @@
 
 namespace {
 
-using STexel = std::array<u8, 4>; // blue, green, red, alpha
+using STexel = std::array<u8, 4>; // in the order blue, green, red, alpha
 
 STexel GetTexel(const CPlugFileImg& image, u32 x, u32 y) { return std::bit_cast<STexel>(image.GetPixel(x, y)); }
 void SetTexel(CPlugFileImg& image, u32 x, u32 y, STexel texel) { image.SetPixel(x, y, std::bit_cast<u32>(texel)); }

@@ -26,7 +26,7 @@ CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> t
 // The light of sprites fills the first ninth of an image of reals. To be packed, it is divided by its brightest value
 // and turned into sRGB bytes.
 struct SHmsPackedSprites {
-    CMwNodRef<CPlugFileImg> Image; // null if the source is no such image
+    CMwNodRef<CPlugFileImg> Image; // null if the image does not hold the light of sprites
     float Scale = 0;
 };
 SHmsPackedSprites PackSprites(const CPlugFileImg& image);

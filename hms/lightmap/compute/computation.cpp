@@ -230,7 +230,7 @@ void CHmsLightMapComputation::FillGutters()
 void CHmsLightMapComputation::FillGutter(CPlugBitmap& target)
 {
     constexpr u32 kGutterTexelCount = 8;
-    CollectAllBlocks(); // `m_Blocks` may hold only those near the last lamp
+    CollectAllBlocks(); // after the last lamp, `m_Blocks` may hold only the blocks near it
     if (m_Map.ShCoefCount != 0) m_Blocks = PlaceInAllCells();
     SDraw draw;
     draw.Target = &target;

@@ -57,7 +57,8 @@ private:
     using SLightDirect = CHmsLightMap::SLightDirect;
     using SLight = SLightDirect::SLight;
 
-    static constexpr u32 kCoefCount = 9, kCellsPerSide = 4; // a target has room for 16 coefficients
+    // Each of the 9 coefficients has one of the 4 x 4 cells of a target.
+    static constexpr u32 kCoefCount = 9, kCellsPerSide = 4;
     static GmScaleOffset2 GetCellOf(u32 coef);
 
     SHmsYieldOnTimeOut::SYield YieldWhenDue() { return m_Map.YieldOnTimeOut.YieldWhenDue(); }

@@ -9,8 +9,7 @@
 
 class CHmsLightMap;
 
-// The parts of the number by which the shader of a pass is chosen. The number tells all that the pass wants of the
-// shader.
+// The parts of the number by which the shader of a pass is chosen.
 enum EHmsPass : u32 {
     kPassAmbient,
     kPassSun,
@@ -47,7 +46,7 @@ public:
     struct SSource {
         CMwNodRef<CSystemFid> File; // null if there is no shader for the pass
         CSystemFidParameters Parameters = CSystemFidParameters();
-        bool HasVariants = false; // true: the pass decides how its result is blended
+        bool HasVariants = false; // true: the same file serves all ways of blending its result
     };
     SSource GetSource(u32 key) const;
     CPlugShader* Get(u32 key);

@@ -35,7 +35,7 @@ public:
         // may return null: the surface is then left out
         std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {};
         std::vector<CPlugShader*> Shaders = {};
-        std::vector<GmVec3> Colors = {}; // the colour of each coefficient, in place of shaders
+        std::vector<GmVec3> Colors = {}; // for ESource::Harmonics, in place of shaders: the colour of each coefficient
         bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it
         float Weight = 1;
         GmVec2 TexelOffset = {}; // moves all blocks

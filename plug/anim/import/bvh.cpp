@@ -72,7 +72,7 @@ struct SPlugAnimBvhChannels {
     std::vector<u8> Kinds; // places in kChannelNames
 };
 
-// The rotation that is listed first is applied last.
+// Takes the values of a joint for one frame, and returns its pose. The rotation that is listed first is applied last.
 GmTransQuat SPlugAnimBvhChannels::TakePose(const float*& values) const
 {
     GmMat3 rotation;

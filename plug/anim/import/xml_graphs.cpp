@@ -221,7 +221,7 @@ bool CGraphReader::ReadRootYaw(CElement& element, SPlugAnimRootYaw& yaw) const
                     "RooYaw : unknown root yaw type : %2");
 }
 
-// Reads an element that both kinds of state may contain.
+// Reads an element that both states and transition states may contain.
 bool CGraphReader::ReadStatePart(CElement& element, SPlugAnimStateNode& state) const
 {
     const auto readBase = [&](auto node) {

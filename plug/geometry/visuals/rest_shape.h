@@ -34,5 +34,5 @@ private:
     void Swap();
 
     const CMwNodLink<CPlugVisual> m_Visual;
-    const CPlugVisual* const m_Key; // the address of the visual, even when it is gone
+    const CPlugVisual* const m_Key; // the address by which the visual is known, even after its end
 };

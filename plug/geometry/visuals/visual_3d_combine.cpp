@@ -111,7 +111,8 @@ void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
 
         if (usage < EPlugVertexUsage::BlendWeights)
             for (GmVec3& position : to.As<GmVec3>()) position.MultIso4(entry.Location);
-        else if (usage >= EPlugVertexUsage::Normal && !keepsNormals) // texture layers of three floats hold directions
+        // Turns normals, and also texture layers of three floats, which hold directions.
+        else if (usage >= EPlugVertexUsage::Normal && !keepsNormals)
             for (GmVec3& direction : to.As<GmVec3>()) direction.MultMat3(entry.Location);
         if (usage == lightMap)
             for (GmVec2& uv : to.As<GmVec2>()) uv = entry.LightMapUv.Map(uv);

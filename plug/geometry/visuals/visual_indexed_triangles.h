@@ -21,7 +21,7 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
         float Radius = 1;
         GmVec4 Color{ 1, 1, 1, 1 };
         GmIso4 Location = {};
-        u32 Segments = 16; // around the axis
+        u32 Segments = 16; // the number of sides around the axis
     };
     bool AddMesh(std::span<const SPlugVisual3DVertex> vertices, std::span<const u16> triangles);
     void AddQuad(const std::array<GmVec3, 4>& corners, const GmVec4& color);

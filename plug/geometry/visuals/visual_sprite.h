@@ -46,6 +46,6 @@ private:
 
     CMwNodRef<CPlugSpriteParam> SpriteParam;
     bool UseTextureAtlas = false;
-    bool SpriteIndexTC1 = false; // the second texture coordinates hold the number of the cell
+    bool SpriteIndexTC1 = false; // the second texture coordinates of a vertex hold the number of its cell
     u32 m_Columns = 1, m_Rows = 1;
 };

@@ -79,7 +79,8 @@ TEST(InstanceLightMaps, NeedARootToGoBy)
     EXPECT_EQ(LayOut(*MakeModel("Diffuse", 1, part, 2)), std::vector(3, kWhole));
     EXPECT_EQ(log.Text, " while transforming TreeGen Solid's LightMapUVs: Root mesh has no LM UVs => abort !!\n");
 
-    const std::vector<GmRect> rects = LayOut(*MakeModel("PreLightGen", 0, part, 2)); // the root's square has size 0
+    // Even if the root has no area in the light map, the areas of its parts must not overlap.
+    const std::vector<GmRect> rects = LayOut(*MakeModel("PreLightGen", 0, part, 2));
     EXPECT_FALSE(rects[1].Overlaps(rects[2]));
 }
 

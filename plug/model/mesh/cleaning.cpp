@@ -25,7 +25,8 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
            squaredArea >= minSquaredArea;
 }
 
-// Removes polygons without area. Calls `visit` with the vertices of each polygon: it returns whether to check the area.
+// Removes polygons without area. Calls `visit` with the vertices of each polygon. If `visit` returns false, the polygon
+// stays without a check.
 template <class Visit>
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement,
                               Visit visit)
@@ -65,7 +66,7 @@ struct SJoinedVertices {
     SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach);
 
     std::vector<u32> Kept;       // the vertices that stay, sorted by x
-    std::vector<u8> HaveMoved;   // one for each of Kept
+    std::vector<u8> HaveMoved;   // for each vertex of Kept, whether it has moved
     std::vector<u32> NewIndices; // for each former vertex, its position in Kept
 };
 

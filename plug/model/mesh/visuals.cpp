@@ -13,7 +13,7 @@
 
 #include <bit>
 
-// Returns the first bitmap of the material that has an atlas with the names of sprites, else the last bitmap.
+// Returns the first bitmap of the material that has an atlas of sprites. If none has, returns the last bitmap.
 static CMwNodRef<CPlugBitmap> FindSpriteBitmap(const CPlugModelMesh& mesh)
 {
     CPlugMaterial* const material = mesh.Materials.empty() ? nullptr : mesh.Materials[0].Material.Get();

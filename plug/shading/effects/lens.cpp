@@ -53,7 +53,7 @@ MW_CLASS_TABLE(CPlugFxLensFlareArray) = {
             archive.DoCount(&lens.DirtGens, 4);
             for (auto& dirt : lens.DirtGens) {
                 if (!dirt) dirt = new CPlugFxLensDirtGen;
-                dirt->Archive(archive); // in place, not as a node of the file
+                dirt->Archive(archive); // the chunk itself holds these, not references to objects
             }
             if (version < 1) return;
             archive.DoReal(&lens.DirtParamA);

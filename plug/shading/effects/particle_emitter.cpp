@@ -45,7 +45,7 @@ bool CheckVersion(CClassicArchive& archive, u32 version = 0) { return CheckChunk
 
 void SkipWords(CClassicArchive& archive, u32 count) { archive.SkipData(count * sizeof(u32)); }
 
-// Reads a value that used to be an envelope, of which only the start counted.
+// Reads a value that older programs stored as an envelope. Only the start of the envelope counts.
 void ReadStart(CClassicArchive& archive, float& value)
 {
     CMwNodRef<CFuncEnvelope> envelope;

@@ -16,7 +16,7 @@ struct SAnimCharInputs {
     static constexpr u32 kNoTime = 0xFFFFFFFF;
     static constexpr u32 kMaxFeet = SPlugSkelSetupJoints::kMaxFeet;
 
-    bool IsFinite() const; // if this is false, the character rests in this frame
+    bool IsFinite() const; // returns whether all numbers are finite; if not, the character rests in this frame
 
     GmVec3 Pos, LinearVel;
     GmVec3 MoveInput;

@@ -16,9 +16,9 @@ struct SSceneFxSuperSampleSettings {
     SHmsNat2 Grid{ 2, 2 };
     SHmsNat2 LensGrid{ 5, 5 }; // replaces `Grid` while the lens blurs what is out of focus
     bool SoftLights = false;   // shadows get soft edges
-    bool SphereLight = false;  // with `SoftLights`: light comes from all around too
+    bool SphereLight = false;  // needs `SoftLights`: light also comes from all around
     bool Lens = false;
-    bool Progressive = false; // one sample in each frame
+    bool Progressive = false; // each frame adds one sample; otherwise, each frame draws all of them
     bool FilterOff = false;
     EGxFilter FilterKind = EGxFilter::Box;
     SGxFilterParams Filter = {};

@@ -8,7 +8,9 @@ constexpr GmVec3 kUp{ 0, 1, 0 };
 
 struct SCorner {
     GmVec3 Dir, Point;
-    float Dist = 0; // the distance along the ray to the lowest water: negative behind the camera, 0 where there is none
+    // The distance along the ray to the lowest water: negative if the water is behind the camera, 0 if the ray does not
+    // meet it.
+    float Dist = 0;
 
     bool IsAhead() const { return Dist > 0; }
 };

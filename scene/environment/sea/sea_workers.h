@@ -32,6 +32,6 @@ private:
     u32 m_ShareCount;
     std::barrier<> m_Barrier; // all threads wait here: before the first step, between the steps, and after the second
     u32 m_RowCount = 0;
-    const FStep *m_First = nullptr, *m_Second = nullptr; // null: the threads are to end
+    const FStep *m_First = nullptr, *m_Second = nullptr; // null tells the threads to end
     std::vector<std::jthread> m_Threads;
 };

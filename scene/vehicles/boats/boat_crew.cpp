@@ -137,7 +137,7 @@ void CBoatCrew::UpdateMate(SMate& mate, const CBoatTeamDesc& team, float dt)
     CFuncTreeSubVisualSequence* anim = team.FindAnim(action.AnimBeforeId);
     GmIso4 location = mate.Tree->Location;
     float at = 0;
-    // The mate walks after the first animation.
+    // The mate plays the animation AnimBeforeId first, and walks after it.
     const float before = anim ? anim->Period : 0, walked = mate.Time - before;
     if (walked < 0)
         at = share(mate.Time, before, false);

@@ -11,7 +11,8 @@ struct SBoatHull {
     };
 
     void Measure(const CPlugSolid& solid);
-    bool SampleSea(CSceneToySea* sea, const GmIso4& boat); // false if there is no sea or no point: the heights stay
+    // Returns false if there is no sea, or no point of the hull to measure at. The heights then stay as they are.
+    bool SampleSea(CSceneToySea* sea, const GmIso4& boat);
     // How the sea lies under the boat: its rise along the boat's x and z.
     GmVec2 GetSlopes() const;
 

@@ -37,7 +37,7 @@ public:
     static float GetTurnRadius(const CBoatParam& param, float tiller); // the sign tells to which side the boat turns
     static float GetHeading(const GmMat3& boat) { return std::atan2(-boat.RotL3C1, boat.RotL3C3); }
 
-    // The parts of a step, in their order.
+    // A step of the boat calls these functions in this order.
     void UpdateWinds(float dt);
     void MoveTiller(const CBoatParam& param, float target, float dt);
     void Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt);
@@ -75,7 +75,7 @@ private:
     float m_SpeedByForces = 0; // the part of `m_Velocity` that goes ahead
     double m_SwingTime = 0;    // the time by which the boat swings; it runs faster in strong wind
     float m_HeelRate = 0, m_Pitch = 0, m_PitchRate = 0;
-    float m_Lift = 0; // how far a hull that has left the water raises the boat
+    float m_Lift = 0; // how far the last step has raised the boat because it heels; the next step takes this back
 
     GmVec3 m_Push, m_Replacement;
     float m_Spin = 0;

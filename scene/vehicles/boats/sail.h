@@ -59,7 +59,7 @@ class CBoatSail : public CMwNod {
     float GetShiverAngle(float tws) const;
     float GetBoomAngle(float tws, float awa) const;
     float GetSheetAngleMax(float heel) const;
-    float GetSheetLimit() const; // the widest angle of the sheet, without regard to the heel
+    float GetSheetLimit() const; // the widest angle of the sheet if no curve gives it for the heel
 
     void SetVppCurves(CFuncCurvesReal* curves);
     void UpdateVmg(bool weighsOldHeel = false); // to be called after changes of the curves

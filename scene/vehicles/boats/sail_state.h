@@ -7,7 +7,7 @@
 // The winds at a boat: their speeds, and their angles from the bow.
 struct SBoatWind {
     float Tws = 0, Twa = 0; // the true wind
-    float Aws = 0, Awa = 0; // the apparent one
+    float Aws = 0, Awa = 0; // the apparent wind, which the moving boat feels
 };
 
 // One sail of one boat: how far it is hoisted, how it is trimmed, and how the wind shapes its cloth.

@@ -330,7 +330,7 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
         .TeamMateActionDescs[0]
         ->AnimBeforeId = CMwId("Pull");
     crew.Trigger(*team, CMwId("Stern"));
-    EXPECT_EQ(walk(0.9f), 6); // the mate pulls first
+    EXPECT_EQ(walk(0.9f), 6); // the animation Pull runs first, on the spot
     EXPECT_NEAR(walk(0.6f), 5, 1e-3f);
     crew.Trigger(*team, CMwId("Nowhere"));
     crew.Clear();
@@ -463,7 +463,7 @@ TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
     Scene->AddObject(*boat);
     Scene->AddObject(*stem);
     for (u32 i = 0; i < 100; ++i) {
-        boat->SetLocation({ {}, { 0, 0, float(i) * 0.05f } }); // 5 m/s
+        boat->SetLocation({ {}, { 0, 0, float(i) * 0.05f } }); // the boat moves at 5 m/s
         Run(1);
     }
     auto& ribbon = static_cast<CPlugVisualGrid&>(*stem->GetTree()->Visual);
@@ -477,7 +477,7 @@ TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
         EXPECT_NEAR(vertex.Pos.y, 0.1f, 1e-5f);
         EXPECT_GT(vertex.Pos.x, 0.2f);
     }
-    EXPECT_NEAR(float(rowCount), 19, 1); // a row for each 50 ms, except for the first one
+    EXPECT_NEAR(float(rowCount), 19, 1); // in this second, a row was added every 50 ms, but for the first one
     for (const auto& [text, count] : { std::pair(u"1", 2u), std::pair(u"1000000", 16383u) }) {
         stem->SetMemberText("NbPointZ", text);
         EXPECT_EQ(Member<u32>(*stem, "NbPointZ"), count);

@@ -1,6 +1,6 @@
 #include "scene/vehicles/physics/car_step.h"
 
-// How the gameplay models before "07" answer contacts.
+// How cars answer contacts in the gameplay models before "07".
 
 GmVec3 ComputeContactImpulse(const SHmsDynaParams& body, float restitution, const GmVec3& velocity,
                              const GmVec3& normal, const GmVec3& arm, float rotationCoef)
@@ -52,7 +52,8 @@ void CSceneVehicleCarPhy::OnBodyContact(SHmsCollContactInfo& contact, SCarPhyWhe
     if (normal.y < -0.75f && Tuning->GameplayModel == EVehicleGameplayModel::Model06)
         contact.PushOut = normal * Dot(contact.PushOut, normal);
     BodyContact = true;
-    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return; // then the collision zone answers the contact
+    // With other dampers, the collision zone lets the body bounce.
+    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return;
     contact.Accept = false;
     BounceBody(contact);
 }

@@ -46,7 +46,7 @@ private:
     float ComputeTurboForce(float accelCurve, float pedal) const;
     float ComputeAccelForce(float accelCurve, float pedal, float accelAdherence) const;
     void ApplyWheelForces07(float accelAdherence);
-    struct SDrive { // what all wheels share
+    struct SDrive { // the values of a step that are the same for all wheels
         GmVec3 Right{ 1, 0, 0 }, Up{ 0, 1, 0 }, Forward{ 0, 0, 1 };
         float SteerSin = 0, SteerCos = 1;
         float Accel = 0, Turbo = 0, Brake = 0;

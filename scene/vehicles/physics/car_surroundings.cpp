@@ -98,7 +98,8 @@ void CSceneVehicleCarPhy::UpdateWater(const GmVec3& forceSoFar)
     if (!IsInWater) return;
 
     const GmVec3 velocity = Body->GetLocalLinearVelocity(), turning = Body->GetLocalAngularVelocity();
-    GmVec3 force = ToLocal({ 0, -Tuning->WaterGravity, 0 }) - forceSoFar; // replaces the gravity of the zone
+    // In water, WaterGravity replaces the gravity of the zone.
+    GmVec3 force = ToLocal({ 0, -Tuning->WaterGravity, 0 }) - forceSoFar;
     if (const float speed = Length(velocity); speed > 1e-5f)
         force -= velocity * EvaluateAtSpeed(Tuning->WaterFrictionFromSpeed, speed);
     const float friction = Tuning->WaterAngularFriction + Tuning->WaterAngularFrictionSq * Length(turning);

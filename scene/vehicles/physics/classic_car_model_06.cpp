@@ -184,7 +184,7 @@ struct SCarStep06 : CClassicCarStep {
         Car.AddTorque({ 0, torque, 0 }, ECarForce::DonutYaw);
     }
 
-    // Wheels.
+    // Forces at the wheels.
     void ApplyWheel(SCarPhyWheel& wheel)
     {
         const GmVec3 inertia = Car.InertiaForce * -Tuning.InertiaForceDivisor;

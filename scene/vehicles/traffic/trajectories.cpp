@@ -55,7 +55,7 @@ CMwNodRef<CPlugTrafficShapedTrajectory> BuildTrajectory(const CHmsCollZone& zone
         points.push_back({ distance, FitToGround(zone, probes, position, direction) });
     }
 
-    // A curve has no good direction where it starts.
+    // The curve has no useful direction at its start, so the first point is turned like its neighbours.
     const GmQuat &next = points[1].Pose.Rot, &last = points.back().Pose.Rot;
     points[0].Pose.Rot = trajectory->Closed ? GmQuat().Slerp(last, next, 0.5f) : next;
     if (!isForward) std::ranges::reverse(points);

@@ -23,7 +23,7 @@ public:
     CVehicleSounds(const CVehicleSounds&) = delete;
     ~CVehicleSounds();
 
-    // A frame of a vehicle that is heard now. Without `HasNews` its engine falls silent.
+    // A frame of a vehicle that can be heard. If it brings nothing new (`HasNews`), the engine falls silent.
     struct SFrame {
         const SVehicleVisState& State;
         const CPlugVehiclePhyModel* PhyModel;
