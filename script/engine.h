@@ -61,7 +61,8 @@ private:
     void KeepEndedReport(CScriptExecutionContext& context);
 
     std::vector<std::unique_ptr<CScript>> m_Scripts;
-    std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts; // destroyed before their scripts
+    // declared after m_Scripts, so that they are destroyed before their scripts
+    std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts;
     std::vector<const CScriptLibraryDefined*> m_Libraries;
     std::vector<SFailure> m_Failures;
     std::vector<SEndedContextReport> m_EndedReports;

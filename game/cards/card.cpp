@@ -56,7 +56,7 @@ CGameControlCard::CGameControlCard(u32 shownClass, std::span<const SGameCardChil
     IsStackNeeded = true;
 }
 
-// The displayed object.
+// The object that the card shows.
 
 bool CGameControlCard::AcceptsMemberBinding() const
 {

@@ -11,7 +11,7 @@
 class CGameControlGridCard : public CGameControlGrid {
     MW_CLASS(CGameControlGridCard, CGameControlGrid)
 
-    // Removes the former objects and starts with these settings. UpdateFromDatas shows later changes.
+    // Sets the grid up anew, without its former objects. UpdateFromDatas shows later changes.
     void Setup(u32 dataMode, CGameControlCardManager* manager);
     template <class List> void Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods);
     void SetDataMode(u32 mode) override; // also removes all objects

@@ -45,9 +45,10 @@ struct SGameDrovalinkPageParams {
     CMwNodCall<const SDrovalinkAction&> ActionCallback = {};
     GmVec2 DefaultPos = {};
     bool UseXmlPos = false;
-    bool HasPlainTable = false;       // old tables are not centred
-    bool CacheWithoutRefresh = false; // media that are here are not asked for again, even if they are old
-    u32 RefreshTime = 0xFFFFFFFF;     // engine time from which media are old, in ms
+    bool HasPlainTable = false; // old tables are not centred
+    // true: media that are here are used without asking for newer ones, even if they are old
+    bool CacheWithoutRefresh = false;
+    u32 RefreshTime = 0xFFFFFFFF; // engine time from which media are old, in ms
     float PosZ = 0, MinZOffset = -0.8f, MaxZOffset = 0.8f;
     CMwNodRef<CGameDrovalinkScriptHandler> ScriptHandler = {};
     bool UsePersistentTraits = false;

@@ -49,7 +49,7 @@ void CGameCtnEditorCommon::RunHelperAction()
 
 static void ToggleUnderground(CGameCtnEditorCommon& editor) { editor.SetUnderground(!editor.IsUnderground); }
 
-// An event goes from the screen through tools and cameras down to the actions; each may keep it.
+// An input event goes to the screen first, then to the tools, the cameras and the actions, until one of them keeps it.
 
 struct CMapEditorInput::SActionRow {
     EMapAction First, Last;

@@ -357,7 +357,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
 
     ofClient->IsConnected = ofClient->IsPlayingOnline = true;
     CGameNetServerInfo* chosen = nullptr;
-    client.Do([&] { // the player chooses an address at which another server was found before
+    client.Do([&] { // the player chooses an address at which the list still shows another server, "desk"
         LeaveServer(*client);
         const auto choose = [&] {
             chosen = client->OnlineServers[client->Browser->AddServerAddress(host->Server->Info->LocalTcp)].Get();

@@ -17,7 +17,7 @@ struct SGameNetTuning {
     u32 MapWait = 75000;       // ms in which players have to fetch the map
     CFastString MinClientBuild, MinServerBuild;
 
-    // For all that the program does on the network
+    // Settings for everything that the program does on the network.
     SNetSettings Network;
     SNetFileTransferParams Transfers;
     u32 WebTimeout = 30000;                          // ms

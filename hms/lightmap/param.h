@@ -50,7 +50,8 @@ class CHmsLightMapParam : public CMwNod {
     // What the computed light map holds.
     bool IsBump = false;   // the result knows from where the light comes
     bool SkipTyTz = false; // true: keeps the mean of the three directions and the share of each, not three images
-    u32 BumpNorm = 1;      // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
+    // what the sum of the light from the three directions is multiplied by: 1: 1/3, 0: the root of 1/3
+    u32 BumpNorm = 1;
     bool IsHdr = false;
     bool AmbDirOccAsRedGreen = false; // red and green hold ambient and directional occlusion, in place of a colour
     bool IsSpriteLDirInAlpha = false;

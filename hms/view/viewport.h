@@ -133,7 +133,7 @@ class CHmsViewport : public CMwNod {
     u32 FrameNumber = 0; // number of the present frame
     u64 FrameTicks = 0;  // when the present frame began
 
-    // A picture larger than the screen is drawn in tiles.
+    // The screenshot that was asked for. It is drawn in tiles if it is larger than the screen.
     ECapture CaptureKind = ECapture::None; // kept by the renderer
     CFastStringInt ScreenShotFullName;
     bool ScreenShotForceRes = false, ScreenShotUseAlpha = false;

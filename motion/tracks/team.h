@@ -60,7 +60,7 @@ private:
     SMotionTeamNamesRef m_Names;
 };
 
-// The crew of a boat. The mates are trees of the owner's solid.
+// Moves the crew of a boat. Each member of the crew is a tree of the owner's solid.
 class CMotionTeamManager : public CMotionTrack {
     MW_CLASS(CMotionTeamManager, CMotionTrack)
 

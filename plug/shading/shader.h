@@ -159,9 +159,10 @@ class CPlugShader : public CPlug {
     SVIdFlags VIdFlags;
     STech3Flags Tech3Flags;
     SLayerFlags LayerFlags;
-    float VisibleMaxDistAtFov90 = -1, VisibleMinScreenHeight01 = -1; // negative: no limit
-    CFastArray<CMwNodRef<CPlugBitmapApply>> BitmapApply;             // the samplers
-    CFastBuffer<CMwNodRef<CPlugShaderPass>> Passes;                  // two at most
+    // not drawn farther away or smaller than this; negative: no limit
+    float VisibleMaxDistAtFov90 = -1, VisibleMinScreenHeight01 = -1;
+    CFastArray<CMwNodRef<CPlugBitmapApply>> BitmapApply; // the samplers
+    CFastBuffer<CMwNodRef<CPlugShaderPass>> Passes;      // two at most
     CMwNodRef<CFuncShader> FuncShader;
     CMwNodRef<CPlugBitmap> BitmapShadowOpacity;
     CMwNodRef<CPlugFileText> VHlslIncVertexAnimate;

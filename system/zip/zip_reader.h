@@ -12,7 +12,7 @@ public:
     static constexpr u64 kMaxEntrySize = kMaxBlockSize, kMaxTotalSize = 0x80000000; // sizes after unpacking
 
     struct SEntry {
-        CFastStringInt Path; // leads down from the archive's folder
+        CFastStringInt Path; // the path of the file from the top folder of the archive
         u32 Size;
         u64 Place, Number; // where the entry stands in the archive's directory
     };

@@ -102,7 +102,7 @@ class CGameEditorModel : public CMwNod {
 private:
     friend struct SModellerCommands;
 
-    // editor_model.cpp
+    // These functions are defined in editor_model.cpp.
     void RunCommands();
     void SetOperation(EOperation operation);
     void UpdatePivot();

@@ -454,7 +454,7 @@ void CMapBrowser::LoadingChallenge_Hide()
     SetControlVisible(card, false);
 }
 
-// Deleting.
+// Deleting maps.
 
 void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
 {

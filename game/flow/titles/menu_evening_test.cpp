@@ -484,7 +484,8 @@ TEST_F(MenuEvening, RankingsComeToTheListOfCampaigns)
     Start();
     Game->Menus->ShowPage(EMenuPage::Campaigns);
     EXPECT_TRUE(Shows(*Ladder, "Two=500 Ann=99 ")) << GetRows(*Ladder);
-    // Another player has fetched the rankings, and the player's own points come later.
+    // The rankings are still known, as if another player had fetched them. Only the player's own points have to come
+    // again.
     Game->Menus->CleanAllPages();
     Game->Game.Profile->GameScores->SoloRecord = {};
     Ann.Server.Answers["GetPlayerScores"] = "<c><c><i><c>Racing</c><v>98</v></i></c></c>";

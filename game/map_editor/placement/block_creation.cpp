@@ -43,7 +43,7 @@ static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
 
 // Skins.
 
-// Picks one of the skins that need no file.
+// Gives the block one of its article's skins at random. Skins that need a file of their own are not chosen.
 static void PickRandomSkin(CMwNodRef<CGameCtnBlockSkin>& skin, const CGameCtnArticle* article)
 {
     if (!article || article->SkinPackDescs.empty()) return;

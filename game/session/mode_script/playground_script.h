@@ -98,7 +98,7 @@ protected:
     virtual bool HasReachedBarrier(const CGamePlayerInfo&, u32 /*barrier*/) const { return false; }
     virtual void BeforeRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
     virtual void AfterRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
-    virtual void RestartMatch() {} // called when the script begins again
+    virtual void RestartMatch() {} // called when the script of the mode begins again
 
     const CMwNodLink<CGameCtnNetwork> m_Session;
 

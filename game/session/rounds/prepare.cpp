@@ -249,7 +249,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 {
     constexpr u32 kReadingTime = 3000; // ms
     ErrorText.clear();
-    // Between two rounds nobody wears the skins of the last one, so they can be released.
+    // The skins of the last round can be released now, because nobody wears them between two rounds.
     if (App && !CurrentGame().IsDedicatedServer) App->UpdatePacksAvailabilityAndUse(true);
     if (IsServer) GetCtnServerInfo().ApplyPendingChanges();
     if (IsServer) GetCtnServerInfo().ApplyNextMaxCounts();

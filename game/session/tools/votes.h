@@ -15,7 +15,7 @@ inline constexpr const char* kVotedCallOrigin = "a vote"; // marks remote calls 
 
 // On the server. StartCallVote returns why there is no vote. Empty: the vote is open.
 struct SNewCallVote {
-    CFastString Request;   // XML
+    CFastString Request;   // the remote call to make, as XML
     CFastString Caller;    // the player who asks for the vote; empty: a tool
     u32 Level = kRpcAdmin; // with whose rights the call is made
     float Ratio = -1;      // -1: the ratio of the vote rules

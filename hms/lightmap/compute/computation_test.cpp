@@ -140,7 +140,7 @@ TEST_F(LightMapComputing, TheLightsComeInOrder)
     AddLight<GxLightBall>(PlaceAt({ 20, 2, 0 }));
     Compute(Fast);
     const std::string withoutSun = Engine->GetOrder();
-    // Without a sun, the first "sun" is the drawing of RenderCoverage.
+    // Without a sun, the order begins with "sun", too, because RenderCoverage draws in the same way.
     EXPECT_TRUE(withoutSun.starts_with("sun shadow spot shadow ball image")) << withoutSun;
     EXPECT_TRUE(withoutSun.ends_with("write gutter read compress")) << withoutSun;
     Engine->Notes.clear();

@@ -50,7 +50,7 @@ private:
     struct SLight {
         s32 Record; // -1 for none
         bool IsRear;
-        GmVec3 Place; // the mark on the body, for a light without a Record
+        GmVec3 Place; // the light's place on the body, if the light has no Record
     };
 
     u16 FindJoint(CMwId name) const;

@@ -104,7 +104,8 @@ void SVehicleVis::Reset(bool isFull)
     if (m_Emitters) m_Emitters->Stop(NextState.Location);
     if (m_Sounds) m_Sounds->Reset();
     if (SHmsDynaInstance* body = GetBody()) body->VisCst->Visual.ResetFromModel();
-    const u8 teleportCount = NextState.TeleportCount; // kept, because a change of it tells that the vehicle has jumped
+    // Reset must not change this number, because a change of it tells that the vehicle has jumped
+    const u8 teleportCount = NextState.TeleportCount;
     NextState.Reset(isFull, m_Params.LightsOn);
     NextState.TeleportCount = teleportCount;
     NextState.HornCount = m_HornCount;
