@@ -254,7 +254,7 @@ TEST_F(AudioPort, APauseSilencesTheSceneAlone)
     }
 }
 
-// Uses the values that a new component has.
+// The surface keeps the values that a new object has, except for its sound.
 TEST_F(AudioPort, TyresSquealAtAnySpeed)
 {
     const CMwNodRef<CPlugSoundSurface> surface = new CPlugSoundSurface;

@@ -7,7 +7,7 @@ class SFrameRateWatch {
 public:
     void Start(); // does nothing after the watch has tripped
     void Reset();
-    void Tick(); // once a frame
+    void Tick(); // must be called once a frame
     bool IsActive() const { return m_IsActive; }
     bool HasTripped() const { return m_HasTripped; }
 

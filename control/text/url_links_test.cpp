@@ -19,7 +19,7 @@ struct UrlLinks : ControlScene {
         Style->FontRatioXY = 1;
         const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
         icons->SetWantedCount(kIconStateCount);
-        icons->AtlasY = kIconStateCount; // one picture below the other
+        icons->AtlasY = kIconStateCount; // each state has a picture of its own, one below the other
         for (u32 i = 0; i < kIconStateCount; ++i) {
             icons->Values[i] = new CPlugBitmap;
             icons->ValuesAtlasYs[i] = i;

@@ -519,7 +519,7 @@ CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
     return EOutcome::Over;
 }
 
-// The camera.
+// Moving the camera.
 
 CMapEditorInput::EOutcome CMapEditorInput::TurnCamera(SCall& call)
 {

@@ -209,7 +209,7 @@ class CGameNetwork : public CMwNod {
         CFastBuffer<u32> Keys;
         CFastStringInt Draft; // the line that the player has not finished
         u32 DraftCursor = 0;
-        const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
+        const SRpcUser* Router = nullptr; // the tool that decides which players get a chat line
         bool PassesServerLines = false;   // true: what the server itself writes reaches the players without the Router
     } Chat;
 
@@ -227,7 +227,7 @@ class CGameNetwork : public CMwNod {
     CFastStringInt ErrorText;   // shown when the player is back in the menus
 
     struct SStatistics {
-        u32 Start = 0; // ms: when this machine became a server, or stopped being one
+        u32 Start = 0; // when this machine last became a server or stopped being one, in ms
         u32 Connections = 0, PlayersLeft = 0, PlaySeconds = 0;
         u32 LastSample = 0, Samples = 0, PlayerSum = 0, PlayerMean = 0;
     } Statistics;

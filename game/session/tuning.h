@@ -7,7 +7,7 @@
 struct SGameNetTuning {
     float ClockThreshold = 2500, ClockSmoothing = 0.8f;
     u32 ClockLookahead = 4000;
-    u32 RelayDelay = 1000; // ms by which the players of a relay are behind
+    u32 RelayDelay = 1000; // in ms: so much later the players of a relay see the game
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
@@ -20,9 +20,10 @@ struct SGameNetTuning {
     // Settings for everything that the program does on the network.
     SNetSettings Network;
     SNetFileTransferParams Transfers;
-    u32 WebTimeout = 30000;                          // ms
-    bool HasQueue = true, HasQueueToRegister = true; // players wait in line where the master server is busy
-    bool HasQueueOnce = true;                        // players who come back do not wait again
+    u32 WebTimeout = 30000; // ms
+    // players wait in line to go online, or to register, while the master server is busy
+    bool HasQueue = true, HasQueueToRegister = true;
+    bool HasQueueOnce = true; // players who come back do not wait again
 };
 inline SGameNetTuning g_GameNetTuning;
 

@@ -145,7 +145,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool IsComputing = false, AreTargetsSized = true;
     bool IsRenderReady = false; // a renderer has the shaders of all passes
 
-    // What a computation samples, and how far it has come.
+    // The lights and directions that a computation samples, and how far it has come.
     struct SLightDirect {
         struct SLight {
             CMwNodRef<GxLight> Light;

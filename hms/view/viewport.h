@@ -66,7 +66,8 @@ class CHmsViewport : public CMwNod {
     void SetFullScreen(bool isFullScreen);
     void SetConfig(CHmsConfig* config);
     void SetQualityOverride(bool isOn, bool withFiltering); // finer details, for captures
-    void RemeasureDevice(bool repeat);                      // `repeat`: until the device has warmed up
+    // measures the speed of the device again; `repeat`: until it has warmed up
+    void RemeasureDevice(bool repeat);
     void MakeScreenShotName(const CSystemFids& folder, ECapture kind);
 
     // Computes how far the spheres (centre, radius) are from the nearest camera, as levels of detail count it. Returns

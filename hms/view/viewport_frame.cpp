@@ -231,7 +231,8 @@ bool CHmsViewport::DrawIntoTexture(CHmsCamera& camera)
         CaptureKind == ECapture::Exr || CaptureKind == ECapture::SlotFloat || CaptureKind == ECapture::SlotOther;
     camera.PostEffects->RenderEffects(target);
     m_Current.IsIntoTexture = true;
-    if (camera.TextureTarget) camera.TextureTarget->Render(); // unless the effects have removed the camera
+    // TextureTarget is null if the effects have removed the camera
+    if (camera.TextureTarget) camera.TextureTarget->Render();
     return true;
 }
 

@@ -14,7 +14,7 @@ using SMotionTeamNamesRef = std::shared_ptr<const SMotionTeamNames>;
 
 inline constexpr float kMotionTeamPeriod = 10;
 
-// One mate's part in an action.
+// What one member of the crew does in an action.
 class CMotionTeamActionInfo : public CMotionTrack {
     MW_CLASS(CMotionTeamActionInfo, CMotionTrack)
 

@@ -10,7 +10,7 @@ enum EKeyFlag : u32 {
     kConstant = 0x2,
     kLinear = 0x4,
     kCubic = 0x8,
-    kHoldsNext = 0x100, // for constant keys: the span has the value of the next key
+    kHoldsNext = 0x100, // for constant keys: up to the next key, the curve already has the value of that key
     kAutomatic = 0x100, // for cubic keys, like all flags below
     kTension = 0x200,   // treated like kAutomatic
     kUser = 0x400,

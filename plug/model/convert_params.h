@@ -5,7 +5,7 @@ struct SPlugModelMeshTolerances {
     float PositionTolerance = 1e-5f;
     float UvTolerance = 1.f / 4096;
     float AreaTolerance = 1e-10f;   // for twice the area of a triangle
-    float NormalAngleTolerance = 5; // percent of half a turn
+    float NormalAngleTolerance = 5; // in percent of 180 degrees
     float ColorTolerance = 5;       // percent of the greatest squared difference
 };
 

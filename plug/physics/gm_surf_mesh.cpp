@@ -133,7 +133,7 @@ void GmSurfMesh::WeldVertices(float maxSquaredDistance)
         const float x = Vertices[vertex].x;
         return std::pair(std::isnan(x) ? std::numeric_limits<float>::infinity() : -x, vertex);
     };
-    std::set<std::pair<float, u32>> unique; // the first vertex at each position, sorted by falling x
+    std::set<std::pair<float, u32>> unique; // the first vertex at each position, from the greatest x to the smallest
     std::vector<u32> inCells;               // the same vertices in the order in which they were added
     GmPointCells cells(std::sqrt(maxSquaredDistance));
     std::vector<u32> sameAs(Vertices.size());

@@ -114,7 +114,7 @@ void CSceneMobil::SetTree(CPlugTree* tree)
     if (GetSolid()) return GetSolid()->SetTree(tree);
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
     solid->SetTree(tree); // before the mobil gets the solid, because the zone looks at the tree
-    // Not the override: a control would take this solid for one that a designer has drawn.
+    // Calls no override, because a control would take this solid for one that a designer has drawn.
     CSceneMobil::SetSolid(solid.Get());
 }
 

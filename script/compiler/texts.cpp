@@ -250,7 +250,8 @@ u32 CScriptCompiler::FindSetting(std::string_view name) const
     return found == m_Settings.end() ? kAny : found->second;
 }
 
-// Returns a library of the program, if the script may include it.
+// Returns a library that is built into the program, or null if there is none of this name or the script may not include
+// it.
 CScriptCompiler::SLibrary* CScriptCompiler::FindNative(const CFastStringInt& name)
 {
     const CFastString text = ToUtf8(name);

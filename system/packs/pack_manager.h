@@ -55,7 +55,7 @@ class CSystemPackManager : public CMwNod {
     // Removes the descriptions of files that are not here, but not the first `after` ones that were created. Those in
     // use or held stay.
     void RemovePackDescsWithoutFile(u32 after = 0);
-    u32 GetCreatedCount() const { return m_CreatedCount; } // how many were ever created
+    u32 GetCreatedCount() const { return m_CreatedCount; } // how many descriptions were ever created
     void ClearPackDescs();
 
     // Finds the first of `names`, which are separated by ';', in the archive of `desc`, or in the file tree if `desc`
@@ -85,7 +85,7 @@ class CSystemPackManager : public CMwNod {
     u64 GetCacheSize();                         // in bytes; files that were deleted since may still count
     u64 MeasureSpareFiles();                    // the bytes of the cache that count for its limit
     u64 GetFreeBytesOfCache() const;            // the free bytes on the disk of the cache
-    void NoteCacheFile(const CSystemFid& file); // adds a file that has come, if it lies in the cache
+    void NoteCacheFile(const CSystemFid& file); // adds a new file to the list of the cache, if it lies in the cache
     void LoadCache();
     void SaveCache();
     void TrimCache(); // removes what was not used for longest, until the rest is small enough

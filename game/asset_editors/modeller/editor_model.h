@@ -191,7 +191,7 @@ private:
     void RotateUvs(s32 places);
     void StepMaterial(s32 way);
 
-    // members.cpp
+    // These functions are defined in members.cpp.
     u32 GetVertexCount() const;
     u32 GetEdgeCount() const;
     u32 GetFaceCount() const;

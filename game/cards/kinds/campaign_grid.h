@@ -38,7 +38,8 @@ class CGameControlGridCtnCampaign : public CControlGrid {
     MW_CLASS(CGameControlGridCtnCampaign, CControlGrid)
 
     CGameControlGridCtnCampaign() { IsStackNeeded = true; }
-    void SetCampaign(CGameCtnCampaign* campaign); // another campaign also ends the binding to a member
+    // if the campaign is another one, the grid is no longer bound to a member
+    void SetCampaign(CGameCtnCampaign* campaign);
     void SetCardCallback(const CMwNodCall<>& call) { m_CardCallback = call; } // used from the next campaign on
 
     void Draw() override;

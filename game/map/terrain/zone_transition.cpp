@@ -91,7 +91,7 @@ constexpr SPieceBorder kPieces[][4] = {
     { { Child, "1" }, { ChildToParent, "1" }, { ParentToChild, "0" }, { ParentToChild, "02" } },          // 4
     { { Child, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "1" } },          // 5
     { { ParentToChild, "0" }, { ChildToParent, "0" }, { ParentToChild, "1" }, { ChildToParent, "1" } },   // 6
-    { { ParentToChild, "02" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "0" } }, // 7
+    { { ParentToChild, "02" }, { ChildToParent, "02" }, { ChildToParent, "0" }, { ParentToChild, "0" } }, // piece 7
     { { ChildToParent, "1" }, { ParentToChild, "1" }, { ChildToParent, "02" }, { ParentToChild, "02" } }, // 8
     { { Straight, "2" }, { ParentToChild, "0" }, { Straight, "02" }, { ChildToParent, "0" } },            // 9
     { { ParentToChild, "2" }, { ParentToChild, "21" }, { ChildToParent, "02" }, { ChildToParent, "0" } }, // 10

@@ -71,7 +71,7 @@ static CMwNodRef<CGameCtnBlockSkin> MakeBlockSkin(const CGameCtnArticle* article
     return skin;
 }
 
-// Blocks that stand there already.
+// Blocks that already stand where a new one is to be placed.
 
 // Returns the block above whose pillars go through the cells of a new block, or null.
 static const CGameCtnBlock* FindBlockAbove(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed)

@@ -328,7 +328,8 @@ CCellRemovalBatch::CCellRemovalBatch(CGameCtnEditorCommon& editor) : m_Editor(ed
 
 CCellRemovalBatch::~CCellRemovalBatch()
 {
-    if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // an outer object of this class collects the cells
+    // another object of this class was there first, and removes all items and lanes at its end
+    if (m_Editor.Placement->RemovedTogether != &m_Cells) return;
     m_Editor.Placement->RemovedTogether = nullptr;
     if (IsGroundFixed(m_Editor)) return; // in a puzzle, all items and lanes came with the map, and stay
     RemoveItemsInCells(m_Editor, m_Cells);

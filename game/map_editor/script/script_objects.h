@@ -22,7 +22,7 @@ class CGameCtnEditorScriptAnchoredObject : public CMwNod {
 private:
     GmVec3 GetPosition() const;
     void UseDefaultAnchor(); // the anchor of its model
-    void UseCustomAnchor();  // gives the object an anchor of its own, which can be changed
+    void UseCustomAnchor();  // gives the item an anchor of its own, which can be changed
 
     const CMwNodRef<CGameCtnAnchoredObject> m_Item;
 };

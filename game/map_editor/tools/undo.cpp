@@ -209,7 +209,7 @@ bool IsSameItem(const CGameCtnAnchoredObject& a, const CGameCtnAnchoredObject& b
 using CItems = std::vector<CGameCtnAnchoredObject*>;
 struct SItemLinks {
     CGameCtnAnchoredObject* Item;
-    CItems Others; // sorted
+    CItems Others; // the items that `Item` is linked to in the state, sorted
 };
 // Returns the items whose links are not those of the state. Of two equal items at the same place, either may have been
 // kept for the other.

@@ -234,7 +234,8 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
     const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
     if (isHeld("LMENU") || isHeld("RMENU")) return false;
     const SInputDesc* const underground = GetInput(EMapAction::UndergroundMode);
-    // The key of the underground mode raises the cursor here, but the mode's button still works.
+    // In this tool, the key of the underground mode raises the cursor, so the editor must not get it. The mode's button
+    // still works.
     if (event.Input == underground && port && port->GetInputState(underground).Value != 0) return true;
     if (IsTyped(event, "SPACE")) {
         IsInsertionMode = !IsInsertionMode;

@@ -159,7 +159,7 @@ TEST_F(LightMapComputing, ALampThatReachesNothingDrawsNothing)
 {
     NewSolid(Items[0]->GetSolid()->PreLight);
     Zone.AddItem(*Items[1], PlaceAt({ -50, 0, 0 }));
-    AddLight<GxLightBall>(PlaceAt({ -15, 0, 0 })).SetRadius(5); // between the two items, and too small to reach them
+    AddLight<GxLightBall>(PlaceAt({ -15, 0, 0 })).SetRadius(5); // a lamp between the two items, too weak to reach them
     Compute(VeryFast);
     EXPECT_EQ(Engine->Count("ball"), 0u);
     EXPECT_EQ(Engine->Count("shadow"), 0u);
