@@ -62,7 +62,7 @@ class CMotionCmdBase : public CMwCmd {
 
     EMotionWave WaveType = EMotionWave::SawTooth;
     bool IsOnce = false;          // `Player` is stopped when the period ends
-    bool IsAbsolutePhase = false; // the value follows from the clock alone
+    bool IsAbsolutePhase = false; // the value depends on the clock alone, and not on when the command was started
     CMotionPlayer* Player = nullptr;
 
 private:

@@ -103,7 +103,7 @@ TEST_F(UrlLinks, LieWhereTheirLettersAre)
     }
 }
 
-// When a link is gone or cannot be followed any more, its address must not be shown any longer.
+// If a link is gone or cannot be followed any more while the pointer is on it, its address must no longer be shown.
 TEST_F(UrlLinks, AreLeftWithTheirPage)
 {
     const std::function<void()> cases[] = { [this] { Page->SetIsVisible(false); }, [this] { Links->Clean(); },

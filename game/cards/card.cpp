@@ -274,7 +274,8 @@ void CGameControlCard::SetCardSelected(bool isSelected)
 
 // The focus.
 
-// The callbacks are called first when the focus is gained, and last when it is lost.
+// When the card gains the focus, the callbacks are called before anything changes. When it loses the focus, they are
+// called last.
 void CGameControlCard::OnCardFocusGained()
 {
     if (CardFocused) return;

@@ -30,7 +30,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
         if (layer->GetType() != EUILayerType::ScreenIn3d) // the scene has no 3D screens
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
-    // Works on a copy, because the scripts of the pages may end the game.
+    // Goes through a copy of m_Shown, because the scripts of the pages may end the game.
     m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) {
         return Update(each[i].Layer->LocalPage, CPageBudget::kMode, each[i].IsVisible);
     });

@@ -82,7 +82,7 @@ class CGamePlayground : public CGamePlaygroundModule {
         CGamePlayer* Player = nullptr;
     };
     STarget GetTarget(const CGameTerminal& terminal) const;
-    STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const; // for a screen whose player watches
+    STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const; // for a screen whose player is a spectator
     void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {}); // null: any kind
     bool IsSpectating(const CGameTerminal& terminal) const;
     bool AreAllTerminalsSpectating() const;

@@ -104,7 +104,7 @@ class CGameNetwork : public CMwNod {
 
     virtual void Tick(); // once a frame, while networking is enabled
 
-    // Records
+    // The records of players and servers.
     virtual CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() = 0;
     virtual CMwNodRef<CGameNetServerInfo> CreateServerInfo() = 0;
     // Returns the record that is kept of a player who was here before. Null if there is none.
@@ -139,7 +139,7 @@ class CGameNetwork : public CMwNod {
     virtual void ReadServerInfoKeepingLocal(CClassicArchive& archive, EServerInfoUpdate kind);
     virtual void StartRelay();
 
-    // Messages about the game. Returns true if a message is used up, so that nobody else gets it.
+    // Handles a message about the game. Returns true if the message is used up, so that nobody else gets it.
     virtual bool OnGameFormReceived(CGameNetForm& form);
     // whether players may send this message to each other
     virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; }

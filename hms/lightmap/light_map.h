@@ -113,7 +113,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     struct SComputeOut {
         float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
-        std::unique_ptr<SHmsLayerSet> OverlaySet; // what the screen shows until the caller drops it
+        std::unique_ptr<SHmsLayerSet> OverlaySet; // shown on the screen until the caller destroys it
         bool ShadowsReduced = false;              // the renderer's shadows are off now
     };
     bool ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,

@@ -131,7 +131,7 @@ void CHmsViewport::DrawCameras()
 {
     constexpr float kMaxScreenArea = 3.2f; // an area on the screen, which measures 2 x 2
     std::optional<GmRect> covered;
-    // By index, because the owners of cameras may change the list meanwhile.
+    // The loop goes by index, because the owners of cameras may change the list meanwhile.
     for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) {
         CHmsCamera* const camera = m_LayerSet->Cameras[i].Get();
         if (!camera || !camera->IsActive || !camera->Zone || camera == m_SoloCamera) continue;

@@ -34,7 +34,8 @@ inline SRpcPasswords g_RpcDefaultPasswords;
 
 // Set by an application that calls tools, or has several versions of its methods.
 struct SRpcHooks {
-    std::function<bool(bool isEnabled, SRpcUser& caller)> EnableCallbacks;         // returns false if this is refused
+    // turns callbacks to the caller on or off; returns false if this is refused
+    std::function<bool(bool isEnabled, SRpcUser& caller)> EnableCallbacks;
     std::function<int(const CFastString& version, SRpcUser& caller)> FindApiIndex; // -1: unknown
 };
 inline SRpcHooks g_RpcHooks;

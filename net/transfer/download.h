@@ -48,7 +48,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
     u32 GetUrlPriority() const { return PriorityLevel + 2000; } // behind most other downloads of the game
-    SWebLimits GetUrlLimits(bool isOwn) const; // `isOwn`: for the content's own address, not one that peers tell
+    // `isOwn`: for the content's own address, not for one that other players have told
+    SWebLimits GetUrlLimits(bool isOwn) const;
     void GetProgress(u32* done, u32* total) const;
 
     // Functions for the sources.

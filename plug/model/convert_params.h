@@ -6,7 +6,7 @@ struct SPlugModelMeshTolerances {
     float UvTolerance = 1.f / 4096;
     float AreaTolerance = 1e-10f;   // for twice the area of a triangle
     float NormalAngleTolerance = 5; // in percent of 180 degrees
-    float ColorTolerance = 5;       // percent of the greatest squared difference
+    float ColorTolerance = 5;       // in percent of the greatest possible squared difference
 };
 
 // How an imported model is converted.

@@ -322,7 +322,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
         for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
         if (!m_Dependencies) Chunks(text);
     });
-    // Warnings without an error are left out, because they are for the author of the library.
+    // Warnings are only shown if there is an error, too, because they are for the author of the library.
     if (std::ranges::any_of(messages, &SScriptCompilationMessage::IsError)) Add(messages);
     m_File = file;
     return std::exchange(m_Library, includer);

@@ -32,7 +32,7 @@ struct SEngineValue {
     CFastBuffer<float> Reals;
     CFastBuffer<CFastStringInt> Texts;
 
-    // Members take an object by its address, methods by the address of a pointer to it.
+    // A member is set to an object by the object's address. A method gets the address of a pointer to it.
     const void* ForMember(EMwParam kind, const SScriptSlot& value, CMwNod* nod)
     {
         return kind == EMwParam::Class ? nod : Set(kind, value, nullptr);

@@ -160,7 +160,8 @@ struct SScriptArray : SScriptPayload {
 
 private:
     void Reserve(size_t count);
-    u32& BucketOf(const SScriptSlot& key, u64* work) const; // kNotFound if the array lacks `key`
+    // the index of `key` in `Keys`, or kNotFound if the array lacks it
+    u32& BucketOf(const SScriptSlot& key, u64* work) const;
     void Index(u32 first, u64* work) const;
 
     mutable u64 m_Taken = 0;

@@ -30,7 +30,7 @@ class CSystemPackDesc : public CMwNod {
     bool WriteLocator(const CFastString& url); // writes the address into a locator, which lies beside the file
     void ClearLocator();
     void MarkUsed();
-    bool IsInUse(); // if the file is loaded, also notes it as used now
+    bool IsInUse(); // also calls MarkUsed if the file is loaded
 
     // What this object describes: for an archive, which is installed for that, the folder with its files, otherwise the
     // file itself. Both fields are null without a usable file.

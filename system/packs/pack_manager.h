@@ -31,7 +31,7 @@ class CSystemPackManager : public CMwNod {
     CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool anyFile = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
     std::vector<CSystemPackDesc*> CollectByFid(const CSystemFid& fid) const;
-    // Returns those with AutoUpdate that have an address and lie outside the cache.
+    // Returns the descriptions with AutoUpdate that have an address and whose files lie outside the cache.
     std::vector<CSystemPackDesc*> CollectAutoUpdate() const;
     bool IsInCacheFolder(const CSystemPackDesc& desc) const { return m_CacheFolder && desc.Folder == m_CacheFolder; }
     CSystemFid* FileUrlToFid(std::string_view url) const;

@@ -229,7 +229,7 @@ private:
     bool FillPolygon = true;
     bool m_LimitSelection = false;
     GmBoxAligned m_LimitBox;
-    GmVec3 Translation; // the offset by which an object was last aligned
+    GmVec3 Translation; // how far the last alignment has moved an object
     u32 VisualLevelIndex = 0;
     CMwNodLink<CScene> Scene;
     CMwNodRef<CHmsPicker> Picker; // holds the place of the pointer

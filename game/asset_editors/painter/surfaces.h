@@ -25,7 +25,7 @@ public:
     bool Acquire();
     void Restore(); // call it after the device was lost
 
-    void Load(CPlugBitmap& texture); // replaces what was painted
+    void Load(CPlugBitmap& texture); // `texture` replaces what was painted
     void Show();                     // shows the target, without a tool
     void DrawSolid(bool commit);     // draws the solids of `Output.Render` over the target
     void DrawShader(CPlugShader& shader);

@@ -56,7 +56,7 @@ bool CTrackedPlaces::Predict(float time, float from, float to, GmVec3* position)
 {
     std::array<float, 30> times, values[3];
     u32 count = 0;
-    for (auto place = rbegin(); place != rend(); ++place) { // the oldest first
+    for (auto place = rbegin(); place != rend(); ++place) { // from the oldest place to the newest
         if (place->Time < from || place->Time > to) continue;
         times[count] = place->Time;
         for (u32 axis = 0; axis < 3; ++axis) values[axis][count] = place->Position[axis];

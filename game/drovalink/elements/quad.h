@@ -26,7 +26,7 @@ private:
 
     CFastString ImageUrl, Style, Substyle;
     CFastString m_FocusUrl, m_Type;
-    SDrovalinkFormat m_FrameFormat, m_Format; // pictures take their margins from the frame's format
+    SDrovalinkFormat m_FrameFormat, m_Format; // pictures take their margins from m_FrameFormat
     bool m_IsImageChanged = false;            // a script has changed the image, and nothing else of the look
     bool m_IsOldTable = false;
     std::vector<CMwNodRef<CSystemData>> m_Awaited; // the pictures that the present look still lacks

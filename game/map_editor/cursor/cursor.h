@@ -63,7 +63,7 @@ class CGameCtnCursor : public CMapEditorCursor {
     bool IsAnyPartShown() const;
     void Show();
     void Hide();
-    void ShowModel(bool isShown); // false: only the box is seen
+    void ShowModel(bool isShown); // shows the model in the cursor, or only the cursor's box
     CGameOutlineBox& GetCursorBox() const { return *CursorBox; }
 
     CMwNodRef<CSceneMobil> PickerMobil, PickerHelperMobil; // always null, because no code sets them

@@ -88,7 +88,7 @@ std::vector<SBitmapDecal> CGameCtnEditorDecals::Project(std::vector<SBitmapDecal
     return decals;
 }
 
-// The preview of what would be placed.
+// The preview of the decals that a click would place.
 
 void CGameCtnEditorDecals::ShowBrushSet()
 {

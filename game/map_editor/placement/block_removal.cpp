@@ -152,7 +152,7 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
 
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    for (const auto& unit : block.BlockUnits) // leaves out ground that another block covers
+    for (const auto& unit : block.BlockUnits) // leaves out the cells in which another block covers the ground
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
             editor.Placement->RemovedTogether->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);

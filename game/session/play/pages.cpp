@@ -259,7 +259,8 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
         if (!entry->Name.empty() && entry->Name.size() <= kLongestName &&
             form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
             form.Answered.Entries.push_back({ entry->Name, entry->Value });
-    if (page && page->HidesOnClick) { // a newer version of the page stays, because the player has not seen it yet
+    // if a newer version of the page has come, it stays, because the player has not seen it yet
+    if (page && page->HidesOnClick) {
         if (page->Shown.Get() == action.Page)
             m_Pages.erase(found);
         else

@@ -30,7 +30,7 @@ void CancelCallVote(CGameNetwork& session);
 // These functions run on all machines.
 void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
-bool CanLocalPlayerVote(const CGameNetwork& session); // false for ten seconds after each ballot
+bool CanLocalPlayerVote(const CGameNetwork& session); // returns false for ten seconds after the player has voted
 void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);
 

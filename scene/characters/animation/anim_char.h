@@ -104,7 +104,8 @@ struct SAnimChar {
     std::array<SAnimLayer, kMaxLayers> Layers;
     u32 LayerCount = 0;
     std::vector<SAnimBoneState> BoneStates;
-    std::vector<GmTransQuat> BonePose; // relative to the character, after the swinging bones have moved
+    // the places of the bones relative to the character, after the swinging bones have moved
+    std::vector<GmTransQuat> BonePose;
     std::unique_ptr<SAnimCharDebug> Debug;
-    u32 Place = 0; // the index in the manager's list
+    u32 Place = 0; // the character's index in the manager's list
 };
