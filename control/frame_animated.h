@@ -45,7 +45,7 @@ private:
 
     float ScrollVerticalDistance = 0, ScrollHorizontalDistance = 0; // how far the present scroll moves the children
     float ScrolledVerticalDistance = 0, ScrolledHorizontalDistance = 0;
-    float ScrollVerticalHistory = 0, ScrollHorizontalHistory = 0; // the sum of all scrolls
+    float ScrollVerticalHistory = 0, ScrollHorizontalHistory = 0; // the sum of the distances of all scrolls
     float ScrollPeriod = -1;                                      // from the end of a step to the next one
     float ScrollCycleTime = 0;
     bool DoScrolling = false;

@@ -298,7 +298,7 @@ void CGameControlCard::OnCardFocusLost()
     FocusLostCallback(this);
 }
 
-// The look.
+// How the card looks.
 
 void CGameControlCard::UpdateVisualStates()
 {

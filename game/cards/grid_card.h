@@ -94,7 +94,8 @@ private:
     CFastBuffer<CMwNodRef<CGameControlCard>> NodCards;
     std::vector<CMwNodRef<CGameControlDataType>> m_CardTypes; // the type of each card in NodCards
     std::vector<SCache> m_Caches;
-    bool m_HoldsOnePage = false; // NodsToDisplay is one page of the master server's list, which set ForcedPageCount
+    // true: NodsToDisplay is only one page of the master server's list, and this list has set ForcedPageCount
+    bool m_HoldsOnePage = false;
     bool m_AreCardsCleaned = false;
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;

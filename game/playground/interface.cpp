@@ -61,7 +61,7 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
 };
 // clang-format on
 
-static bool g_AreNamesHidden = false; // chosen by the player, also for the next game
+static bool g_AreNamesHidden = false; // the player's choice, which also holds for the next game
 
 CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) : m_Playground(&playground)
 {

@@ -56,7 +56,8 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
 
 bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget::EAuthor author, bool isVisible) const
 {
-    const std::shared_ptr<CPageBudget> share = m_Params.Share; // held here, because a script may end the game
+    // keeps the budget alive, because a script may end the game
+    const std::shared_ptr<CPageBudget> share = m_Params.Share;
     if (!page) return true;
     if (!page->MustBegin() && !share->HasTurn(author)) return false;
     share->Spend([held = page, isVisible] { held->Update(isVisible); });

@@ -48,6 +48,6 @@ private:
     std::vector<SPlugVisual3DVertex> m_Vertices;
     std::vector<GmVec2> m_Uvs, m_SecondUvs;
     std::vector<GmVec3> m_Tangents;       // along the tubes, but around the surfaces that AddRows adds
-    std::vector<GmVec3> m_SecondTangents; // along the surfaces that AddRows adds
+    std::vector<GmVec3> m_SecondTangents; // tangents along the surfaces that AddRows adds
     std::vector<u16> m_Indices;
 };

@@ -378,7 +378,7 @@ try {
                 frame[check.B].Word = CountOf(frame[check.A]);
             }
     }
-} catch (const SScriptFailure&) { // the list has gone with its owner: the loop fails, if it goes on
+} catch (const SScriptFailure&) { // the list has gone with its owner; if the loop goes on, it fails
 }
 
 // Returns the path to an object, for example one that a method has given. Looks for it from the object at `called`,

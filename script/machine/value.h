@@ -25,8 +25,8 @@ struct SScriptMemory {
     static void Free(u64 bytes) { s_Used -= bytes; }
 };
 
-// The part of the scripts' memory that an object holds for other things than values: documents, web answers, text that
-// was inserted.
+// Counts what an object holds for scripts against the limit of their memory, beside the values of the scripts
+// themselves: documents, web answers, text that was inserted.
 class CScriptMemoryShare {
 public:
     CScriptMemoryShare() = default;

@@ -530,7 +530,7 @@ TEST_F(MenuEvening, WhatATitleBringsEndsWithIt)
     Game->TitleMainDefaultStyleSheet->GetBuffer()->Add(usual.Get());
     Game->Menus->Menus->StyleSheet = Game->TitleMainDefaultStyleSheet;
     CControlBase& button = *FindControlByName(Game->Menus->FindPage("FrameMain"), "CardBack");
-    button.SetStyle(usual.Get()); // the control names the style by its id, as in files
+    button.SetStyle(usual.Get()); // from now on, the button knows the style by its id, as controls from files do
     CSystemFids* const maps = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\");
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(maps, {}, Title->Id);
     const CMwNodRef<CGameCtnChallengeInfo> map = MapInfoCache().FindByStrippedName(u"Bay");

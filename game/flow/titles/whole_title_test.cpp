@@ -766,7 +766,7 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
-        const bool hasHill = visit % 2 == 0; // the house stands where the hill was, and the other way round
+        const bool hasHill = visit % 2 == 0; // on every other visit, there is a hill in place of the house
         const auto change = [&](EMapAction action) {
             editor.Press(action);
             Frames(5);

@@ -69,8 +69,7 @@ TEST(Decoration, ReadsOldFiles)
         02 80 03 03  FF FF FF FF  05 00 00 00  06 00 00 00  07 00 00 00          // no scene, and three sizes
         03 80 03 03  00 00 80 3F  00 00 80 3F  00 00 00 40  00 00 00 40  00 00 00 00 // the edition zone
         04 80 03 03  00 00 80 3F
-        // latitude, longitude, time zone, sunrise, sunset
-        06 80 03 03  00 00 80 3F  00 00 00 40  00 00 40 40  01 00 00 00  02 00 00 00
+        06 80 03 03  00 00 80 3F  00 00 00 40  00 00 40 40  01 00 00 00  02 00 00 00 // latitude, ... sunrise, sunfall
         08 80 03 03  50 49 4B 53  04 00 00 00  09 00 00 00                       // the ground's height
         0E 80 03 03  01 00 00 00  01 00 00 00  00 00 00 3F  01 00 00 00          // car shadows, then ShadowScene
         0C 80 03 03  00 00 00 00  FF FF FF FF  00 00 00 00                       // midnight; no remapping

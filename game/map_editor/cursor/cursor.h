@@ -44,7 +44,8 @@ class CGameCtnCursor : public CMapEditorCursor {
     bool SetTarget(STarget target); // false if neither the target nor its place has changed
     void SetCheckColor(const SGameCtnCursorFeedback& feedback);
 
-    // These fit the cursor's box to what it covers. A model that is larger than the map gets the box of one cell.
+    // These functions fit the cursor's box to what it covers. A model that is larger than the map gets the box of one
+    // cell.
     void UpdateBlockBox(const GmNat3& mapSize, bool withTerrain);
     void UpdateColumnBox(u32 bottom, u32 height);
     void UpdateTerrainBox();

@@ -166,7 +166,7 @@ private:
     void ShowDescription() { StatusText = GetBrush().GetDescription(); }
 
     // Undo: history.cpp.
-    void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which ones were selected or modified
+    void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which decals were selected or modified
     void ForgetMissingDecals();
     void OnEdited();
     void PushUndoState();

@@ -352,12 +352,12 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     return IfOnMap(*this, block);
 }
 
-// The model of a block that is being edited.
+// The block that shows a model while the user edits it.
 
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
-    CellKeys cells; // nobody reads them, so the user's items in these cells stay
+    CellKeys cells; // collects the cells of removed blocks, but nobody reads them, so the user's items there stay
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue isInternal(editor.Placement->IsInternal, true);
     SPlace place = editor.Placement->PreviewPlace;

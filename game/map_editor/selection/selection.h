@@ -13,6 +13,6 @@ void SelectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bo
 // Buttons.
 void SelectAll(CGameCtnEditorCommon& editor);
 void ResetSelection(CGameCtnEditorCommon& editor); // also forgets what was copied
-bool CopySelection(CGameCtnEditorCommon& editor);  // false, after a message, if nothing is there
+bool CopySelection(CGameCtnEditorCommon& editor);  // returns false, after a message, if there is nothing to copy
 void CutSelection(CGameCtnEditorCommon& editor);
 bool MirrorCopy(CGameCtnEditorCommon& editor); // false if there is no copy, or no mirror image

@@ -98,7 +98,7 @@ void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
     const CScopedValue mixes(editor.HackMixMapping, editor.HackMixMapping || SharesCells(GetGrid(editor), former));
     CGameCtnBlock* const block = editor.PlaceBlockRaw(*former.BlockInfo, nullptr, place, false);
     if (!block) return;
-    block->Dir = former.Dir; // placing may have chosen another look
+    block->Dir = former.Dir; // placing may have chosen another direction or look
     block->Flags = former.Flags;
     TakeWhatItHeld(*block, former);
 }

@@ -73,7 +73,7 @@ void CGameCtnEditorTraffic::Start(CGameCtnEditorCommon& editor)
     TrafficGraph = map->Traffic.Graph;
     if (GetCurrentLanes().empty()) SelectLastLanes(); // otherwise the user goes on with the former lanes
     CGameScene* const scene = editor.GameScene.Get();
-    // The cursor needs the ground's collisions.
+    // The cursor finds the ground by its collisions, which must be up to date.
     if (scene && scene->GetMgrCollision()) scene->GetMgrCollision()->UpdateAll();
     if (scene && SetupTrafficPreview(*scene, *map)) {
         CMwNodRef<CSceneHelperMgr> view;

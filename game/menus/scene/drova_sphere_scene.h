@@ -110,7 +110,8 @@ public:
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
     void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false); // the camera jumps to it
-    void FocusGroup(CMenuSceneGroup* group, s32 index = -1);                                // the camera flies there
+    // the camera flies to the group
+    void FocusGroup(CMenuSceneGroup* group, s32 index = -1);
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
 

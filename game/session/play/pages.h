@@ -52,7 +52,7 @@ public:
     void Take(const CGameNetFormPlayground& form);
     void Hide();
     void Update();                               // called each frame
-    void Answer(const SDrovalinkAction& action); // called when the player has clicked
+    void Answer(const SDrovalinkAction& action); // must be called when the player has clicked on a page
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
     bool MayBegin() const; // whether the next page may be read or shown: pages take turns
 

@@ -512,8 +512,8 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
         const GmVec3 local = GmVec3(place.Velocity).MultMat3Transposed(place.Location);
         state->FrontSpeed = local.z;
         state->SideSpeed = local.x;
-        // Limits how fast the engine's speed changes: a compact sample has so few bits for it that the engine would
-        // stutter.
+        // A compact sample has so few bits for the engine's speed that the engine would stutter. So this limits how
+        // fast the speed changes.
         const float most = GetRpmRange().Max, step = most > 0 ? 333 + 2000 * (most - oldRpm) / most : 0;
         state->EngineRpm = oldRpm + ClampReal(state->EngineRpm - oldRpm, -step, step);
     } else
