@@ -122,7 +122,7 @@ TEST_F(AudioPort, FadesOutForGood)
     EXPECT_NEAR(sound.Fade.Level, 0.5f, 0.01f);
     Port->FadeOut(&sound, 1);
     Port->AdvanceFixedTime(500);
-    Port->FadeIn(&sound, 1); // too late: the sound already fades out
+    Port->FadeIn(&sound, 1); // has no effect, because the sound already fades out
     EXPECT_NEAR(sound.Fade.Level, 0.001f, 0.0001f);
     Port->AdvanceFixedTime(100);
     EXPECT_FALSE(sound.IsPlaying());
@@ -255,7 +255,7 @@ TEST_F(AudioPort, APauseSilencesTheSceneAlone)
     }
 }
 
-// Uses the values that a new component has.
+// The surface keeps the values that a new object has, except for its sound.
 TEST_F(AudioPort, TyresSquealAtAnySpeed)
 {
     const CMwNodRef<CPlugSoundSurface> surface = new CPlugSoundSurface;

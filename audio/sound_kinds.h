@@ -74,7 +74,7 @@ class CAudioSoundSurface : public CAudioSound {
     void CopySourceValues(const CHmsSoundSource& source) override;
 
     ESurfaceId SurfaceId = ESurfaceId::Concrete;
-    u32 Impact = 0; // 0: none, 1: a small one, 2: a big one
+    u32 Impact = 0; // the impact that is heard: 0: none, 1: a small one, 2: a big one
     float Speed = 0, SkidIntensity = 0;
 
 private:

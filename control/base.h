@@ -48,7 +48,8 @@ class CControlBase : public CSceneToy {
     void SetStyle(CControlStyle* style); // if `style` has an id, the control looks its style up by that id
     virtual CControlStyleSheet* GetStyleSheet() const;
     CControlStyle* FindStyleInSheet(CMwId id) const;
-    // Takes the styles of this sheet for good: another sheet at the root no longer changes them.
+    // Gives the control and what it contains the styles of `sheet`. They keep these styles even if the root gets
+    // another sheet later.
     virtual void ApplyStyleSheet(CControlStyleSheet& sheet);
     virtual void ReleaseStyle() { Style.ReleaseIfById(); }
 

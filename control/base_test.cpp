@@ -139,7 +139,7 @@ TEST_F(ControlLayouts, ChildrenStandWhereTheFramePutsThem)
     leaf->SetIsVisible(false);
     EXPECT_TRUE(Root->ComputeBox().IsEmpty());
 
-    SMwMemberPath place; // moves the frame as tools do
+    SMwMemberPath place; // moves the frame through its member path, as tools do
     ASSERT_EQ(place.SetFromText(*inner, "Item.Corpus0.Location"), 0);
     GmIso4 moved = inner->GetLocation();
     moved.Transl.x = 5;

@@ -141,6 +141,6 @@ private:
     u32 m_VisualState = 0; // whether the container had the focus or was selected when it was last drawn
     u32 m_ClipIndex = kNoPlace;
     CMwNodRef<CMwCmdFastCall> m_LayoutCommand; // only the root has one
-    u32 m_BoxPass = 0;                         // the layout for which m_PassBox was computed
+    u32 m_BoxPass = 0;                         // the number of the layout pass that computed m_PassBox
     GmBoxAligned m_PassBox;
 };

@@ -166,7 +166,7 @@ void CControlEntry::FocusWithoutEditing()
 
 void CControlEntry::StartEdition()
 {
-    const CFastStringInt text = FormatBoundValue(); // also sets Type
+    const CFastStringInt text = FormatBoundValue(); // must come first, because it also sets Type
     const SControlTextLook look = GetStyleOrDefault().GetTextLook(ETextMode::Editable);
     const GmBoxAligned box = ComputeBox(true);
     const bool isLeft = AlignHorizontal == EAlignHorizontal::None, isTop = AlignVertical == EAlignVertical::None;

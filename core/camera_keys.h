@@ -24,7 +24,7 @@ struct SCameraFreeKey {
     void Archive(CClassicArchive& archive);
 
     GmVec3 Position;
-    float Pitch = 0, Yaw = 0, Roll = 0; // about x, y and z; the roll comes first
+    float Pitch = 0, Yaw = 0, Roll = 0; // angles about x, y and z; the roll is applied first
 };
 
 // A camera that looks at its target from a distance.

@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// Shows a class as an object.
+// Stands for a class where an object is needed, and tells the id of this class.
 class CMwClassInfoViewer : public CMwNod {
     MW_CLASS(CMwClassInfoViewer, CMwNod)
 

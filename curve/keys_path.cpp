@@ -163,7 +163,7 @@ GmVec3 CFuncKeysPath::EvaluateDirection(const SKeySpan& span) const
     if (HasStoredTangents()) return GetTangentCurve(from).GetVelocity(span.Factor);
     if (DrawMode != BSplineTension && DrawMode != BSplineBias) return keys[from + 1].Trans - keys[from].Trans;
     SHermiteCurve curve = GetTensionCurve(from);
-    if (DrawMode == BSplineTension && from > 0) // objects then turn smoothly at each key
+    if (DrawMode == BSplineTension && from > 0) // this tangent makes objects turn smoothly at each key
         curve.FromTangent = (keys[from + 1].Trans - keys[from - 1].Trans) * ((1 - CurveParam1) / 2);
     return curve.GetVelocity(span.Factor);
 }

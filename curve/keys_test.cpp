@@ -151,7 +151,7 @@ TEST(FuncPlug, CyclesStaySmoothHoweverLongTheProgramRuns)
     for (const u32 ms : { 0u, 250u, 999u }) EXPECT_FLOAT_EQ(func.GetCyclicInput(kFortyDays + ms), float(ms) / 1000);
 
     const auto withPeriod = [](const std::string& period) { return "00 B0 00 05 " + period + " 01 DE CA FA"; };
-    for (const char* period : { "00 00 C0 7F", "CA 02 00 00", "00 00 80 BF" }) { // no number, 1e-42 and -1
+    for (const char* period : { "00 00 C0 7F", "CA 02 00 00", "00 00 80 BF" }) { // not a number, 1e-42 and -1
         ASSERT_TRUE(Load(func, withPeriod(period)));
         const float input = func.GetCyclicInput(12345);
         EXPECT_TRUE(input >= 0 && input < 1) << period;

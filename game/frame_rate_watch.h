@@ -7,7 +7,7 @@ class SFrameRateWatch {
 public:
     void Start(); // does nothing once the watch has noticed too low a rate, until `Reset`
     void Reset();
-    void Tick(); // once a frame
+    void Tick(); // must be called once a frame
     bool IsActive() const { return m_IsActive; }
     bool HasTripped() const { return m_HasTripped; }
 

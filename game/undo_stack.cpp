@@ -15,7 +15,8 @@ static bool EndsWith(std::span<const u8> bytes, std::span<const u8> end)
 SUndoStack::SState SUndoStack::Pack(std::vector<u8> bytes)
 {
     constexpr size_t kSmall = 0x2000;
-    if (bytes.size() < kSmall) return { { bytes.begin(), bytes.end() }, nullptr }; // a copy has no spare capacity
+    // the copy has no spare capacity, which `bytes` may have
+    if (bytes.size() < kSmall) return { { bytes.begin(), bytes.end() }, nullptr };
     if (!m_LastEnd || !EndsWith(bytes, m_LastEndBytes)) {
         const auto [mine, others] =
             std::mismatch(bytes.rbegin(), bytes.rend(), m_LastEndBytes.rbegin(), m_LastEndBytes.rend());

@@ -19,5 +19,6 @@ enum class EGxFilter : u32 {
 };
 
 float EvaluateGxFilter(EGxFilter kind, const SGxFilterParams& params, float x);
-// Returns the weights of `tapCount` taps, which together span `width`. They add up to 1.
+// Returns the weights with which a filter adds up `tapCount` neighbouring samples, which together span `width`. The
+// weights add up to 1.
 std::vector<float> ComputeGxKernel(EGxFilter kind, const SGxFilterParams& params, float width, u32 tapCount);

@@ -57,7 +57,8 @@ class CHmsLight : public CHmsPoc {
     CMwNodLink<CHmsItem> ItemContainer;                   // the moving item that carries the light, if any
     bool ForceShadowGroup = false, NeverSkipShadow = false;
     u32 ForceShadowGroupIndex = 0;
-    bool HasMirrorCompanion = false;       // applies to zones that the light enters from now on
+    // the light has a companion, mirrored at MirrorPlane; a change only counts in zones that the light enters later
+    bool HasMirrorCompanion = false;
     GmPlane MirrorPlane{ { 0, 1, 0 }, 0 }; // in the light's own frame
 
 private:

@@ -109,7 +109,7 @@ TEST_F(MovingModels, LightsFollowTheirInstanceAndLeaveWithIt)
     Manager.RemoveInstance(&id);
     EXPECT_TRUE(lights.empty());
     EXPECT_FALSE(held->ItemContainer);
-    Manager.AddInstanceOfModel(*Model, {}); // this instance is still there when the zone is destroyed
+    Manager.AddInstanceOfModel(*Model, {}); // not removed, so that it is still there when the zone is destroyed
 }
 
 TEST_F(MovingModels, AModelBecomesASolidWithItsLevels)

@@ -228,7 +228,7 @@ void CHmsZone::AddCorpusLight(CHmsLight& light, const GmIso4& location)
 {
     CHmsCorpusLight* corpusLight = light.FindCorpusLight(this);
     if (corpusLight && corpusLight->m_Place != kNoPlace) return;
-    // Otherwise the light is in the zone already, but not listed by its kind: see ListByKind.
+    // If there is a CHmsCorpusLight, the light is in the zone already, but not listed by its kind: see ListByKind.
     if (!corpusLight) {
         corpusLight = new CHmsCorpusLight;
         light.CorpusLights.push_back(corpusLight);

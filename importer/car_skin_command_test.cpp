@@ -85,7 +85,8 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
     create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
     create_hard_link(program.User / "Config/StoredTexts.key", program.User / "Src/Readme.txt");
-    program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret"); // the settings of a program started in Src
+    // settings with a password, as they lie in a folder where a program was started
+    program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret");
     create_symlink("icon.tga", program.User / "Src/small.tga");
     program.Write("Common/Sizes.txt", "large");
     create_symlink("../Common/Sizes.txt", program.User / "Src/Sizes.txt");

@@ -55,7 +55,7 @@ private:
         char* Start;
         size_t Size;
         bool IsFree;
-        size_t Used; // only the first `Used` bytes may have memory
+        size_t Used; // the system has given memory to the first `Used` bytes at most
     };
     void Join(std::pmr::vector<SBlock>::iterator block) // joins a block with the next one
     {
@@ -94,7 +94,7 @@ private:
     char* m_Room = nullptr;
     std::array<SBlock, kMaxBlocks> m_RoomOfBlocks; // the list of blocks must not lie in this heap
     std::pmr::monotonic_buffer_resource m_Resource{ m_RoomOfBlocks.data(), sizeof m_RoomOfBlocks };
-    std::pmr::vector<SBlock> m_Blocks{ &m_Resource }; // the blocks cover the whole room, sorted by their places
+    std::pmr::vector<SBlock> m_Blocks{ &m_Resource }; // sorted by their places; together they cover all of m_Room
 };
 
 CListHeap& GetLists()

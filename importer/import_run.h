@@ -3,7 +3,7 @@
 #include "importer/texture_conversion.h"
 #include "system/fid.h"
 
-// What a command remembers of the files that it has dealt with.
+// What a command of the importer remembers of the files that it has read and written.
 class CImportRun {
 public:
     // Writes an object to a file, but never to one that an earlier source of the same command has written. Returns

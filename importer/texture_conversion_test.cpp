@@ -74,7 +74,7 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
         EXPECT_EQ(texture.Layout().MipCount, mipCount);
         const std::vector<u8>& block = texture.Pixels();
         if (wanted.IsSwizzled) {
-            EXPECT_EQ(block[0], 0xC0);   // the source's blue as alpha
+            EXPECT_EQ(block[0], 0xC0);   // the alpha, which holds the blue of the source
             EXPECT_EQ(block[8] & 31, 0); // no blue is left in the colours
         }
         if (wanted.Format == Bc5Ati2n) {

@@ -71,7 +71,7 @@ class CInputDeviceMouse : public CInputDevice {
     void UpdateKinetic();
 
     bool IsInsideWindow = false;
-    GmVec2 PosInViewport; // from (1, 1) in the top left corner to (-1, -1)
+    GmVec2 PosInViewport; // from (1, 1) in the top left corner to (-1, -1) in the bottom right one
     GmVec2 Delta, PrevPos;
     bool IsTap = false; // true while the drag may still count as a click
     GmVec2 KineticScrollVel;

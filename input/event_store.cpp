@@ -76,7 +76,8 @@ void SInputEventStore::UnbindInputs()
 u32 SInputEventStore::FindOrAddSlot(const SInputDesc* input)
 {
     if (!input) return kNone;
-    if (input->Kind == EInputValueKind::Internal) input = Input("Internal"); // one slot for the objects of all devices
+    // all inputs of this kind share one slot, whatever device they belong to
+    if (input->Kind == EInputValueKind::Internal) input = Input("Internal");
     const auto known = std::ranges::find(m_Slots, input, &SSlot::Input);
     if (known != m_Slots.end()) return u32(known - m_Slots.begin());
     return m_HasFixedSlots ? kNone : AddSlot(input, CMwId::FromNumber(u32(m_Slots.size())));

@@ -57,7 +57,7 @@ public:
 
     u32 GetCount() const { return u32(m_Entries.size()); }
     u64 GetTotalCount() const { return m_DroppedCount + m_Entries.size(); } // counts all events ever stored
-    // How many events the store had up to the one that is handled now; 0 if none is.
+    // How many events the store had received up to the one that is handled now. Returns 0 if none is handled.
     u64 GetReadCount() const { return m_ReadCount; }
     u32 GetLimit() const { return m_Limit; }
 

@@ -35,7 +35,8 @@ class CInputPort : public CMwNod {
     virtual void SetPollingEnabled(bool enable) { PollingEnabled = enable; }
     virtual void ReleaseFocus() {}
     virtual bool IsHotPlugPending() const { return false; }
-    virtual bool SyncDeviceActionMaps(); // to be called after devices were plugged in; true if any map changed
+    // must be called after devices were plugged in; returns true if any map of keys has changed
+    virtual bool SyncDeviceActionMaps();
     virtual void Update();
     virtual void PollDevices() {}
 

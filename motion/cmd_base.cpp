@@ -132,7 +132,7 @@ void CMotionCmdBase::Run()
         m_IsOver = Player;
         if (Player) Player->ScheduleStop();
     } else if (IsSawTooth(WaveType))
-        m_WrapCount += u32(passed); // `passed` is negative if the clock was set back
+        m_WrapCount += u32(passed); // gets smaller if the clock was set back, because `passed` is negative then
     NormedValue = Wave(WaveType, x);
 }
 

@@ -46,7 +46,8 @@ bool HasEntries(std::u16string_view folder); // also true if the folder cannot b
 
 // Returns true if both paths lead to the same file or folder, whether or not it exists.
 bool IsSameFile(std::u16string_view a, std::u16string_view b);
-bool IsInFolder(std::u16string_view path, std::u16string_view folder); // follows the links of both paths first
+// first replaces the links in both paths by what they lead to
+bool IsInFolder(std::u16string_view path, std::u16string_view folder);
 // Returns true if the file has several names (hard links), and one of them lies in the folder or below it.
 bool HasHardLinkIn(std::u16string_view path, std::u16string_view folder);
 

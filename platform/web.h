@@ -8,10 +8,11 @@
 
 // What a request may not do, for example because a stranger has named its address.
 struct SWebLimits {
-    bool NoCookies = false;         // does not use the cookies that other requests share
-    bool NoOtherHost = false;       // a redirect to another server is not followed
-    bool NoPrivateAddress = false;  // refuses addresses of this machine and its networks, by whatever name
-    bool NoPrivateRedirect = false; // a public host may not redirect the request to this machine or its networks
+    bool NoCookies = false;        // does not use the cookies that other requests share
+    bool NoOtherHost = false;      // a redirect to another server is not followed
+    bool NoPrivateAddress = false; // refuses addresses of this machine and its networks, by whatever name
+    // a host on the Internet may not redirect the request to this machine or its networks
+    bool NoPrivateRedirect = false;
 };
 
 struct SWebRequest {

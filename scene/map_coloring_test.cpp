@@ -64,7 +64,7 @@ TEST(MapColoring, PutsEmblemsOnWhatIsCaptured)
     EXPECT_EQ(manager.EmblemBitmap->Atlas, atlas); // the atlas is not made again for the same emblems
 
     const GmVec4 first = show(0, false), second = show(1, false);
-    EXPECT_EQ(first.x * first.y, 0.5f); // half of the bitmap each
+    EXPECT_EQ(first.x * first.y, 0.5f); // each emblem takes half of the bitmap
     EXPECT_FALSE(first == second);
     EXPECT_EQ(show(1, true).x, -second.x);
     manager.EmblemBitmap = nullptr;

@@ -7,7 +7,7 @@
 struct SSceneVisItemFlags {
     bool IsVisible = true, HasOcclusion = false, HasShadow = false;
     bool IsLocalPlayer = false;
-    // A camera looks out of the item, which is then hidden even if IsVisible is set.
+    // True while a camera looks out of the item. The item is then hidden, even if IsVisible is set.
     bool HoldsCamera = false;
 
     struct SShadowCounts {

@@ -35,7 +35,8 @@ public:
     // Registers a library, which still belongs to the caller, and returns its index. If there is already one with the
     // same name, nothing changes, and the index of that one is returned.
     u32 RegisterLibrary(const CScriptLibraryDefined& library);
-    void UnregisterLibrary(const CScriptLibraryDefined& library); // stops the scripts that include it
+    // removes a library, and stops the scripts that include it
+    void UnregisterLibrary(const CScriptLibraryDefined& library);
     const CScriptLibraryDefined* GetLibrary(std::string_view name) const;
 
     struct SFailure {
@@ -61,7 +62,8 @@ private:
     void KeepEndedReport(CScriptExecutionContext& context);
 
     std::vector<std::unique_ptr<CScript>> m_Scripts;
-    std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts; // destroyed before their scripts
+    // declared after m_Scripts, so that they are destroyed before their scripts
+    std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts;
     std::vector<const CScriptLibraryDefined*> m_Libraries;
     std::vector<SFailure> m_Failures;
     std::vector<SEndedContextReport> m_EndedReports;

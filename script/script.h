@@ -43,7 +43,8 @@ struct SScriptTrait {
 class CScript {
 public:
     CScript(const SScriptCompilationParams& params) : Params(params) {}
-    u32 MaxLevel() const { return u32(Params.MaxDepth); } // -1: no limit
+    // how deep the script may nest statements, values and calls; -1: any depth
+    u32 MaxLevel() const { return u32(Params.MaxDepth); }
     ~CScript();
     CScript(const CScript&) = delete;
 

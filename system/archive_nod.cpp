@@ -13,7 +13,8 @@
 #include <unordered_set>
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
-constexpr u32 kUsualObjectSize = 0x200; // taken from the budget for each object, which may have few bytes in the file
+// each object takes so many bytes of the budget, even if it has fewer in the file
+constexpr u32 kUsualObjectSize = 0x200;
 
 // The objects whose chunks are being read or written, the innermost last. A null means that the next object is only
 // linked, not held.

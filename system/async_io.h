@@ -11,7 +11,7 @@ public:
     explicit AsyncIOData(std::shared_ptr<struct SAsyncJob> job);
     ~AsyncIOData();
 
-    EStatus Status = Pending; // changes only in the two functions below
+    EStatus Status = Pending; // only changes while one of the two functions below runs
 
 private:
     const std::shared_ptr<SAsyncJob> m_Job;

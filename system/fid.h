@@ -42,7 +42,7 @@ class CSystemFid : public CMwNod {
 
     // Null: the file itself is on the disk. Its loaded objects no longer belong to it.
     void SetLoader(std::unique_ptr<CSystemLoader> loader);
-    void CoverLoader(std::unique_ptr<CSystemLoader> loader); // the former loader comes back when this one is removed
+    void CoverLoader(std::unique_ptr<CSystemLoader> loader); // the former loader comes back when `loader` is removed
     void RemoveLoader(const CSystemLoader* loader);          // does nothing if it is already gone
     CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
     bool IsInContainer() const { return GetLoader() != nullptr; }
@@ -67,7 +67,8 @@ class CSystemFid : public CMwNod {
     // Neither the file id nor the object keeps the other alive.
     void AttachNod(CMwNod& nod);
     void UnlinkNod();
-    CMwNod* GetNod(const CSystemFidParameters& parameters); // the object that was loaded under equivalent parameters
+    // the object that was loaded with parameters of the same meaning
+    CMwNod* GetNod(const CSystemFidParameters& parameters);
     CSystemFid& GetUnusedAlias(); // a file id for another object of this file; the master if that has none
     bool HasLoadedNod() const;    // whether this file id or an alias of it has an object
 

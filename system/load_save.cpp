@@ -221,7 +221,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         }
     }
     if (isGone)
-        fid.UnlinkNod(); // the object that the file held before
+        fid.UnlinkNod(); // the object that the file held before no longer belongs to it
     else if (fid.Nod != &nod)
         fid.AttachNod(nod);
     fid.Parameters = CSystemFidParameters(true);

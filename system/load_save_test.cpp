@@ -211,7 +211,7 @@ TEST(ResourceFiles, CutAnywhereTheyDoNotLoad)
             files.Disk.Write(name, whole);
             EXPECT_TRUE(LoadFamily(path));
         }
-    // The next start would move the last damaged file of the user out of the way, but that has been loaded after all.
+    // The last damaged file of the user has been loaded after all, so the next start must not move it out of the way.
     EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), "");
     files.Restart();
     EXPECT_TRUE(LoadFamily(files.Disk.Path + u"user\\A.Kvz"));

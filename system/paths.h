@@ -39,8 +39,9 @@ CFastStringInt PathStripExtensions(std::u16string_view path, std::string_view do
 void PathRemoveLastExtension(CFastStringInt& path);
 void PathEnsureExtension(CFastStringInt& path, std::string_view suffix);
 
-CFastStringInt PathRemoveLastFolder(CFastStringInt& path);  // returns what it took away
-CFastStringInt PopFirstPathComponent(CFastStringInt& path); // without a separator, takes and returns nothing
+CFastStringInt PathRemoveLastFolder(CFastStringInt& path); // returns what it took away
+// takes the first part off the path and returns it; does nothing if the path has no separator
+CFastStringInt PopFirstPathComponent(CFastStringInt& path);
 // Steps over the components of a path. Returns false for the last one, which no separator follows.
 bool NextPathComponent(std::u16string_view path, std::u16string_view* component, size_t* position);
 struct SPathMatch {

@@ -75,7 +75,7 @@ struct SDecalsStage {
         const CMwNodRef<CMwNod> held = &nod;
         CSystemArchiveNod::SaveNodToFid(*Files->CreateFidByPath(path), nod);
     }
-    void LookAt(const GmVec3& point) const // from ten metres above
+    void LookAt(const GmVec3& point) const // places the camera ten metres above the point
     {
         GmIso4 view;
         view.SetFromDir({ 0, -1, 0 }, true);

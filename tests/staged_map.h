@@ -13,7 +13,7 @@
 
 #include <gtest/gtest.h>
 
-// An environment whose maps can be put on stage: blocks are seen and touched, and the decoration has a scene in a file.
+// An environment whose maps can be shown: their blocks are seen and touched, and the decoration has a scene in a file.
 // Terrain has 4 vertices, each other model 12.
 struct SStagedEnvironment : SMapEnvironment {
     explicit SStagedEnvironment(const GmNat3& size = { 8, 16, 8 })

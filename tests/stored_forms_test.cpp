@@ -53,7 +53,7 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
         nod->OnArchiveRead();
     nod->OnCreate();
     AddElements(*nod);
-    // not the language of this computer
+    // A new object has the language of this computer, which must not matter here.
     if (info.ClassId == ClassIdOf<CSystemConfig>) static_cast<CSystemConfig&>(*nod).Language = "en";
     return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
 }

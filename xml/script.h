@@ -44,7 +44,7 @@ class CXmlScriptDocument : public CMwNod {
 
     CMwId Id;
     CMwNodRef<CXmlScriptNode> Root;
-    CFastBuffer<CMwNodRef<CXmlScriptNode>> Nodes; // level by level
+    CFastBuffer<CMwNodRef<CXmlScriptNode>> Nodes; // all elements, level by level
     CFastString TextContents;
 
 private:

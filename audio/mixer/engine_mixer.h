@@ -14,7 +14,7 @@ struct SEngineLoopBuffer {
     float RateFactor = 0; // by how much the position grows with each sample of output, at pitch 1
 };
 
-// The last values that went into the filter and came out of it, the newest last.
+// The last sound samples that went into the filter and came out of it, the newest last.
 struct SEngineMixFilter {
     float In[6] = {}, Out[6] = {};
 };

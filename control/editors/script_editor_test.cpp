@@ -74,7 +74,7 @@ TEST_F(ScriptEditor, TakesAllColoursOrNone)
     EXPECT_EQ(Member<GmVec4>(*Editor, "UnexpectedColor"), GmVec4());
 }
 
-// Old files hold no colour for markers.
+// Old files hold no colour for markers, so the present one stays.
 TEST_F(ScriptEditor, ReadsTheColoursOfOldFiles)
 {
     const auto before = Member<CFastString>(*Editor, "Colors");

@@ -98,7 +98,7 @@ void CControlTimeLine2::ArchiveLook(CClassicArchive& archive)
     if (version == 0) KeyHighLightWidth = KeyWidth = 0.03f;
 }
 
-// Times.
+// The times that the time line shows.
 
 float CControlTimeLine2::GetStart() const { return std::isfinite(TimeMin) ? TimeMin : 0; }
 

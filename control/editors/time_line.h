@@ -28,7 +28,7 @@ class CControlTimeLine2 : public CControlBase {
         virtual void ChangeTime(float time) = 0;
         virtual void SetBlockStart(u32 track, u32 block, float time) = 0; // moves the block, which keeps its length
         virtual void SetKeyTime(u32 track, u32 block, u32 key, float time) = 0;
-        virtual void Select(s32 track, s32 block, s32 key) = 0;  // kNone where nothing is selected
+        virtual void Select(s32 track, s32 block, s32 key) = 0;  // an index is kNone if nothing of its kind is selected
         virtual void PickKey(u32 track, u32 block, u32 key) = 0; // a key was clicked while the control key was held
         virtual void Copy(s32 track, s32 block, s32 key) = 0;    // copies what is selected
         virtual void Paste(s32 track, s32 block, s32 key) = 0;   // pastes what was copied last
@@ -88,7 +88,7 @@ private:
     enum EAction { kIdle, kDragging, kScrolling, kZooming };
     struct SPainting;
 
-    // Times.
+    // The times that are shown, and their places on the control.
     float GetStart() const;
     float GetSpan() const;
     float GetX(float time) const { return -Width * (time - GetStart()) / GetSpan(); }

@@ -238,7 +238,7 @@ TEST_F(TimeLine, LeavesReadOnlyTracksAlone)
     Io->ReadOnlyTrack = 1;
     Set("TimeMax", 4.f);
     Frame();
-    for (const float pressed : { 1.f, 2.f }) { // first a key, then the block
+    for (const float pressed : { 1.f, 2.f }) { // the first drag moves a key, the second one the block
         Press(pressed, kSecondTrack);
         Drag(pressed + 0.25f, kSecondTrack), Release();
     }

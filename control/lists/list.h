@@ -22,7 +22,8 @@ class CControlList : public CControlFrame {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
-    u32 RemoveControl(CControlBase& control, bool keepInScene = false) override; // does not remove the list's own parts
+    // does nothing for the list's own parts
+    u32 RemoveControl(CControlBase& control, bool keepInScene = false) override;
     void ClearList();
 
     // Column 0, which mostly is the button of the line, does not count. A size of more than 65,536 cells is ignored.

@@ -28,7 +28,8 @@ class CControlDisplayGraph : public CControlBase {
 
     u32 GetRows() const { return m_Rows; }
     u32 GetColumns() const { return m_Columns; }
-    const CPlugFileGen* GetImage() const { return m_Image.Get(); } // each column of the graph is a row of the image
+    // the graph on its side: each of its columns is a row of the image
+    const CPlugFileGen* GetImage() const { return m_Image.Get(); }
 
     GmVec4 BgColor{ 0, 0, 0, 0.2f };
     u32 Period = 1; // in milliseconds; 1: a column in each frame, 0: the graph stands still

@@ -69,7 +69,7 @@ private:
     GmColor ArrowColor{ 253 / 255.f, 203 / 255.f, 2 / 255.f };
     GmColor ArrowColorMin{ 0.25f, 0, 0.5f }, ArrowColorMax{ 1, 0, 0 };
     bool IsDisplayFieldRect = false, IsDisplayDrawRect = false;
-    u32 DisplaySkipLevel = 1; // an arrow stands for this many cells along each axis
+    u32 DisplaySkipLevel = 1; // there is one arrow for so many cells along each axis
     bool IsAutoDisplaySkipLevel = true;
 
     std::shared_ptr<const GmField2Base> m_Field;

@@ -84,7 +84,7 @@ void CControlForm::UpdateChildren()
     IsLayoutDirty = false;
 }
 
-// The pointer, which may lie on a part or on a tree inside a part.
+// The control under the pointer.
 
 CControlBase* CControlForm::FindChildOf(const CPlugTree* part) const
 {

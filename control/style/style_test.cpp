@@ -111,7 +111,8 @@ TEST_F(ControlStyles, TextsStandAtTheEdgeOfTheirBox)
         float Right, Top; // the greatest x and y of the text, which is 2 wide and 1 high
     } cases[] = {
         { EAlignHorizontal::Left, EAlignVertical::Top, 15, 7 },
-        { EAlignHorizontal::HCenter, EAlignVertical::VCenter, 11, 4.75f }, // centred by its letters, not by its box
+        // the letters are in the middle, not the box around them
+        { EAlignHorizontal::HCenter, EAlignVertical::VCenter, 11, 4.75f },
         { EAlignHorizontal::Right, EAlignVertical::Bottom, 7, 2 },
     };
     for (const auto& [across, along, right, top] : cases) {

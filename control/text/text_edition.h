@@ -183,8 +183,8 @@ private:
     std::u32string m_LastSearch;
 
     std::vector<SStep> m_Steps;
-    // How many steps lie before the present state. If there are more steps, the present state is the one with this
-    // index.
+    // The number of steps before the present state. If m_Steps holds more steps, the user has undone some, and the
+    // present state is the step with this index.
     u32 m_Step = 0;
     std::u32string m_StepText; // the text at the last undo step, from which `PushUndo` finds what has changed since
 

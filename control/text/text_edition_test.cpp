@@ -75,7 +75,7 @@ TEST(TextEdition, PutsTheCursorUnderThePointer)
 {
     SEditor editor({ .MaxLines = 0 }, 1);
     editor.SetText(u"abcd\nef");
-    const auto press = [&](float x, float y, bool isFirst) { // from the left and the top
+    const auto press = [&](float x, float y, bool isFirst) { // clicks at this distance from the left and from the top
         if (isFirst) editor.OnInputEvent({ Input("Internal"), 1 }, {});
         editor.OnInputEvent({ Input("_MouseButLeft"), 1 }, { .Pointer = !isFirst }, { 0.5f - x, 0.5f - y, 0 });
         return editor.GetCursor();

@@ -91,7 +91,7 @@ void CMwCmdBuffer::RemoveCmd(CMwCmd& cmd, bool isImmediate)
 
 void CMwCmdBuffer::RemoveStopped()
 {
-    std::vector<CMwNodRef<CMwCmd>> stopped; // released only when the lists are in order again
+    std::vector<CMwNodRef<CMwCmd>> stopped; // keeps the removed commands alive until the lists are in order again
     for (u32 category = 0; category < m_Cmds.GetCategoryCount(); ++category) {
         std::vector<CMwNodRef<CMwCmd>>& cmds = m_Cmds[category];
         const auto first =

@@ -266,7 +266,7 @@ TEST_F(Commands, RoutinesMayWaitForOneThatHasBegun)
         CMwRoutine Run(CMwRoutine other)
         {
             co_await std::move(other);
-            co_await std::move(other); // `other` is empty by now
+            co_await std::move(other); // `other` is empty by now, so this returns at once
             Log += '!';
         }
         std::string& Log;

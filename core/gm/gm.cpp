@@ -34,7 +34,7 @@ bool GmVec3::IsNearlyEqual(const GmVec3& other) const
     return IsRelativelyNear(x, other.x) && IsRelativelyNear(y, other.y) && IsRelativelyNear(z, other.z);
 }
 
-// The factor keeps unit vectors inside the domain of acos.
+// Rounding can make the product of two unit vectors greater than 1, where acos has no value. The factor prevents that.
 float GmVec3::GetAngle(const GmVec3& other) const { return std::acos(Dot(*this, other) * 0.99999f); }
 
 float GmVec3::GetSignedAngleAroundY(const GmVec3& other) const

@@ -20,7 +20,8 @@ struct GmFrustum {
     GmFrustum& ScaleWindow(float x, float y);
     GmFrustum& SetAspectFromX(float aspect); // keeps the width, and changes the height
     GmFrustum& SetAspectFromY(float aspect); // keeps the height, and changes the width
-    // Set the view of a camera that is turned by a quarter about y or x. It begins where the view of `source` ends.
+    // Set the view of a camera beside that of `source`, turned by 90 degrees about y or x. The view begins at the edge
+    // of the view of `source`, without a gap.
     GmFrustum& SetComplementX(const GmFrustum& source);
     GmFrustum& SetComplementY(const GmFrustum& source);
 

@@ -31,8 +31,8 @@ bool GmPlane::IntersectPlane(const GmPlane& other, GmLine* line) const
 {
     GmVec3 dir = Cross(Normal, other.Normal);
     if (!dir.Normalize()) return false;
-    // Looks for the point where the line crosses the plane on which coordinate `i` is 0. Only a line that clearly runs
-    // along this coordinate does so.
+    // Looks for the point where the line crosses the plane on which coordinate `i` is 0. This coordinate must clearly
+    // change along the line, because a line parallel to the plane never crosses it.
     const u32 i = std::fabs(dir.x) > 0.5f ? 0 : std::fabs(dir.y) > 0.5f ? 1 : 2;
     const u32 j = (i + 1) % 3, k = (i + 2) % 3;
     GmVec3 point;

@@ -407,6 +407,6 @@ void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
 CFastStringInt CGameCtnApp::GetMoney() const
 {
     const auto* const account =
-        GetSignedInAccount(); // the money of the signed-in account, whichever player's turn it is
+        GetSignedInAccount(); // the money belongs to the signed-in account, even if it is another player's turn
     return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
 }

@@ -237,7 +237,7 @@ class CGameCtnApp : public CGameApp {
     bool DrovaCodeIdle = true;                        // false while a downloaded document is still adding actions
     std::optional<SGamePendingAction> LaunchedAction; // what the menus have started; empty again when they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // the replay that the player wants to race against
-    SGameOnlineGame* OnlineGame = nullptr;                 // set by the session while there is one
+    SGameOnlineGame* OnlineGame = nullptr;                 // set by the session, and null without one
 
     CRunningMap* GetRunningMap() const { return m_Map.get(); } // null if there is no current map
 

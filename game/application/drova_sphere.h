@@ -47,7 +47,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CGameTitleData TitleData;
     // The title's mods for maps. Those of a server replace them.
     std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides;
-    CMwNodLink<CControlStyle> HeaderStyle; // this style shows the title's picture above the pages
+    CMwNodLink<CControlStyle> HeaderStyle; // the style that shows the title's picture above the pages
     CMwNodRef<CFuncEnum> DefaultHeader;
 
     // The following members are stored in the application's file.

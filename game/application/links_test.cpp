@@ -10,7 +10,7 @@
 
 namespace {
 
-// Notes what links ask of the application.
+// An application that notes what links ask of it.
 class CSentApp : public CGameCtnApp {
 public:
     bool ProcessLink(const SUrlLinkInfo& link) override { return Note("open " + ToUtf8(link.Url)), true; }

@@ -14,7 +14,8 @@ struct SGameServerRequest;
 bool IsGameRunning(const CGameCtnApp& app);
 // Returns true if the menus have something to do. Code that can lead back to the menus then does so at once.
 bool HasPendingWork(const CGameCtnApp& app);
-void RefusePendingWork(CGameCtnApp& app); // drops the actions, because the player does not want to leave
+// drops the actions that wait, because the player does not want to leave the game
+void RefusePendingWork(CGameCtnApp& app);
 
 // Starts or joins a networked game for a tool. Returns the reason if this is refused, else an empty text. It is refused
 // while a game is running, because nobody knows how long that takes.

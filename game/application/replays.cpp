@@ -135,7 +135,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     co_return isSaved ? file : nullptr;
 }
 
-// Ghosts of a map.
+// The ghosts that belong to a map.
 
 static CMwNodRef<CMwNod> LoadFrom(s32 folder, std::u16string_view name)
 {

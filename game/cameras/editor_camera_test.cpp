@@ -71,7 +71,8 @@ TEST(EditorCamera, ScrollsAtOneSpeed)
             stage.Point({ 0.98f, 0 });
             stage.Camera->OnPointerMove(RealInput(Input("_MouseX"), 0.98f));
             for (u32 time = 0; time < 2000; time += frameMs) stage.Frame(frameMs);
-            // Scrolling starts after 40 ms at the border. Each step takes 30 ms, or one slow frame.
+            // Scrolling starts when the pointer has been at the border for 40 ms. Each step takes 30 ms, or one frame
+            // if that takes longer.
             const float speed = isSimple ? 8 * 32 : 4 * 32, step = speed * float(std::max(frameMs, 30u)) * 0.001f;
             EXPECT_NEAR(Member<GmVec3>(*stage.Camera, "TargetedPosition").x, speed * 1.96f, step * 1.5f);
             EXPECT_TRUE(stage.Camera->IsScrolling());

@@ -56,7 +56,7 @@ CGameControlCard::CGameControlCard(u32 shownClass, std::span<const SGameCardChil
     IsStackNeeded = true;
 }
 
-// The displayed object.
+// The object that the card shows.
 
 bool CGameControlCard::AcceptsMemberBinding() const
 {
@@ -274,7 +274,8 @@ void CGameControlCard::SetCardSelected(bool isSelected)
 
 // The focus.
 
-// The callbacks are called first when the focus is gained, and last when it is lost.
+// When the card gains the focus, the callbacks are called before anything changes. When it loses the focus, they are
+// called last.
 void CGameControlCard::OnCardFocusGained()
 {
     if (CardFocused) return;
@@ -297,7 +298,7 @@ void CGameControlCard::OnCardFocusLost()
     FocusLostCallback(this);
 }
 
-// The look.
+// How the card looks.
 
 void CGameControlCard::UpdateVisualStates()
 {

@@ -90,7 +90,7 @@ protected:
     // card first has to notice that: until then, this returns false for null.
     bool IsDisplayed(const CMwNod* nod) const { return nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod); }
 
-    bool IsLockedByPage() const { return m_IsGrayed; } // `SetReadOnly` has locked the card
+    bool IsLockedByPage() const { return m_IsGrayed; } // returns whether `SetReadOnly` has locked the card
 
     using SChild = SGameCardChild;
 

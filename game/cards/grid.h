@@ -109,6 +109,6 @@ private:
 
     CMwNodLink<CGameRemoteBufferPool> Remote_Pool;
     CGameMasterServerRequestParams m_RemoteParams;
-    u32 m_RemoteUser = kUnknown; // the number by which the buffer knows the grid
+    u32 m_RemoteUser = kUnknown; // the number by which the grid's CGameRemoteBuffer knows it
     CMwNodCall<bool> m_RangeReadyCallback;
 };

@@ -11,7 +11,7 @@
 class CGameControlGridCard : public CGameControlGrid {
     MW_CLASS(CGameControlGridCard, CGameControlGrid)
 
-    // Removes the former objects and starts with these settings. UpdateFromDatas shows later changes.
+    // Sets the grid up anew, without its former objects. UpdateFromDatas shows later changes.
     void Setup(u32 dataMode, CGameControlCardManager* manager);
     template <class List> void Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods);
     void SetDataMode(u32 mode) override; // also removes all objects
@@ -94,7 +94,8 @@ private:
     CFastBuffer<CMwNodRef<CGameControlCard>> NodCards;
     std::vector<CMwNodRef<CGameControlDataType>> m_CardTypes; // the type of each card in NodCards
     std::vector<SCache> m_Caches;
-    bool m_HoldsOnePage = false; // NodsToDisplay is one page of the master server's list, which set ForcedPageCount
+    // true: NodsToDisplay is only one page of the master server's list, and this list has set ForcedPageCount
+    bool m_HoldsOnePage = false;
     bool m_AreCardsCleaned = false;
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;

@@ -57,7 +57,7 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual u32 GetKeyCount() const { return 2; }
     virtual float GetKeyTime(u32 index) const { return index == 0 ? GetStart() : index == 1 ? GetEnd() : 0; }
     virtual void SetKeyTime(u32 index, float time);
-    virtual s32 InsertKeyAt(float) { return -1; } // the new key has the value that the block has at that time
+    virtual s32 InsertKeyAt(float) { return -1; } // adds a key with the value that the block has at that time
     virtual void CopyKeyValue(u32 /*from*/, u32 /*to*/) {}
     virtual void RemoveKey(u32) {}
     virtual void OnKeysChanged() {}

@@ -18,7 +18,7 @@ struct SMediaBlockKind {
 
     u32 ClassId;
     const char16_t* Name; // to be translated
-    GmColor Color;        // on the time line
+    GmColor Color;        // the colour of such blocks on the time line
     SMediaBlockPanel Panel;
     u32 ExclusiveClassId = kNone; // editors keep all blocks of this class in one track
     bool IsHidden = false;        // the editor does not offer it for insertion

@@ -136,7 +136,7 @@ TEST(RunClips, StayThoseOfTheirDriver)
         anchors.push_back(key.Anchor);
     EXPECT_EQ(anchors, (std::vector{ 0, 3, 2, 1 }));
 
-    group->ExcludedClipIndex = 0; // this clip plays all the time
+    group->ExcludedClipIndex = 0; // clip 0 plays all the time
     const CMwNodRef<CGameCtnMediaClip> whole = CreateClipFromReplay(replay, {});
     EXPECT_EQ(whole->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>)[0]->GetStart(), 0);
 

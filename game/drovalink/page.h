@@ -72,7 +72,7 @@ class CGameDrovalinkPage : public CMwNod {
     const CFastString* FindText(const CFastString& key) const { return m_Dictionary.Find(key); }
     // Ids are never forgotten, so pages can only add a limited number. Beyond that, a new name gets an unassigned id.
     CMwId GetNameId(const CFastString& name);
-    CMwNod* FindInStyleSheet(const CFastString& name); // a style or a card
+    CMwNod* FindInStyleSheet(const CFastString& name); // finds a style or a card by its name
 
     // Pictures, sounds and films, which may arrive later. GetMedia returns null for addresses that pages may not show,
     // and if there are too many.
@@ -161,7 +161,7 @@ private:
     CFastString ScriptText;
     std::map<CFastStringInt, CFastString> m_Libraries; // the texts that the page's script can include, by name
     bool m_IsScriptChanged = false;
-    CScript* m_Script = nullptr; // belongs to the script engine, like its context
+    CScript* m_Script = nullptr; // the script engine owns the script and its context
     CScriptExecutionContext* m_ScriptContext = nullptr;
     CMwNodRef<CXmlScriptManager> m_Xml;
     CMwNodRef<CNetScriptHttpManager> m_Http;

@@ -43,7 +43,7 @@ public:
     // frame gets long. A page that finds no time left waits for a later frame.
     bool HasTime()
     {
-        constexpr s64 kAtOnce = 15'000'000; // ns
+        constexpr s64 kAtOnce = 15'000'000; // in nanoseconds
         const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : 0;
         if (std::exchange(m_Frame, frame) != frame) {
             const u64 now = GetRoughClockNs();

@@ -28,7 +28,7 @@ struct SGameEditViewContext {
     SRay GetPickRay(GmVec2 point) const;
     std::optional<SRay> GetCursorRay() const; // empty if the cursor is outside the view, or the camera is missing
     GmFrustum GetFrustum() const;
-    GmIso4 GetViewIso() const; // from the world into the view
+    GmIso4 GetViewIso() const; // leads from the world's space into that of the view
     GmMat4 GetViewProjectionMatrix() const;
     float GetWorldSizeForScreenSize(float size, const GmVec3& point) const;
     // Returns the matrix for something that looks equally large at any distance. `worldSize` gets its size in the

@@ -89,7 +89,7 @@ void CGameOutlineBox::Create(float verticalOffset)
     };
     addPart(m_Quads, "Quads", new CPlugVisualQuads, kBlue);
     m_Quads.Shader->RenderFlags.BiasZ = 1;
-    const CMwNodRef<CPlugShaderApply> depth = MakeShader(kBlue); // writes only depth
+    const CMwNodRef<CPlugShaderApply> depth = MakeShader(kBlue); // draws no colour, only depth
     depth->SetSort({ .Position = CPlugShader::BeforeTrans, .Index = 1 });
     depth->SetBlend({ EGxBlendFactor::Zero, EGxBlendFactor::One });
     AddTree(*m_Quads.Tree, "ZWrite", m_Quads.Tree->Visual.Get(), depth.Get());

@@ -29,7 +29,7 @@ void CGameFlow::SetGameState(EGameState state)
 
 CMwRoutine QuitGame(CGameCtnApp& app)
 {
-    app.TerminateGame(); // this ends the main loop as soon as this step waits
+    app.TerminateGame(); // ends the main loop as soon as this routine waits
     for (;;) co_await NextFrame();
 }
 

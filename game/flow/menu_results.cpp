@@ -105,7 +105,7 @@ FNext CGameFlow::UpdateGame_ExecMenuResult(EMenuResult result)
     co_return EMenuNext::NotHandled;
 }
 
-// Replays, and what other players have sent.
+// Races against replays, and against scores that other players have sent.
 
 static FNext RaceReplay(CGameCtnApp& app)
 {

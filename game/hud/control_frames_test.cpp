@@ -65,7 +65,8 @@ TEST_F(HudFrames, MessagesComeAndGo)
     EXPECT_EQ(TextOf(*frame, 0) + TextOf(*frame, 4), u"FB");
 }
 
-// The pictures go when the player switches them off, and all come back when they are switched on again.
+// The pictures of players disappear when the player switches them off, and all come back when they are switched on
+// again.
 TEST_F(HudFrames, ShowPicturesOfOthersToWhoWantsThem)
 {
     const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;

@@ -12,7 +12,7 @@ class CGamePlaygroundControlMessages : public CControlFrame {
     ~CGamePlaygroundControlMessages() override;
 
     void AddMessage(u32 nowMs, const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
-    void Update(u32 nowMs); // each frame
+    void Update(u32 nowMs); // must be called in each frame
     void Clear();
 
     void Draw() override;

@@ -218,7 +218,7 @@ void CGamePlaygroundUIConfig::RemoveLayers()
     while (!UILayers.empty()) RemoveLayerAt(u32(UILayers.size()) - 1);
 }
 
-// What scripts call.
+// The methods that scripts call.
 
 static EMwParamResult Fail(const char* why)
 {

@@ -98,7 +98,7 @@ private:
     bool m_HasNewSequence = false;
     std::optional<u32> m_SequenceTime; // the game time at which the sequence began, in ms
 
-    // What the player's screen shows, and since when it is outdated.
+    // What the player's screen shows, and since when a change waits to be sent.
     struct SSent {
         SGameUIMessageRef Message;
         std::optional<u32> PendingSince;

@@ -126,7 +126,7 @@ inline bool IsSpecialKind(u32 kind)
     return kind < 32 && (1u << 0 | 1u << 2 | 1u << 5 | 1u << 9 | 1u << 14) >> kind & 1;
 }
 
-// The ground in one column of cells, as HeightRelation and IsOnClipHeight need to know it.
+// The form and the height of the ground in one column of cells, for HeightRelation and IsOnClipHeight.
 struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;

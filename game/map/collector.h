@@ -26,7 +26,8 @@ class CGameCtnCollector : public CMwNod {
     u32 CatalogPosition = 1;
     FidNodRef<CPlugFileImg> IconFid;
     std::unique_ptr<SGameCtnCollectorIcon> IconCache; // icon from the header of this object's file, or a new one
-    bool KeepIconFid = false; // false: archives with the ELetter R leave IconFid out, as the header has the icon
+    // false: archives with the ELetter R do not contain IconFid, because the header has the icon
+    bool KeepIconFid = false;
     bool IconUseAutoRender = false;
     u32 IconQuarterRotationY = 0;
     bool IsInternal = false;

@@ -9,7 +9,8 @@ inline bool IsCustomContentRefused(const CSystemPackDesc& content)
     return CurrentGame().RefusesCustomData && content.Url.empty();
 }
 
-// The same for a file. Files inside an archive are allowed, because the archive may have come with the game.
+// Returns true if this game refuses custom content, and `file` counts as such, because it lies in no archive. Files
+// inside an archive are allowed, because the archive may have come with the game.
 inline bool IsRestrictedContent(const CSystemFid& file)
 {
     return CurrentGame().RefusesCustomData && !file.IsInContainer();

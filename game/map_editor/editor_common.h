@@ -129,7 +129,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     {
         return false;
     }
-    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {} // called for each block that comes or goes
+    // called for each block that is placed or removed
+    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {}
 
     // Modes: game/map_editor/modes.cpp. Leaving a place mode twice does nothing. Resume enters it again.
     SMapEditorModes GetModes() const { return Modes; }

@@ -49,7 +49,7 @@ void CGameCtnEditorCommon::RunHelperAction()
 
 static void ToggleUnderground(CGameCtnEditorCommon& editor) { editor.SetUnderground(!editor.IsUnderground); }
 
-// An event goes from the screen through tools and cameras down to the actions; each may keep it.
+// An input event goes to the screen first, then to the tools, the cameras and the actions, until one of them keeps it.
 
 struct CMapEditorInput::SActionRow {
     EMapAction First, Last;
@@ -520,7 +520,7 @@ CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
     return EOutcome::Over;
 }
 
-// The camera.
+// Moving the camera.
 
 CMapEditorInput::EOutcome CMapEditorInput::TurnCamera(SCall& call)
 {

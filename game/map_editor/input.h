@@ -20,7 +20,7 @@ public:
     void ReleasePlacing() { IsPlacing = IsDeleting = false; }
     void BeginCameraDrags(); // tells the camera which mouse buttons are held
     void EndCameraDrags();
-    SGameCtnEditEvent NewEvent() const; // an event that asks for nothing yet
+    SGameCtnEditEvent NewEvent() const; // returns an event in which no action is set yet
 
     // What the user holds down, for tools that draw as long as it is held.
     bool IsPlacing = false, IsDeleting = false;

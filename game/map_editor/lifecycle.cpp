@@ -382,7 +382,7 @@ void CGameCtnEditorCommon::SetCursorLevel(u32 level)
     UpdateGrid();
 }
 
-// Calls to the interface and to dialogs.
+// What the editor asks of its interface, and the dialogs that it shows.
 
 bool CGameCtnEditorCommon::HasArticles(EInventory page) const
 {

@@ -94,7 +94,7 @@ TEST(MapEditorActions, HaveTheirNumbersAndKeys)
     const auto getBindings = [&port](EInputDeviceKind kind, bool isSimple) {
         return CreateMapActionMap(port, isSimple)->Bindings[port.FindDeviceByKind(kind, 0).Index];
     };
-    // Recordings know the actions by these indices.
+    // Recordings of the user's inputs name the actions by these indices, so they must not change.
     EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, false).at(50).Input, GetInput(DebutTest));
     EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, true).at(32).Input, GetInput(EraserMode));
     for (const auto& [model, keys] : { std::pair("b300044f-0000-0000-0000-504944564944", 14u), { "another", 0u } }) {
@@ -284,7 +284,7 @@ TEST_F(MapEditor, TwoClicksLeadToWhatIsPicked)
 {
     ASSERT_TRUE(Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true }));
     SGameStage stage;
-    CRecordingViewport viewport; // a viewport that has drawn the house under the mouse
+    CRecordingViewport viewport; // a viewport in which the house lies under the mouse
     App->Viewport = &viewport;
     viewport.Picker->Result.Corpus = stage.Mobil->Item->GetCorpora()[0];
     viewport.Picker->Result.PickPosZ = Map->Grid->CoordToWorld({ 1, 2, 1 });

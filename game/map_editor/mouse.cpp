@@ -20,7 +20,7 @@ CMapEditorInput::EOutcome CMapEditorInput::OnMouse(SCall& call)
     const CGameControlCameraEditorOrbital* const camera = m_Editor.OrbitalCameraControl.Get();
     if (camera && camera->IsMoving()) return EOutcome::Done;
     call.Event.FollowsMouse = true;
-    call.Event.IsMoved = isMove || (camera && camera->IsScrolling()); // the map has moved below the pointer
+    call.Event.IsMoved = isMove || (camera && camera->IsScrolling()); // the map may also move below the pointer
     if (m_Editor.GetModes().IsPicking()) UpdatePick(call.Event);
     if (isMove || !call.IsPressed()) return EOutcome::Done;
     return isLeft ? OnLeftPress(call) : OnRightPress(call);

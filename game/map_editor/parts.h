@@ -42,10 +42,11 @@ public:
     virtual bool HasArticles(EInventory page) const = 0;
     virtual CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const = 0;
     virtual void SelectFirstArticle(EInventory page) = 0;
-    virtual void SelectIcon(u32 index) = 0;  // `index` counts in the list that was opened last
-    virtual void StepBack() = 0;             // closes the list that was opened last, or deselects the article
-    virtual bool ChangeStock(bool adds) = 0; // changes how many of the selected article there are; false if it cannot
-    virtual void OnArticlesChanged() = 0;    // the articles of the environment have changed
+    virtual void SelectIcon(u32 index) = 0; // `index` counts in the list that was opened last
+    virtual void StepBack() = 0;            // closes the list that was opened last, or deselects the article
+    // adds to or takes from the stock of the selected article; returns false if it cannot
+    virtual bool ChangeStock(bool adds) = 0;
+    virtual void OnArticlesChanged() = 0; // the articles of the environment have changed
     virtual void SelectModel(EInventory /*page*/, const CGameCtnCollector& /*model*/) {}
 
     virtual CControlFrame* GetPluginFrame() const = 0; // where plug-ins show their pages; null: they have none

@@ -28,7 +28,7 @@ void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera at
 bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // whether a key is so near that no other fits there
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);
 void RemoveInnerKeys(CGameCtnMediaBlock& block); // removes all keys but the first and the last one
-// Return the key after or before `key`, round and round. If `key` is negative, they look for a key after or before
-// `time`.
+// Return the key after or before `key`. The first key follows the last one. If `key` is negative, return the nearest
+// key after or before `time`.
 u32 GetNextKey(const CGameCtnMediaBlock& block, s32 key, float time);
 u32 GetPreviousKey(const CGameCtnMediaBlock& block, s32 key, float time);

@@ -28,7 +28,7 @@ class CGameCtnMediaShootParams : public CMwNod {
     EStereo Stereo3d = EStereo::None;
     bool IsAudioStream = false;
 
-    // Not stored:
+    // These settings are not stored in files:
     u32 DofSampleCount = 5;
     bool Sharpen = false, HqDof = false;
     bool HqCarReflects = false, ReflectSubSample = false, ReflectRayCast = false;

@@ -178,7 +178,7 @@ void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vec
     OnShapeChanged();
     if (!m_Editor) return;
     const auto [clip, track, block, key] = m_Editor->GetSelection();
-    m_Editor->Select(track, block, key); // undo may have removed the key
+    m_Editor->Select(track, block, key); // selects the key anew, because undo may have removed it
 }
 
 // Moving.

@@ -85,7 +85,7 @@ private:
     };
     std::vector<SCorner> m_Corners; // the corners of the triangle that the user is making
     std::vector<GmVec3> m_MoveStart;
-    std::optional<GmVec3> m_Base; // new vertices lie on an axis through this point
+    std::optional<GmVec3> m_Base; // new vertices lie on the line through this point along m_Axis
     u32 m_Axis = 1;
     std::vector<SShape> m_Undo, m_Redo;
     // The slider that has made the last change. All changes that it makes in a row are one step for undo.

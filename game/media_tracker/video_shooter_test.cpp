@@ -294,7 +294,7 @@ struct ShotScene : VideoShooter {
 
 } // namespace
 
-// Each frame adds a sample. With a lens that blurs, a picture needs more of them.
+// A picture is made of several samples, and each frame adds one. With a lens that blurs, a picture needs more samples.
 TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
 {
     using enum CGameCtnMediaShootParams::EFormat;

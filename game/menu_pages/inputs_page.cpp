@@ -146,7 +146,7 @@ CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, cons
         if (!device) continue;
         if (!text.empty()) text += u", ";
         text += device->GetObjectInfo(binding.ObjectIndex).Name;
-        // The numbers 1 and 2 are both shown as pad 1.
+        // Param 1 and 2 both mean the first pad.
         if (device->GetKind() == EInputDeviceKind::Pad)
             text += Widen(Format(" (Pad %u)", binding.Param >= 2 ? binding.Param - 1 : binding.Param));
     }

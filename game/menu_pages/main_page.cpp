@@ -132,7 +132,8 @@ void CMainPage::MenuProfileAdvanced()
         { "ButtonUnlimitedHorns", game, "EnableUnlimitedHorns" },
         { "ButtonAutoSaveReplayOnMulti", game, "AutoSaveReplayOnMulti" },
         { "ButtonAutoConnect", account, "AutoConnect" },
-        { "ButtonAskOpponents", profile, "AskOpponents", { .IsHidden = true } }, // nothing uses this button
+        // hidden, because no code looks at this setting
+        { "ButtonAskOpponents", profile, "AskOpponents", { .IsHidden = true } },
         { "ButtonDownloadGroupReplaysInSolo", game, "DownloadOfficialRecordReplaysForGroup", { .IsHidden = true } },
         { "ButtonAdvancedEditor", game, "ProposeSimpleEditor" },
     };

@@ -89,7 +89,7 @@ class CGameCtnMenus : public CMwNod {
         KeepPart(T::PartInfo, part);
         return *part;
     }
-    void CleanAllPages();       // lets go of all that pages and dialogs have listed
+    void CleanAllPages();       // releases all objects that pages and dialogs list
     void NotifyScoresChanged(); // tells all parts that records, points or ranks have come
     void ForgetAccount();
 

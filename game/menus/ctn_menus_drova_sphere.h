@@ -13,7 +13,7 @@ public:
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
     virtual CMwNodRef<CGameCtnChallenge>
     GetBackgroundMap() = 0; // the map that the loaded title shows behind the menus; null: pictures
-    // Played on GetBackgroundMap(); null: the map's intro is played.
+    // The cut scene that is played on GetBackgroundMap(). Null: the map's intro is played.
     virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() { return {}; }
 
     // A networked game that waits to be joined or started, and the title that it needs.

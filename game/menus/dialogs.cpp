@@ -152,7 +152,8 @@ void CGameDialogs::FitDialogFrame(CGameMenuFrame& frame, bool isCentred)
         const bool isShort = isCentred || label->GetLineCount() < 2;
         label->AlignHorizontal = isShort ? EAlignHorizontal::HCenter : EAlignHorizontal::Left;
         label->ForgetTextSize();
-        if (!label->Box.IsEmpty()) label->SetSize(label->GetSize()); // moves the box to match AlignHorizontal
+        // moves the box of the text to where AlignHorizontal wants it
+        if (!label->Box.IsEmpty()) label->SetSize(label->GetSize());
         label->Clean();
         label->Draw();
     }

@@ -70,7 +70,7 @@ struct SArticleRow {
 
     CMwNodRef<CGameCtnArticle> Article;
     EKind Kind = Collector;
-    std::optional<SBlockModel> Block = {}; // for articles that stand for a block
+    std::optional<SBlockModel> Block = {}; // set for articles that stand for a block
 };
 struct SArticleRowCalls {
     CRowCall Select, GainFocus, LoseFocus, Remove, Add, Sub;

@@ -133,7 +133,7 @@ TEST_F(SystemOverlay, OthersMayKeepTheBars)
     At(20000, { 0, 1 });
     EXPECT_TRUE(IsSeen("FrameToolBar"));
     EXPECT_EQ(Scene->GetZone()->PickEnableMode, CHmsZoneOverlay::Always);
-    FindControlByName(Root.Get(), "ButtonEditPlugins")->OnAction(); // there is no editor for plug-ins
+    FindControlByName(Root.Get(), "ButtonEditPlugins")->OnAction(); // does nothing, because no plug-in is loaded
 }
 
 // On the start page the bar stays shown, and items of the page lie below it.

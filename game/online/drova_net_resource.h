@@ -29,7 +29,8 @@ class CGameDrovaNetResource : public CMwNod {
         bool IsFromOtherHost = false; // the server has redirected the request to another host
     };
 
-    // While new content is fetched, a snapshot keeps the old one. A second snapshot does not replace the first.
+    // A snapshot keeps the old content while new content is fetched. As long as there is one, TakeSnapshot does
+    // nothing.
     void TakeSnapshot();
     void RestoreSnapshot();
     void DropSnapshot() { m_Snapshot.reset(); }

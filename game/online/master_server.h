@@ -146,7 +146,7 @@ class CGameMasterServer : public CNetMasterServer {
     static inline bool s_AreRequestsEnabled = true; // false: the program sends no requests
 
     bool IsEnabled = false;   // a master server has told what it offers
-    bool IsConnected = false; // a server knows the player
+    bool IsConnected = false; // the player is signed in to the master server
     bool IsClosing = false;
     bool CheckEnded = false; // the search for a master server has ended, because the game knows none
     bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;

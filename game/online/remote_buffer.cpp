@@ -49,7 +49,8 @@ u32 CGameRemoteBuffer::RegisterUser(SGameRemoteBufferUser user)
 bool CGameRemoteBuffer::UnregisterUser(u32 index)
 {
     if (index >= m_Users.size()) return false;
-    m_Users[index] = nullptr; // pages that this user waits for only have weak pointers to it
+    // pages that wait for data do not keep the user alive, because they only have weak pointers to it
+    m_Users[index] = nullptr;
     return true;
 }
 

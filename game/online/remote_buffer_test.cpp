@@ -176,7 +176,7 @@ TEST_F(RemoteBuffers, AFailedPageIsAskedForAtOnce)
     first.Watch(buffer);
     second.Watch(buffer);
     second.LeavesWhenTold = true;
-    for (const u32 item : { 200, 0 }) // in memory, page 2 now lies before page 0
+    for (const u32 item : { 200, 0 }) // page 2 is asked for first, so that it lies before page 0 in memory
         for (const u32 user : { first.User, second.User }) buffer.GetRange(user, item, item, &Items);
     buffer.OnDataReceived(200, 249, MakeItems(50));
     Source.Fail(1);

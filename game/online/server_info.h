@@ -11,7 +11,7 @@ enum class EServerInfoUpdate : u8 { None, State, Settings, All };
 class CGameNetServerInfo : public CNetMasterHost {
     MW_CLASS(CGameNetServerInfo, CNetMasterHost)
 
-    void Archive(CClassicArchive& archive) override; // the short form, for anybody who asks
+    void Archive(CClassicArchive& archive) override; // the short form of the record, for anybody who asks
     // Archives what the players on the server need to know, as far as `kind` asks for it.
     virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind);
     // reads a server as the master server lists it; returns false if `host` is none

@@ -243,7 +243,7 @@ TEST(ServerInfo, SendsAsMuchAsChanged)
     server.ApplyPendingChanges();
     EXPECT_EQ(server.UpdateLevel, EUpdate::Settings);
 
-    // Code that still holds a team of a destroyed record may change the team.
+    // A team may outlive the record that it belongs to, and can still be changed.
     CMwNodRef<CGameTeamProfile> team;
     {
         CGameCtnNetServerInfo gone;

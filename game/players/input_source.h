@@ -9,7 +9,7 @@
 // other machines it repeats that by these records.
 class CGameInputSource {
 public:
-    virtual bool IsActive() const = 0; // the player is at this machine
+    virtual bool IsActive() const = 0; // whether the player plays at this machine
     virtual bool HasNewInput() const = 0;
     virtual u32 GetTime() const = 0; // the time of the player's simulation, in ms
     virtual std::vector<u8> WriteRecord(u32 maxSize) = 0;

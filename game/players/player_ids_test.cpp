@@ -41,7 +41,8 @@ TEST(PlayerIds, TakeAnyRange)
     EXPECT_EQ(ids.GetRangeSize(), 0u);
 }
 
-// Connections take ids, and records take them over. Both give their ids back, in any order and more than once.
+// Each connection takes an id, which then passes to the player's record. Both release the id at their end, in any order
+// and more than once.
 TEST(PlayerIds, BelongToOnePlayerAtATime)
 {
     std::mt19937 random(7);

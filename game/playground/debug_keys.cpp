@@ -29,7 +29,7 @@
 
 namespace {
 
-// The objects that these keys look into. There must be a scene.
+// What the debug keys look into. There must be a scene.
 struct SInside {
     explicit SInside(CGamePlayground& playground)
         : Playground(playground), App(*playground.App), Scene(*App.GameScene->GetScene()), Port(*App.AudioPort)

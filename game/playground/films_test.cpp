@@ -32,7 +32,7 @@
 
 namespace {
 
-// What is seen in a frame.
+// What the player sees in one frame of a film.
 struct SSeen {
     float GetDistance(const SSeen& other) const
     {

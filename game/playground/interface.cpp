@@ -61,7 +61,7 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
 };
 // clang-format on
 
-static bool g_AreNamesHidden = false; // chosen by the player, also for the next game
+static bool g_AreNamesHidden = false; // the player's choice, which also holds for the next game
 
 CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) : m_Playground(&playground)
 {
@@ -337,7 +337,7 @@ bool CGamePlaygroundInterface::PressPageKey(s32 key)
     return m_Pages && m_Pages->PressActionKey(key, FindSentPages());
 }
 
-// The chat's controls call these.
+// These functions pass calls of the controls on to the chat.
 
 void CGamePlaygroundInterface::SetChatEntry(const CFastStringInt& text)
 {

@@ -130,7 +130,8 @@ TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
     const std::pair<CFastString, bool> pictures[] = {
         { "http://127.0.0.1/Logo.jpg", true },
         { "http://" + SockAddrToString({ ListHostAddresses().front() }) + "/Logo.jpg", true },
-        { "http://10.255.255.254/reboot.jpg", false }, // a page of a downloaded title could name this address, too
+        // refused, because a page of a downloaded title could name this address, too
+        { "http://10.255.255.254/reboot.jpg", false },
     };
     HostGame(Session);
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);

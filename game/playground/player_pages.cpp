@@ -32,7 +32,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
         if (layer->GetType() != EUILayerType::ScreenIn3d)
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
-    // Works on a copy, because the scripts of the pages may end the game.
+    // Goes through a copy of m_Shown, because the scripts of the pages may end the game.
     m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) {
         return Update(each[i].Layer->LocalPage, CPageBudget::kMode, each[i].IsVisible);
     });
@@ -58,7 +58,8 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
 
 bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget::EAuthor author, bool isVisible) const
 {
-    const std::shared_ptr<CPageBudget> share = m_Params.Share; // held here, because a script may end the game
+    // keeps the budget alive, because a script may end the game
+    const std::shared_ptr<CPageBudget> share = m_Params.Share;
     if (!page) return true;
     if (!page->MustBegin() && !share->HasTurn(author)) return false;
     share->Spend([held = page, isVisible] { held->Update(isVisible); });

@@ -8,7 +8,7 @@
 
 class CGameShownPages;
 
-// The pages that a mode and its server lay over the player's screen.
+// The pages that the game mode and the server show over the player's screen.
 class CPlayerPages {
 public:
     // `params` say how pages are made. They are shown in `frame`.

@@ -251,7 +251,7 @@ bool CGamePlayground::IsOccupied() const
     return IsInterrupted() || (interface && interface->IsTyping()) || (App->InputPort && App->InputPort->IsDoingIME);
 }
 
-// The editor of sounds.
+// These functions only pass calls on to the editor of sounds.
 
 static CSoundEditor* FindSoundEditor(const CGamePlayground& playground)
 {

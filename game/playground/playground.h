@@ -110,7 +110,7 @@ protected:
     void Record();         // begins a replay of what the players do from now on
 
 private:
-    const SGameUIValues& GetUIValues(size_t seat) const; // `seat` counts the players at this machine
+    const SGameUIValues& GetUIValues(size_t seat) const; // `seat` is the index of a player at this machine
     const SGameUIValues& GetUIValues(const CGameTerminal& terminal) const;
     CGamePlayerInfo* GetUserOf(const CGameTerminal& terminal) const;
     void SeatPlayers();

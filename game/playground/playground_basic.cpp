@@ -235,9 +235,9 @@ SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
     return map;
 }
 
-// Gives the player who writes a line also the keys that actions are bound to. With each change the port begins anew
-// after the event that brought it: the key that opens the chat does not write, and the one that ends the line does
-// nothing else. Returns false while a menu has the keys.
+// While the player types a chat line, all keys write, even those that are bound to actions. A change of the keys'
+// meaning only concerns later events, so the key that opens the chat writes nothing, and the key that ends the line
+// does nothing else. Returns false while a menu has the keys.
 bool CGamePlaygroundBasic::UpdateActionMap()
 {
     CInputPort* const port = App->InputPort.Get();

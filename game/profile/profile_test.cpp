@@ -421,7 +421,7 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     ASSERT_TRUE(account.SaveToBuffer());
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
-    loaded.AddLoginsOfOlderPrograms("annie"); // the name of the profile's file
+    loaded.AddLoginsOfOlderPrograms("annie"); // the argument is the name of the profile's file
     loaded.SetNickName(u"Eve");
     loaded.SetAccount("eve.2");
     for (const auto& [login, isOwn] :

@@ -126,7 +126,7 @@ void SGhostSamples::Archive(CClassicArchive& archive, u32 version)
     if (!archive.IsWriting) Check(archive);
 }
 
-// If all samples have the same size, one step takes the place of the list.
+// Archives where each sample begins. If all samples have the same size, the file holds this size in place of the list.
 void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
 {
     constexpr u32 kVaries = kNone;

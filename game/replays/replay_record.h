@@ -30,7 +30,8 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnGhost* FindGhostByLogin(std::string_view login) const;
     void RemoveGhostAt(u32 index);
 
-    // Returns the ghosts of those who drive in the replay. Editors put them into the clip, and leave the list empty.
+    // Returns the ghosts of the replay. If an editor has moved them into the clip, the list is empty, and they come
+    // from the clip.
     std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const;
     u32 GetDuration() const;
     CGameCtnGhost* GetBestGhost() const; // the one with the best time; null if there is no result

@@ -2,7 +2,7 @@
 
 #include "system/packed_date_time.h"
 
-// Which scores the master server has. The last three fields say, in seconds, when they are to be fetched again.
+// Which scores the master server has, and when they are to be fetched again. The last three fields are in seconds.
 struct SGameScoreRequest {
     SPackedDateTime ServerDate; // date of the server's newest data
     u32 Kinds = 0;              // 1 medals, 2 skills, 4 ladder

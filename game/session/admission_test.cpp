@@ -336,7 +336,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
     EXPECT_EQ(join(), refused);
     ofClient->CertificateKeyId = 1;
 
-    InfoOf(beginJoining()).Challenge[0] ^= 1; // as if the player answered an older challenge
+    InfoOf(beginJoining()).Challenge[0] ^= 1; // makes the player's answer one to another challenge
     EXPECT_EQ(run(10), refused);
 
     ofHost->Login = "ann"; // the player expects the server "eve", but the challenge names "ann"
@@ -359,7 +359,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
 
     ofClient->IsConnected = ofClient->IsPlayingOnline = true;
     CGameNetServerInfo* chosen = nullptr;
-    client.Do([&] { // the player chooses an address at which another server was found before
+    client.Do([&] { // the player chooses an address at which the list still shows another server, "desk"
         LeaveServer(*client);
         const auto choose = [&] {
             chosen = client->OnlineServers[client->Browser->AddServerAddress(host->Server->Info->LocalTcp)].Get();

@@ -25,7 +25,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     EGameRole Role = EGameRole::Spectator;
     CFastString Login, ExeBuild;
     SSha256 PlayerUid = {};
-    std::vector<u8> Challenge; // the bytes that the player has to sign
+    std::vector<u8> Challenge; // the bytes that the player has to sign, as a proof of who it is
     SRpcUser Caller{ .Level = kRpcPlayer };
     CRateLimit Calls{ 10, 10 }; // limits the remote calls of the player
     CRateLimit Chat{ 10, 2 };   // chat lines; nobody types faster

@@ -96,7 +96,7 @@ void ShareThroughTunnel()
         wanted.push_back(desc);
     }
     const auto isHere = [](const CSystemPackDesc* file) { return file->GetFid(); };
-    for (int i = 0; i < 3000 && !std::ranges::all_of(wanted, isHere); ++i) run(1); // a minute
+    for (int i = 0; i < 3000 && !std::ranges::all_of(wanted, isHere); ++i) run(1); // waits a minute at most
     EXPECT_TRUE(wanted[0]->GetFid()) << "the guest's";
     EXPECT_TRUE(wanted[1]->GetFid()) << "the host's";
 }

@@ -105,7 +105,7 @@ CMwRoutine Host(CGameNetwork& session)
     session.IsInNetworkGame = true;
     session.LocalPlayer->WishSpectator = CurrentGame().IsDedicatedServer;
     session.LocalPlayer->HasSeat = !CurrentGame().IsDedicatedServer;
-    session.LocalPlayer->IsReferee = false; // may still be set from the last server
+    session.LocalPlayer->IsReferee = false; // the player may have been a referee on the last server
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
     co_await AskToConfirm(session,
@@ -237,7 +237,7 @@ CMwRoutineOf<ENext> PlayRound(CGameNetwork& session)
     co_return next;
 }
 
-// The reason why the game is over is kept for the menus: a message there holds up nobody.
+// If the game is over, the reason is kept for the menus, because a message there holds up nobody.
 CMwRoutineOf<ENext> EndRound(CGameNetwork& session, CEnding<ENext>& roundEnd, bool mustLeave)
 {
     const CFastStringInt reason = std::exchange(session.ErrorText, {});

@@ -104,7 +104,7 @@ class CGameNetwork : public CMwNod {
 
     virtual void Tick(); // once a frame, while networking is enabled
 
-    // Records
+    // The records of players and servers.
     virtual CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() = 0;
     virtual CMwNodRef<CGameNetServerInfo> CreateServerInfo() = 0;
     // Returns the record that is kept of a player who was here before. Null if there is none.
@@ -139,7 +139,7 @@ class CGameNetwork : public CMwNod {
     virtual void ReadServerInfoKeepingLocal(CClassicArchive& archive, EServerInfoUpdate kind);
     virtual void StartRelay();
 
-    // Messages about the game. Returns true if a message is used up, so that nobody else gets it.
+    // Handles a message about the game. Returns true if the message is used up, so that nobody else gets it.
     virtual bool OnGameFormReceived(CGameNetForm& form);
     // whether players may send this message to each other
     virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; }
@@ -228,7 +228,7 @@ class CGameNetwork : public CMwNod {
     CFastStringInt ErrorText;   // shown when the player is back in the menus
 
     struct SStatistics {
-        u32 Start = 0; // ms: when this machine became a server, or stopped being one
+        u32 Start = 0; // when this machine last became a server or stopped being one, in ms
         u32 Connections = 0, PlayersLeft = 0, PlaySeconds = 0;
         u32 LastSample = 0, Samples = 0, PlayerSum = 0, PlayerMean = 0;
     } Statistics;
@@ -276,7 +276,7 @@ private:
     void UpdatePacketLoss(u32 now);
 
     mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_PackDescs; // the list that GetPackDescs returned last
-    u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, kept for tools
+    u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, but tools can still read them
     bool m_HasLists = false;
     u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // ms: when records of players and of the server were last sent
     CMwNodRef<CMwCmdFiber> m_Search;

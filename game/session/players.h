@@ -61,4 +61,4 @@ void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool is
 bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail);
 bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason);
 void DisconnectPlayer(CGameNetwork& session, u8 id);
-void DisconnectAllPlayers(CGameNetwork& session); // also those who are just joining
+void DisconnectAllPlayers(CGameNetwork& session); // also those who are just joining the game

@@ -45,7 +45,8 @@ public:
 
 private:
     bool IsDefault() const;
-    CSystemFid* FindFile(const CFastStringInt& name) const; // null if `name` leads out of the folder Config
+    // finds a file in the folder Config; null if `name` leads out of this folder
+    CSystemFid* FindFile(const CFastStringInt& name) const;
 
     CFastString GetTitle() const { return Kind + CFastString(" list"); }
     CFastStringInt GetDefaultName() const { return WidenLatin1(Kind) + u"list.txt"; }

@@ -7,7 +7,7 @@
 struct SGameNetTuning {
     float ClockThreshold = 2500, ClockSmoothing = 0.8f;
     u32 ClockLookahead = 4000;
-    u32 RelayDelay = 1000; // ms by which the players of a relay are behind
+    u32 RelayDelay = 1000; // in ms: so much later the players of a relay see the game
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
@@ -17,7 +17,7 @@ struct SGameNetTuning {
     u32 MapWait = 75000;       // ms in which players have to fetch the map
     CFastString MinClientBuild, MinServerBuild;
 
-    // For all that the program does on the network
+    // Settings for everything that the program does on the network.
     SNetSettings Network;
     SNetFileTransferParams Transfers;
     u32 WebTimeout = 30000;                          // ms

@@ -23,7 +23,7 @@ public:
     static FPack Read(CSystemFid& file); // returns null if the file is no pack, or one of the game's own data
     CPlugFilePack* Install(CSystemFid& file, FPack pack); // `pack`: what `Read` has returned for `file`
     bool IsInstalled(const CSystemFid& file) const;
-    bool Uninstall(const CSystemFid& file); // false: it was not installed
+    bool Uninstall(const CSystemFid& file); // returns false if the pack was not installed
     void UninstallAll();
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
 

@@ -9,7 +9,8 @@
 #include <algorithm>
 
 namespace {
-constexpr char kTitleRoot[] = "drovasphere_title", kPackRoot[] = "drovaspherepack"; // old packs have kPackRoot
+// the name of the first element; old packs have kPackRoot
+constexpr char kTitleRoot[] = "drovasphere_title", kPackRoot[] = "drovaspherepack";
 
 // Reads a path. This program writes valid UTF-8; others wrote a character in each byte.
 CFastStringInt ReadPath(const TiXmlElement* element, const char* attribute, u32 flags)

@@ -22,7 +22,7 @@ public:
         CMwNodRef<CPlugFileImg> Places;    // two bytes for each texel: the column and the row where its list begins
         CMwNodRef<CPlugFileImg> Pages;     // one byte for each texel; a single texel if there is only one page
         std::vector<u16> Lists;
-        u32 PageCount = 0; // a power of two
+        u32 PageCount = 0; // always a power of two
     };
     SResult Build() const;
 

@@ -94,8 +94,9 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void ResetAllocation();
     float GetTexelDensity() const; // texels per metre; 0 unless UpdateMapping has placed the blocks anew
 
-    // Results are stored in containers. Of those with the same key the newest counts, and a container is written only
-    // when it is complete. With `checksSolids`, a result does not count if one of the solids is newer.
+    // Computed light is stored in files, the containers. If several have the same key, the newest counts. A container
+    // is written only when it is complete. With `checksSolids`, stored light is not valid if one of the solids is
+    // newer.
     void SetCacheLocation(CSystemFids* folder, const SHmsLightMapCacheKey* key, CSystemFids* compactFolder,
                           std::weak_ptr<SHmsLightMapCacheSmall> smallCache);
     static bool HasCachedLightMap(const SHmsLightMapCacheKey& key, CSystemFids& folder, EHmsLightMapQuality quality);
@@ -146,7 +147,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool IsComputing = false, AreTargetsSized = true;
     bool IsRenderReady = false; // a renderer has the shaders of all passes
 
-    // What a computation samples, and how far it has come.
+    // The lights and directions that a computation samples, and how far it has come.
     struct SLightDirect {
         struct SLight {
             CMwNodRef<GxLight> Light;

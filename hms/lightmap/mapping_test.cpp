@@ -123,7 +123,8 @@ TEST(LightMapMapping, WhatIsLeftOverGetsNoLight)
 {
     SMappedScene scene({ { 0, 0, 0 }, { 7, 0, 0 } });
     const SHmsLightMapMapping mapping = scene.BuildAndForget();
-    scene.Receivers[1].Position.x = 8; // 65536 steps from the first one are none in 16 bits
+    // this is 65536 steps from the first position, which must not count as 0 steps in 16 bits
+    scene.Receivers[1].Position.x = 8;
     scene.Receivers[0].Position.x = 100;
     CHmsSolidVisCst_Static added;
     scene.Receivers.push_back({ &added, nullptr, { 200, 0, 0 } });

@@ -50,7 +50,7 @@ class CHmsLightProbePartition : public CMwNod {
 
     CHmsZone& Zone;
     GmVec3 Origin;
-    std::vector<SLevel> Levels; // each coarser than the one before; the last one is a single cell
+    std::vector<SLevel> Levels; // each level has coarser cells than the one before; the last one is a single cell
     std::vector<SProbe> Probes;
     u32 ShOrder = 3;
     std::vector<GmVec3> ShCoefs; // ShOrder squared colours for each probe

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr u32 kLitBySphericalHarmonics = 3; // one of the kinds of sprites that a shader can have
+constexpr u32 kLitBySphericalHarmonics = 3; // the value of RenderFlags2.Sprite for sprites of this kind
 constexpr float kSmallestSize = 1e-6f;
 constexpr GmVec4 kNothing = { 0, 0, 0, -1e20f };
 

@@ -9,7 +9,7 @@ using SHmsDynaParams = GmRigidBodyParams;
 
 struct SHmsDynaState {
     GmIso4 Location;
-    GmQuat Orientation; // the rotation in Location follows from it
+    GmQuat Orientation; // the rotation in Location is computed from it
     GmVec3 LinearVelocity, AngularVelocity;
 };
 

@@ -22,7 +22,7 @@ struct SHmsPixelRect {
 // The part of the screen and of the depth buffer that a view is drawn into.
 struct SHmsViewRect {
     void SetRect(const GmRect& rect);
-    // `part` is given in the present rectangle, which reaches from -1 to 1.
+    // `part` is relative to the present rectangle, which reaches from -1 to 1.
     void SetScissor(const GmRect& part) { SetRect(GmRect(part).Map(ScaleOffset)); }
 
     SHmsPixelRect ToPixels(SHmsNat2 size, bool flipY = false) const; // rounds the corner and the size of the rectangle

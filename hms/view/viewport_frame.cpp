@@ -131,7 +131,7 @@ void CHmsViewport::DrawCameras()
 {
     constexpr float kMaxScreenArea = 3.2f; // 80% of the screen, which is 2 wide and 2 high
     std::optional<GmRect> covered;
-    // By index, because the owners of cameras may change the list meanwhile.
+    // The loop goes by index, because the owners of cameras may change the list meanwhile.
     for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) {
         CHmsCamera* const camera = m_LayerSet->Cameras[i].Get();
         if (!camera || !camera->IsActive || !camera->Zone || camera == m_SoloCamera) continue;
@@ -231,7 +231,8 @@ bool CHmsViewport::DrawIntoTexture(CHmsCamera& camera)
         CaptureKind == ECapture::Exr || CaptureKind == ECapture::SlotFloat || CaptureKind == ECapture::SlotOther;
     camera.PostEffects->RenderEffects(target);
     m_Current.IsIntoTexture = true;
-    if (camera.TextureTarget) camera.TextureTarget->Render(); // unless the effects have removed the camera
+    // TextureTarget is null if the effects have removed the camera
+    if (camera.TextureTarget) camera.TextureTarget->Render();
     return true;
 }
 

@@ -2,7 +2,8 @@
 
 #include "motion/tracks/track.h"
 
-// Moves its owner along keys: to the places that they name, or by their steps from wherever it stands.
+// Moves its owner along keys: to the places that they name if IsAbsolute is set, otherwise by their steps from wherever
+// the owner stands.
 class CMotionTrackMobilMove : public CMotionTrack {
     MW_CLASS(CMotionTrackMobilMove, CMotionTrack)
 

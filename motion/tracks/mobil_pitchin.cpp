@@ -143,7 +143,7 @@ void CMotionTrackMobilPitchin::Float(SMotionOwner& owner, SMotionSeas& seas)
     const SWater water = MeasureWater(seas, location);
     const float height = water.Height + OffsetHauteur, seconds = float(stepMs) * 0.001f;
     float& y = location.Transl.y;
-    if (stepMs > kLongestStepMs) // too long a step, or the clock went back
+    if (stepMs > kLongestStepMs) // the step is too long for a smooth motion, or the clock went back
         y = height;
     else {
         if (Flottaison != 0) y = height > y ? y + std::min(height - y, Flottaison * seconds) : height;

@@ -14,7 +14,7 @@ using SMotionTeamNamesRef = std::shared_ptr<const SMotionTeamNames>;
 
 inline constexpr float kMotionTeamPeriod = 10;
 
-// One mate's part in an action.
+// What one member of the crew does in an action.
 class CMotionTeamActionInfo : public CMotionTrack {
     MW_CLASS(CMotionTeamActionInfo, CMotionTrack)
 
@@ -60,7 +60,7 @@ private:
     SMotionTeamNamesRef m_Names;
 };
 
-// The crew of a boat. The mates are trees of the owner's solid.
+// Moves the crew of a boat. Each member of the crew is a tree of the owner's solid.
 class CMotionTeamManager : public CMotionTrack {
     MW_CLASS(CMotionTeamManager, CMotionTrack)
 

@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CMotionDayTime) = {
 
 void CMotionDayTime::OnAddedToScene(SMotionScene& scene)
 {
-    CollectTrees(); // first, because the manager calls SetLook() at once
+    CollectTrees(); // must come first, because the next line makes the manager call SetLook()
     CMotionManaged::OnAddedToScene(scene);
 }
 

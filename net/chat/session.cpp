@@ -277,7 +277,8 @@ void CNetXmppSession::HandlePresence(const SNetXmppStanza& stanza)
 void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
 {
     const bool isOwn = stanza.From.empty() || stanza.From == m_BareJid || stanza.From.starts_with(m_BareJid + '/');
-    if (stanza.QueryNamespace != kRosterNamespace || !isOwn) return; // anybody may send a roster push
+    // anybody may send such a message, but only the player's own account may change the list of friends
+    if (stanza.QueryNamespace != kRosterNamespace || !isOwn) return;
     if (stanza.Type != "set") SetError("Unexpected roster push type");
     for (const SNetXmppStanza::SItem& item : stanza.Items) {
         if (item.Subscription == "remove")

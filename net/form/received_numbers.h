@@ -11,7 +11,7 @@ public:
     explicit CNetReceivedNumbers(u16 window);
 
     bool Accepts(u16 number) const;
-    void Record(u16 number); // to be called for each message that was accepted
+    void Record(u16 number); // must be called for each message that was accepted
 
     u32 Expected = 0;
     u32 Lost = 0, Total = 0;

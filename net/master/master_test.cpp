@@ -357,7 +357,7 @@ TEST_F(MasterServer, JoinsTheTwoPartsOfOneFile)
         EXPECT_EQ(download->ErrorCode, each.Error);
         EXPECT_EQ(download->Data, each.Data);
         EXPECT_EQ(callbacks, 2u);
-        if (each.Error == 0) EXPECT_EQ(download->LastModified, 130008168000000000u); // Monday at 10
+        if (each.Error == 0) EXPECT_EQ(download->LastModified, 130008168000000000u); // Monday, 24 December 2012, 10:00
     }
 }
 

@@ -26,7 +26,7 @@ class CNetMasterServerRequest : public CMwNod {
 
     CFastString Name;
     std::vector<SNetMasterSubRequest> SubRequests;
-    bool Check = false; // what ResendRequest passes as `check`
+    bool Check = false; // the value of `check` when ResendRequest sends the request again
     FHandler Handler;
     CMwNodRef<CNetHttpResult> HttpResult; // the answer to the latest attempt
 

@@ -37,7 +37,8 @@ CFastString ToRpcMessage(const CFastString& xml)
     CFastString message = isUtf8 ? ToRpcText(xml) : xml;
     for (size_t at = 0; (at = message.find("&#", at)) != message.npos; ++at)
         if (const std::string_view reference = std::string_view(message).substr(at, 12);
-            IsNumberOfHighCharacter(reference)) // the new reference has the same length, so that nothing is moved
+            // the reference is replaced by one of the same length, so that no text has to move
+            IsNumberOfHighCharacter(reference))
             message.replace(at, reference.find(';'), "&#x" + CFastString(reference.find(';') - 7, '0') + "FFFD");
     return message;
 }

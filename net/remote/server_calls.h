@@ -14,7 +14,8 @@
 // Sends a call. Returns false if it cannot be delivered. Otherwise the answer comes back by RpcDeliverAnswer, at once
 // or later.
 using FRpcSend = std::function<bool(u32 handle, const std::string& target, const std::string& request)>;
-void RpcRegisterTransport(const std::string& name, FRpcSend send); // takes the calls to targets that begin with `name`
+// from now on, `send` gets the calls to targets that begin with `name`
+void RpcRegisterTransport(const std::string& name, FRpcSend send);
 void RpcUnregisterTransport(std::string_view name);
 void RpcOpenOwnTransports();
 void RpcCloseOwnTransports();

@@ -21,7 +21,7 @@ public:
 
     s32 HumanPing = -1;                           // ms; the way there and back, with the time the server took
     s32 GamePing = -1;                            // ms; like HumanPing, but without the time that the server took
-    float LatestEpsilon = 0, SmoothedEpsilon = 0; // how far the server is ahead, ms
+    float LatestEpsilon = 0, SmoothedEpsilon = 0; // how far the server's clock is ahead, in ms
     u32 LatestSynchronization = 0, LatestReception = 0;
     bool NotifyDiscontinuity = false;
     u32 PrevDiscontinuityTime = 0;

@@ -102,6 +102,6 @@ private:
     CNetSendQueue m_Queue;
     CNetFrameReader m_Frames;
     u32 m_UnreadableCount = 0, m_UnreadableSince = 0;
-    // The latest pass that brought a datagram, and what had been unpacked before it.
+    // The latest pass of the endpoint in which data came, and how many bytes had been unpacked before this pass.
     u32 m_Pass = 0, m_UnpackedBefore = 0;
 };

@@ -55,7 +55,7 @@ class CNetServer : public CNetEndpoint {
     static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request);
 
     const CMwNodRef<CNetServerInfo> Info;
-    u32 NetTimeOffset = 0; // clients are told a game time that is less by this, ms
+    u32 NetTimeOffset = 0; // in ms: clients are told a game time that is so much earlier
 
 protected:
     virtual void OnConnectionRequest(CNetRequestData& request, SNetServerConnection& client);

@@ -423,7 +423,8 @@ void CNetFileTransferDownload::FinishWriting()
 
 bool CNetFileTransferDownload::VerifyTempFile()
 {
-    if (IsLightMapName(PackDesc->Name)) return true; // the checksum of a light map is not that of the file's bytes
+    // the checksum of a light map is not computed from the bytes of its file
+    if (IsLightMapName(PackDesc->Name)) return true;
     CSystemFile file(TempFileName, CSystemFile::Reads);
     SSha256 checksum;
     if (!file.IsOpen() || !Sha256OfStream(file, &checksum)) return false;

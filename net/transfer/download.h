@@ -79,7 +79,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     CFastString Url;         // web address that the file came from
     CFastString LastUrlUsed; // web address whose bytes the temporary file holds
     bool AcceptP2P = true, AcceptUrl = true;
-    bool SkipServerSource;  // the server is not asked as long as other sources can be
+    bool SkipServerSource;  // asks the server for the file only when no other source is left
     bool IsAwaited = false; // the game cannot go on without the file, so the server is asked at once
     bool IsRefused = false; // the server has refused to give the file
     bool IsNearFinished = false;

@@ -70,7 +70,7 @@ struct SNetFileTransferParams {
     // much.
     u32 NearFinishedTime = 30000;
 
-    // Files from the web, beside those from players.
+    // Downloads from the web. The settings above are those for downloads from players.
     u32 UrlRestartDelay = 30000, UrlDownloadsAhead = 2, UrlQueuePositionLimit = 2;
     float UrlTimeFactor = 1.0;
 

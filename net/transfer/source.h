@@ -50,7 +50,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     bool InterruptTransfer = false;
 
 private:
-    // Returns false if the message is outdated.
+    // Takes over what the message says. Returns false if the message is outdated.
     bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection);
     void SetOwnsFile(bool ownsFile);
     void StepWaiting();

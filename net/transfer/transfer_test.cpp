@@ -729,7 +729,7 @@ TEST_F(FileTransfer, WhoeverTellsADeadAddressIsAskedForTheFile)
     }
 }
 
-// After the error, the address must give the whole file again, not only the rest.
+// After a disk error, the whole file must come from the address again, and not only the rest.
 TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
 {
     const std::string content = MakeContent(16000000);

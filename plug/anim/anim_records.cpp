@@ -118,7 +118,7 @@ void SPlugAnimPoseGrid::Archive(CClassicArchive& archive, u32 version, u32 graph
     if (version != 0) {
         archive.DoArray(&Xs);
         archive.DoArray(&Ys);
-        archive.DoArray(&Poses); // files contain the poses twice
+        archive.DoArray(&Poses); // files contain the poses a second time
         return;
     }
     for (std::vector<float>* side : { &Xs, &Ys }) {

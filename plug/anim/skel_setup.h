@@ -88,7 +88,7 @@ struct SPlugSkelBoneRule {
     s32 Option = 0;
 };
 
-// The part of a set-up that Copy copies.
+// The part of a skeleton's set-up that its function Copy copies.
 struct SPlugSkelSetupJoints {
     static constexpr u32 kMaxLookIKJoints = 3, kMaxFeet = 4, kMaxHands = 2;
 

@@ -179,7 +179,7 @@ TEST(SkelSetup, TablesNameTheJointsThatAreThere)
     EXPECT_EQ(setup.BoneRulesA[5].Joints, std::vector<u32>{ kNoJoint });
 }
 
-// The rules are written out for both sides of the body. This finds a wrong number on one of them.
+// The rules list the joints of both sides of the body. This test finds a number that is wrong on one side.
 TEST(SkelSetup, BoneRulesMoveTheSameJointsOnBothSides)
 {
     const CMwNodRef<CPlugSkel> skel = MakeHumanoid();

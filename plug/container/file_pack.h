@@ -36,7 +36,7 @@ class CPlugFilePack : public CPlugFileFidContainer {
         struct SRecord {
             SSha256 Checksum = {};
             SHeader Header;
-            u32 Level = 0; // 0 if the pack itself includes it, 1 if one of those includes it, and so on
+            u32 Level = 0; // 0 if the pack itself includes this one, 1 if one of its included packs does, and so on
 
             void Archive(CClassicArchive& archive);
         };

@@ -33,7 +33,7 @@ public:
     void ResetToDefault();
     void TakeAll(CCrystal& other); // moves the elements of `other` here; their addresses stay the same
     void MarkDirty() { DirtyFlags = 8; }
-    void Update(); // if dirty, recomputes curves, guided edges, normals and linked vertices
+    void Update(); // recomputes curves, guided edges, normals and linked vertices, if anything has changed
     u32 TakeId() { return NextId++; }
 
     // Adding and deleting.

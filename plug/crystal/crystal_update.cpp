@@ -4,7 +4,8 @@
 
 namespace {
 
-// Finds the neighbours of edges on curves. For each curve at each vertex, it knows the first two edges that meet there.
+// Finds the edges before and after an edge on its curve. If more than two edges of a curve meet at a vertex, only the
+// first two count.
 class CCurveJoints {
 public:
     explicit CCurveJoints(const CCrystalList<CCrystalEdge>& edges)

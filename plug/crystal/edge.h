@@ -65,7 +65,7 @@ public:
     CCrystalVertex* Vertex0 = nullptr;
     CCrystalVertex* Vertex1 = nullptr;
 
-    // The following members are as of the crystal's last update.
+    // The crystal's last update has computed the following members.
     CCrystalEdge* CurvePrev = nullptr; // the edge that continues the curve at Vertex0
     CCrystalEdge* CurveNext = nullptr; // the edge that continues the curve at Vertex1
     bool IsStraight = false;

@@ -32,7 +32,7 @@ struct SCrystalFace : SCrystalElement {
 
     bool IsCurved() const { return Kind == ECrystalFaceKind::CurvedQuad || Kind == ECrystalFaceKind::CurvedTriangle; }
 
-    CCrystalVertices GetCorners() const { return { Corners.data(), CornerCount }; } // in the order of the slots
+    CCrystalVertices GetCorners() const { return { Corners.data(), CornerCount }; } // in the order of `Corners`
     // A place counts the corners on the way around the face. After the last corner it goes on with the first.
     u32 GetSlotAt(u32 place) const { return CornerCount == 4 ? kQuadCycleTable[place % 4] : place % 3; }
     CCrystalVertex* GetCornerAt(u32 place) const { return Corners[GetSlotAt(place)]; }

@@ -123,7 +123,7 @@ CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isRooted)
 {
     if (m_Crystal) m_Crystal->Update();
     const u32 level = isRooted ? GetSolidLevel() : 0;
-    CFastStringInt error; // plain triangles cause no error
+    CFastStringInt error; // only needed for the call, because plain triangles cause no error
     CMwNodRef<CPlugTree> tree =
         ConvertModelTree(*MakeModelFromMesh(BuildModelMesh(level).Get()), { .IsRooted = isRooted }, &error);
     BuildCollision(*tree, level);

@@ -6,7 +6,7 @@
 // One animation of a scene. Times are in ticks.
 struct SFbxTake {
     std::string Name;
-    const SFbxObject* Stack = nullptr;  // contains its layers, from version 7 on
+    const SFbxObject* Stack = nullptr;  // holds the layers of the animation, in files from version 7 on
     const CFbxRecord* Record = nullptr; // contains the curves, in files before version 7
     bool HasSpan = false;
     s64 Start = 0, Stop = 0;

@@ -78,7 +78,8 @@ bool FindBytes(const SDdsHeader& header, u32* nbComp, u32 (&bytes)[4])
     const u32 masks[] = { format.Masks[2], format.Masks[1], format.Masks[0],
                           format.Flags & kAlphaPixels ? format.Masks[3] : 0 };
     for (u32 i = 0; i < *nbComp; ++i) {
-        bytes[i] = u32(std::countr_zero(masks[i])) / 8; // 4 without a mask; no byte has this number
+        // a channel without a mask gets 4, which is the number of no byte
+        bytes[i] = u32(std::countr_zero(masks[i])) / 8;
         if (bytes[i] >= *nbComp ? i < 3 : masks[i] != 0xFFu << 8 * bytes[i]) return false;
     }
     return true;

@@ -22,7 +22,7 @@ public:
     CUrlLinks(const CUrlLinks&) = delete;
 
     void Begin(CMwNod* owner);
-    bool End(); // returns whether areas came or went since Begin
+    bool End(); // returns whether links came or went since Begin
     // Removes the links of a tree and of its children, or all links if `tree` is null. Returns false if there were
     // none.
     bool RemoveLinksOf(const CPlugTree* tree);

@@ -115,7 +115,8 @@ void CPlugSolid2Model::CopyFrom(const CPlugSolid2Model& source)
     Materials = source.Materials;
     MaterialIds = source.MaterialIds;
     ShadedGeoms = source.ShadedGeoms;
-    std::map<const CPlugVisual*, CMwNodRef<CPlugVisual>> copies; // several geometries may share a visual
+    // a visual that several geometries share is copied only once
+    std::map<const CPlugVisual*, CMwNodRef<CPlugVisual>> copies;
     for (SShadedGeom& geom : ShadedGeoms) {
         CMwNodRef<CPlugVisual>& copy = copies[geom.Visual.Get()];
         if (!copy) copy = geom.Visual->NewInstance();

@@ -26,7 +26,7 @@ class CPlugDecoratorTree : public CMwNod {
     bool ShadowCasterApplyOnChilds = false;
     bool TransformVisualToSurface = false;
     EBoolCond CollidableCond = EBoolCond::Never;
-    bool NoLocation = false; // has no effect
+    bool NoLocation = false; // files contain it, but no code uses it
 };
 
 // Changes a solid to suit a level of quality.

@@ -106,7 +106,7 @@ void CPlugTreeGenText::GenerateWithLinks(CPlugTree& tree, CUrlLinks* links)
 
 u32 CPlugTreeGenText::GetLineCount() const { return MaxLine == kSingleLine ? 1 : Font ? u32(BreakLines(0).size()) : 0; }
 
-// Returns how far a box has to move for AlignHorizontal. The screen's left is +x.
+// Returns how far a box has to move, so that it is aligned as AlignHorizontal says. On the screen, +x is on the left.
 float CPlugTreeGenText::GetOffsetX(const GmBoxAligned& box) const
 {
     switch (box.IsEmpty() ? EAlignHorizontal::None : AlignHorizontal) {

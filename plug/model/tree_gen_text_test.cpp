@@ -187,7 +187,8 @@ TEST_F(TreeGenText, LinksFollowTheirGlyphs)
     ASSERT_EQ(links.GetLinks().size(), 2u);
     EXPECT_EQ(links.GetLinks()[1].Tree, m_Node->GetChilds()[1].Get());
 
-    // If only the later lines are shown, the link goes on there, however often they are built.
+    // The link begins in a line above those that are shown now. It goes on in the shown lines, however often they are
+    // built.
     m_Text->ClipLineMin = 1;
     m_Text->ClipLineMax = 2;
     for (u32 i = 0; i < 3; ++i) {

@@ -11,8 +11,9 @@ class CPlugTreeGenerator : public CPlug {
 
     virtual void Generate(CPlugTree& tree) = 0;
     virtual void ClearGenerated(CPlugTree& tree) = 0;
-    virtual bool Copies(const CPlugTree&) const { return false; } // whether it copies this tree into what it makes
-    virtual bool CorrectsOlderFiles() const { return false; }     // whether Generate corrects what older files hold
+    // whether the generator copies this tree into what it makes
+    virtual bool Copies(const CPlugTree&) const { return false; }
+    virtual bool CorrectsOlderFiles() const { return false; } // whether Generate corrects what older files hold
 
     struct SFlags {
         bool IsSaveGenerated : 1 = false;        // what the generator made is saved with the tree

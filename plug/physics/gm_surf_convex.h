@@ -16,7 +16,7 @@ public:
     void Rebuild() override;
 
     bool IsPrism = true;
-    float HalfWidth = 0.3f, HalfSide = 0.15f, Height = 1.8f; // the prism stands on its origin
+    float HalfWidth = 0.3f, HalfSide = 0.15f, Height = 1.8f; // the size of the prism, which stands on its origin
 
     CFastBuffer<GmVec3> Vertices, FaceAxes, EdgeAxes;
     GmBoxAligned Box;

@@ -147,7 +147,8 @@ struct SMeshSweep {
             if (triangle.SurfaceId != Filter.IgnoredSurfaceId) use(triangle, Mesh.GetCorners(triangle), query.Current);
         }
     }
-    // Gets the normal of the side that is met. Returns false if that is the back and the filter does not want backs.
+    // Gets the normal of the side of the triangle that the motion meets. Returns false if this is the back, and the
+    // filter ignores backs.
     bool FindFront(const GmSurfMesh::STriangle& triangle, GmVec3* normal) const
     {
         *normal = triangle.Plane.Normal;

@@ -57,7 +57,7 @@ class CPlugMaterialFxs : public CPlugMaterialFx {
 
 private:
     void Flatten(CClassicArchive& archive);
-    void Add(CPlugMaterialFx* fx); // ignores a list of effects
+    void Add(CPlugMaterialFx* fx); // does nothing if `fx` is a list of effects
     std::vector<CPlugMaterialFx*> GetEffects() const;
 };
 

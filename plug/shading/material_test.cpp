@@ -143,7 +143,7 @@ TEST(MaterialCustom, AsksForWhatIsSet)
     EXPECT_EQ(parameters.GetIdParamValue(CMwId("VisibleMinScreenHeight")), 0);
 }
 
-// A parameter has 1 to 4 components, and 1 to 1023 values.
+// A parameter has 1 to 4 components, and 1 to 1023 values. Files with other numbers are refused.
 TEST(MaterialCustom, RefusesValuesThatNoParameterTakes)
 {
     CLogCapture log;

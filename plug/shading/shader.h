@@ -110,7 +110,8 @@ class CPlugShader : public CPlug {
     // The vertex data that a mesh needs for this shader, as bits of a vertex format.
     virtual u32 GetVertexRequirements() const;
     u32 GetTexCoordCount() const;
-    CPlugBitmapApply* FindSampler(std::string_view name) const; // ignores case
+    // finds a sampler by its name, and ignores upper and lower case
+    CPlugBitmapApply* FindSampler(std::string_view name) const;
     CPlugBitmapApply* GetPreLightGenSampler() const; // the sampler of the light that is baked for the surface, or null
 
     // The programs of the first pass. Null if there is none, or if it could not be compiled.
@@ -161,9 +162,10 @@ class CPlugShader : public CPlug {
     SVIdFlags VIdFlags;
     STech3Flags Tech3Flags;
     SLayerFlags LayerFlags;
-    float VisibleMaxDistAtFov90 = -1, VisibleMinScreenHeight01 = -1; // negative: no limit
-    CFastArray<CMwNodRef<CPlugBitmapApply>> BitmapApply;             // the samplers
-    CFastBuffer<CMwNodRef<CPlugShaderPass>> Passes;                  // two at most
+    // not drawn farther away or smaller than this; negative: no limit
+    float VisibleMaxDistAtFov90 = -1, VisibleMinScreenHeight01 = -1;
+    CFastArray<CMwNodRef<CPlugBitmapApply>> BitmapApply; // the samplers
+    CFastBuffer<CMwNodRef<CPlugShaderPass>> Passes;      // two at most
     CMwNodRef<CFuncShader> FuncShader;
     CMwNodRef<CPlugBitmap> BitmapShadowOpacity;
     CMwNodRef<CPlugFileText> VHlslIncVertexAnimate;

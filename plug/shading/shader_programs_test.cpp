@@ -313,7 +313,7 @@ TEST_F(ShaderPrograms, AProgramIsMadeForAllBones)
     const Shader loaded = LoadShader();
     CPlugFileGPUV& program = *loaded->GetVertexProgram();
     program.SetDefineNatural("DBoneCount", 2);
-    program.Text = "841"; // what the next compilation will see
+    program.Text = "841"; // the text that the next compilation reads
     CFuncShaderTweakKeysTranss func;
     func.KeysTranss.resize(3);
     CFuncStateRef state;

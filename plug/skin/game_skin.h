@@ -39,7 +39,7 @@ class CPlugGameSkin : public CMwNod {
     CFastBuffer<CMwNodRef<CMwNod>> CustomizableFids; // the file or folder that a skin replaces; may be null
     CFastBuffer<CFastString> CustomizableNames;
     CFastBuffer<u32> CustomizableClassIds;
-    CFastBuffer<u32> CustomizableMipMaps; // 1: a player's file must have mipmaps
+    CFastBuffer<u32> CustomizableMipMaps; // 1: the file with which a player replaces this entry must have mipmaps
 
 private:
     enum EForm { kReferences, kPaths };

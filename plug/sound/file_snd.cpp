@@ -72,7 +72,7 @@ void CPlugFileSnd::SetPcmFormat(u32 channels, u32 bitsPerSample, u32 samplesPerS
 
 bool CPlugFileSnd::SaveToFid(CSystemFid& fid)
 {
-    if (!Fid) return false; // the new sound can only refer to a file
+    if (!Fid) return false; // the sound only refers to this object's file, so there must be one
     const CMwNodRef<CPlugSound> sound(new CPlugSound);
     sound->PlugFile = this;
     return CSystemArchiveNod::SaveNodToFid(fid, *sound, kSaveForReading, true);

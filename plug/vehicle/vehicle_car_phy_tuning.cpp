@@ -8,7 +8,8 @@ namespace {
 
 using CTuning = CPlugVehicleCarPhyTuning;
 
-// The next three structs stand in lists of fields. This one is the version of a chunk that has had no other version.
+// The next three structs are used in lists of fields. This one stands for the version number of a chunk that has only
+// had one version.
 struct SFirstVersion {
     void Archive(CClassicArchive& archive) { DoKnownVersion(archive, 0); }
 };

@@ -339,7 +339,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float DonutSpeedMin = 3;
     CCurveRef DonutRadiusFromSpeed = MakeCurve({ { 0, 1 }, { 5, 2 }, { 10, 3 } });
     CCurveRef DonutSpeedFromDistance = MakeCurve({ { 0, 0 }, { 1, 30 }, { 10, 30 } });
-    std::array<float, 5> DonutCoefs{ 1, 6, 2, 0.5f, 0.5f }; // the last is not stored
+    std::array<float, 5> DonutCoefs{ 1, 6, 2, 0.5f, 0.5f }; // files do not contain the last one
     std::array<float, 2> DonutFalloffCoefs{ 1, 0.2f };
     float DonutDistanceLimit = 20;
     float DonutOrbitSpeedMax = 10;

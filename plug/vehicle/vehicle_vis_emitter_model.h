@@ -7,7 +7,8 @@
 class CPlugVehicleVisEmitterModel : public CMwNod {
     MW_CLASS(CPlugVehicleVisEmitterModel, CMwNod)
 
-    enum EKind : u32 { Ground, Sparks, Off, LightTrail = 4, Exhaust = 10 }; // all other values count as Ground
+    // files may hold other values, which count as Ground
+    enum EKind : u32 { Ground, Sparks, Off, LightTrail = 4, Exhaust = 10 };
 
     EKind Kind = Ground;
     std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // one for each level of detail

@@ -92,7 +92,8 @@ TEST_F(VehicleVisModel, KeepsItsMembersInFiles)
 
 TEST_F(VehicleVisModel, ReadsOldChunks)
 {
-    std::vector<SWord> words(16, -1); // the shared model, three solids and eleven sounds
+    // the version, then references to the shared model, three solids and eleven sounds; -1: none
+    std::vector<SWord> words(16, -1);
     words[0] = 0;
     ASSERT_TRUE(Load(*Car, ChunkOf(0x0A04D000, words)));
     ExpectMembers(*Car, "DefaultDamperMinLen=-2 DefaultWheelOffsetY=0");

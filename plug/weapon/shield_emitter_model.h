@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// A shield as it is shown: an animated material on the cap of a sphere. Files hold only the material.
+// The look of a shield: an animated material on the cap of a sphere. Files hold only the material.
 class CPlugShieldEmitterModel : public CMwNod {
     MW_CLASS(CPlugShieldEmitterModel, CMwNod)
 

@@ -55,7 +55,7 @@ struct SSceneAim {
     u32 FaceIndex = 0;                  // the face of the item that is hit
     const SHmsCollItem* Item = nullptr; // the item that is hit; null if it is a bullet
     u32 BulletIndex = 0xFFFFFFFF;       // the index in BulletCapsules of the bullet that is hit
-    float BulletFraction = 0;           // where the capsule is hit, from 0 to 1
+    float BulletFraction = 0;           // where along this capsule the hit is, from 0 to 1
 
     const SHmsCollItem* NearMiss = nullptr; // an actor that a ray has nearly hit, whether or not IsHit is set
     float NearMissDistance = 0;

@@ -26,8 +26,8 @@ struct SSceneParticleProgress {
     u32 BurstStart = kNoTime; // while the emitter's StartTime equals this, it emits no further single burst
     s32 Newest = -1;          // the newest particle of its strip
     s32 Chain = -1;
-    // The fraction of a particle that was due in the last frame, and counts in the next one. Only SSceneParticleGpu
-    // uses it.
+    // Only whole particles are emitted. This fraction of one was left over in the last frame, and counts in the next
+    // one. Only SSceneParticleGpu uses it.
     float Remainder = 0;
     bool IsRestart = true; // true if the next particle starts a new strip or chain, because the emitter has paused
 };
@@ -46,7 +46,8 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     void SetActive(bool isActive, u32 time)
     {
         StartTime = isActive ? std::min(StartTime, time) : kNoTime;
-        if (!isActive) // not left to Spawn, because the emitter may be active again before the next particle is due
+        // this is not left to Spawn, because the emitter may be active again before the next particle is due
+        if (!isActive)
             for (SSceneParticleLink* link : Links) link->IsRestart = true;
     }
 

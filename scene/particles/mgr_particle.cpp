@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CSceneMgrParticle) = {
     .Chunks = { { 0x000, kSaved } },
 };
 
-// KeepUntil stays, because particles may still follow the emitter.
+// Does not reset KeepUntil, because particles may still follow the emitter.
 void SSceneParticleEmitter::Reset()
 {
     static_cast<SSceneParticleEmitterState&>(*this) = {};

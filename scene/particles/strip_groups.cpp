@@ -29,7 +29,7 @@ template <class T> s32 SSceneParticleStrips<T>::AllocSlot(SSceneParticleLink* li
         newest.Next = slot;
     }
     if (particle.Owner) particle.Owner->Newest = -1;
-    if (particle.Next != -1) { // cuts the strip in which the slot's former particle was
+    if (particle.Next != -1) { // the former particle of this slot was part of another strip, which is cut here
         particles[size_t(particle.Next)].Previous = -1;
         particles[size_t(particle.Next)].IsBreak = true;
     }

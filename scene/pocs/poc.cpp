@@ -68,6 +68,7 @@ void CScenePoc::OnRemovedFromScene()
 {
     m_WasActive = GetIsActive();
     Deactivate();
-    while (m_HmsPoc->Zone) m_HmsPoc->PlaceInZone(nullptr, {}); // a light may be in several zones
+    // a light may be in several zones, and leaves one after the other
+    while (m_HmsPoc->Zone) m_HmsPoc->PlaceInZone(nullptr, {});
     CSceneObject::OnRemovedFromScene();
 }

@@ -34,6 +34,6 @@ private:
     void Drive(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
 
     // Contacts since the last step.
-    bool m_IsHit = false, IsContact = false; // `m_IsHit` does not count water
+    bool m_IsHit = false, IsContact = false; // `m_IsHit` is not set by contacts with water
     float m_ContactStrength = 0;
 };

@@ -180,7 +180,7 @@ TEST_F(VehicleCar, LeavesNoTrailToWhereItIsPutAnew)
     EXPECT_LE(countAt(201), before + 2);
 }
 
-// A long turn on the hand brake smokes, though the wheels themselves do not slip.
+// A car smokes while ForcedSkid is set, as in a long turn on the hand brake, though its wheels do not slip.
 TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> smoke = new CPlugVehicleVisEmitterModel;

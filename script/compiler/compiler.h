@@ -32,7 +32,7 @@ private:
         u32 Slot = 0;
         std::unique_ptr<CScriptCompiler, SFreeSlot> Owner = {};
         bool IsPassing() const { return Owner != nullptr; }
-        SValue Seen() const { return { Type, Slot }; } // the same value, without owning the slot
+        SValue Seen() const { return { Type, Slot }; } // the same value for code that must not free the slot
     };
 
     struct SVariable {

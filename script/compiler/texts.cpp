@@ -250,7 +250,8 @@ u32 CScriptCompiler::FindSetting(std::string_view name) const
     return found == m_Settings.end() ? kAny : found->second;
 }
 
-// Returns a library of the program, if the script may include it.
+// Returns a library that is built into the program, or null if there is none of this name or the script may not include
+// it.
 CScriptCompiler::SLibrary* CScriptCompiler::FindNative(const CFastStringInt& name)
 {
     const CFastString text = ToUtf8(name);
@@ -321,7 +322,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
         for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
         if (!m_Dependencies) Chunks(text);
     });
-    // Warnings without an error are left out, because they are for the author of the library.
+    // Warnings are only shown if there is an error, too, because they are for the author of the library.
     if (std::ranges::any_of(messages, &SScriptCompilationMessage::IsError)) Add(messages);
     m_File = file;
     return std::exchange(m_Library, includer);

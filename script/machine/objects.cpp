@@ -32,7 +32,7 @@ struct SEngineValue {
     CFastBuffer<float> Reals;
     CFastBuffer<CFastStringInt> Texts;
 
-    // Members take an object by its address, methods by the address of a pointer to it.
+    // A member is set to an object by the object's address. A method gets the address of a pointer to it.
     const void* ForMember(EMwParam kind, const SScriptSlot& value, CMwNod* nod)
     {
         return kind == EMwParam::Class ? nod : Set(kind, value, nullptr);
@@ -379,7 +379,7 @@ try {
                 frame[check.B].Word = CountOf(frame[check.A]);
             }
     }
-} catch (const SScriptFailure&) { // the list has gone with its owner: the loop fails, if it goes on
+} catch (const SScriptFailure&) { // the list has gone with its owner; if the loop goes on, it fails
 }
 
 // Returns the path to an object, for example one that a method has given. Looks for it from the object at `called`,

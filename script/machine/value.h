@@ -25,8 +25,8 @@ struct SScriptMemory {
     static void Free(u64 bytes) { s_Used -= bytes; }
 };
 
-// The part of the scripts' memory that an object holds for other things than values: documents, web answers, text that
-// was inserted.
+// Counts what an object holds for scripts against the limit of their memory, beside the values of the scripts
+// themselves: documents, web answers, text that was inserted.
 class CScriptMemoryShare {
 public:
     CScriptMemoryShare() = default;
@@ -160,7 +160,8 @@ struct SScriptArray : SScriptPayload {
 
 private:
     void Reserve(size_t count);
-    u32& BucketOf(const SScriptSlot& key, u64* work) const; // kNotFound if the array lacks `key`
+    // the index of `key` in `Keys`, or kNotFound if the array lacks it
+    u32& BucketOf(const SScriptSlot& key, u64* work) const;
     void Index(u32 first, u64* work) const;
 
     mutable u64 m_Taken = 0;

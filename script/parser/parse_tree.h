@@ -51,7 +51,7 @@ enum class EScriptNode : u8 {
     While,   // condition, body
     Break,
     Continue,
-    Return,     // value
+    Return,     // the returned value
     Switch,     // value, cases, default
     Case,       // value, body
     SwitchType, // value, cases, default, alias
@@ -89,7 +89,7 @@ enum class EScriptNode : u8 {
     AssignRef,
     Function, // type, name, parameters, body
     Param,    // type, name
-    Call,     // name, arguments, object or name space; Integer: 1 for a name space
+    Call,     // name, arguments, object or name space; Integer: 1 if the third is a name space
     Member,   // object, name
     Index,    // array, index
     Exec,     // first text, second text

@@ -356,7 +356,7 @@ void CSystemPackManager::ScanFolder(CSystemFids& folder, bool zipsOnly)
         const CFastStringInt name = UrlDecode(stored.substr(std::min(stored.size(), kDigits + 1)));
         if (checksum != SSha256() && checksum != CSystemPackDesc::kByUrl)
             FindOrCreatePackDesc(checksum, name, fid, nullptr, true);
-        else if (isLightMap) // files of other kinds stay, because they may be readable next time
+        else if (isLightMap) // other files stay, because they may be readable next time
             fid->DeleteOnDisk(false);
     }
 }

@@ -30,7 +30,7 @@ class CSystemPackDesc : public CMwNod {
     bool WriteLocator(const CFastString& url); // writes the address into a locator, which lies beside the file
     void ClearLocator();
     void MarkUsed();
-    bool IsInUse(); // if the file is loaded, also notes it as used now
+    bool IsInUse(); // also calls MarkUsed if the file is loaded
 
     // What GetContainerFolder finds: for an archive, the folder with its files (the archive is installed for that), and
     // for any other file, the file itself. Both fields are null if there is no usable file.

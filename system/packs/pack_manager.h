@@ -31,7 +31,7 @@ class CSystemPackManager : public CMwNod {
     CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool anyFile = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
     std::vector<CSystemPackDesc*> CollectByFid(const CSystemFid& fid) const;
-    // Returns those with AutoUpdate that have an address and lie outside the cache.
+    // Returns the descriptions with AutoUpdate that have an address and whose files lie outside the cache.
     std::vector<CSystemPackDesc*> CollectAutoUpdate() const;
     bool IsInCacheFolder(const CSystemPackDesc& desc) const { return m_CacheFolder && desc.Folder == m_CacheFolder; }
     CSystemFid* FileUrlToFid(std::string_view url) const;
@@ -56,7 +56,7 @@ class CSystemPackManager : public CMwNod {
     // Removes the descriptions of files that are not here, but not the first `after` ones that were created. Those in
     // use or held stay.
     void RemovePackDescsWithoutFile(u32 after = 0);
-    u32 GetCreatedCount() const { return m_CreatedCount; } // how many were ever created
+    u32 GetCreatedCount() const { return m_CreatedCount; } // how many descriptions were ever created
     void ClearPackDescs();
 
     // Finds the first of `names`, which are separated by ';', in the archive of `desc`, or in the file tree if `desc`
@@ -87,7 +87,7 @@ class CSystemPackManager : public CMwNod {
     // Returns the size of the cached files that no other file here needs. Only these count for the limit of the cache.
     u64 MeasureSpareFiles();
     u64 GetFreeBytesOfCache() const;            // the free bytes on the disk of the cache
-    void NoteCacheFile(const CSystemFid& file); // adds a file that has come, if it lies in the cache
+    void NoteCacheFile(const CSystemFid& file); // adds a new file to the list of the cache, if it lies in the cache
     void LoadCache();
     void SaveCache();
     void TrimCache(); // removes what was not used for longest, until the rest is small enough

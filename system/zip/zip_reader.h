@@ -12,9 +12,9 @@ public:
     static constexpr u64 kMaxEntrySize = kMaxBlockSize, kMaxTotalSize = 0x80000000; // limits of sizes after unpacking
 
     struct SEntry {
-        CFastStringInt Path; // leads down from the archive's folder
+        CFastStringInt Path; // the path of the file from the top folder of the archive
         u32 Size;
-        u64 Place, Number; // where the entry stands in the archive's directory
+        u64 Place, Number; // the entry's offset in the archive's directory, and its index there
     };
 
     static std::shared_ptr<CZipReader> Open(std::unique_ptr<CClassicBuffer> stream); // null and a log line when refused

@@ -100,7 +100,7 @@ CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bo
     co_return true;
 }
 
-// Changes that are made in lists.
+// Friends and favourites that the player adds or removes in a list.
 
 static CMwRoutine BuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
 {

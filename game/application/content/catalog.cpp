@@ -159,7 +159,7 @@ static bool HaveModelFilesChanged()
 void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next)
 {
     if (!HaveModelFilesChanged()) return;
-    if (!next.Grid) // forgets the models that an earlier start of the map has set
+    if (!next.Grid) // a map without a grid is not open, but may still hold the models from its last start
         for (const auto& item : next.AnchoredObjects) item->ObjectInfo = nullptr;
     for (const auto& chapter : app.GlobalCatalog->Chapters)
         for (const auto& article : chapter->GetArticles())

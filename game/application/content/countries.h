@@ -14,7 +14,7 @@ struct SGameCountry {
         SGameSkinRef Ref; // the skin's name, and its checksum as the master server has signed it
     };
 
-    CFastStringInt Path; // the path of its zone; the zones below belong to the country
+    CFastStringInt Path; // the path of the country's zone; all zones below it belong to the country
     CMwNodRef<CSystemPackDesc> Avatar;
     CFastString AvatarSignedChecksum;
     u32 SignatureKey = 0; // number of the key that signed all files of the country

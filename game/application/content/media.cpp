@@ -134,7 +134,7 @@ bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* erro
     return true;
 }
 
-// Whole folders.
+// Searching whole folders for media.
 
 void ScanAvatars(CGameCtnApp& app)
 {
@@ -177,7 +177,7 @@ void ScanUserMedia(CGameCtnApp& app)
     if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->HighFreqTick(0);
 }
 
-// Choosers.
+// Choosing media files.
 
 bool IsMediaFileExtension(std::u16string_view extension)
 {

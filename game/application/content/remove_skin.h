@@ -8,5 +8,5 @@ class CGameCtnArticle;
 
 // Removes a skin and its file. With `isSilent`, the player is asked nothing, and is not told why a skin stays.
 CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isSilent);
-// Does nothing while another skin is being removed.
+// Starts RemoveSkin, but does nothing while another skin is being removed.
 void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isSilent);

@@ -15,4 +15,4 @@ CMwId GetCourseTag(const CGameCtnChallenge& map);
 // other maps may have the same name in other folders.
 CFastStringInt GetNameWithFolders(const CGameCtnChallenge& map);
 void KeepDefaultGhosts(std::u16string_view formerName, const CGameCtnChallenge& map); // call it after the map was saved
-void DeleteInternalDefaultGhosts(); // call it before another map is edited
+void DeleteInternalDefaultGhosts(); // must be called before another map is edited

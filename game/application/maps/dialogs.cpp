@@ -11,7 +11,8 @@ CMwRoutineOf<std::optional<CFastStringInt>> CGameCtnApp::DialogAskPassword()
     const CMwNodRef<CGameCtnMenus> menus = Menus;
     if (!menus) co_return std::nullopt;
     const u32 answer = co_await WaitForAnswer(menus, menus->Part<CMapDialogs>().DialogAskPassword({}));
-    const CFastStringInt password = std::exchange(menus->LastString, {}); // removed: other dialogs show LastString
+    // LastString must not keep the password, because other dialogs show it
+    const CFastStringInt password = std::exchange(menus->LastString, {});
     if (answer != CDialogLayer::kOk) co_return std::nullopt;
     co_return password;
 }

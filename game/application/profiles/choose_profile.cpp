@@ -38,7 +38,7 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
         case SAnswer::Delete:
             if (answer.Profile && answer.Profile.Get() != app.Game.Profile.Get()) {
                 DeletePlayerProfile(app, *answer.Profile);
-                RefreshChallengeInfos(app); // the scores of the deleted player are gone, too
+                RefreshChallengeInfos(app); // the lists of maps must no longer show the scores of the deleted player
             } else if (answer.Profile)
                 co_await ShowMessage(app.BasicDialogs, Translated(u"Cannot delete profile of the current player!"));
             break;

@@ -37,7 +37,7 @@
 
 using FProfile = CMwNodRef<CGamePlayerProfile>;
 
-// Files.
+// The files of profiles.
 
 constexpr const char *kEnding = ".Profile.Kvz", *kScriptEnding = ".ScriptCache.Kvz";
 

@@ -226,7 +226,7 @@ void CGameEditorAnimClip::Release()
     m_Clip = kNoAnimIndex;
 }
 
-// Layers and options.
+// The layer that is edited, and the options of the editor.
 
 void CGameEditorAnimClip::SetLayer(ELayer layer)
 {

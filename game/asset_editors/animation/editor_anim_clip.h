@@ -107,7 +107,7 @@ private:
     static const SAction s_Actions[kActionCount];
     class CTimeLineIo;
 
-    // editor_anim_clip.cpp
+    // The functions from here on are defined in editor_anim_clip.cpp.
     float LowerJaw = 0;
     u32 GetTimeMs() const;
     CMwId GetClipName() const;

@@ -33,7 +33,7 @@ struct SClipEditor : SEditedClip {
     {
         host.UndoStack = Undo;
         Editor->Setup(host, screen, character, *File, clip);
-        Editor->State.Options.JointLimits = false; // otherwise poses could be changed to fit the limits
+        Editor->State.Options.JointLimits = false; // so that the editor does not change poses to fit the limits
         Frame();
     }
     void Frame(float period = 0.1f) { Editor->Update(0, period); }

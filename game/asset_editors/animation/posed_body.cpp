@@ -109,7 +109,7 @@ constexpr SBoneSize kBoneSizes[] = {
     { kStdHead, kStdHead, 0.05f, 0 },
 };
 
-// The standard joints of each limb.
+// The first and the last standard joint of each limb.
 constexpr struct {
     u32 First, Last;
 } kLimbs[kLimbCount] = {

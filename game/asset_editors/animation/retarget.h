@@ -35,6 +35,6 @@ private:
     CStdJointMap m_Map = {};
     GmQuat m_BodyTurn; // how the character's hips are turned, compared to those of the source
     float m_Scale = 1;
-    GmVec3 m_SourceOffset; // moves the start of the source's clip above the origin
+    GmVec3 m_SourceOffset; // moves the source's clip so that it begins above the origin
     float m_RootLift = 0;
 };

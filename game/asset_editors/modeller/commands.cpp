@@ -43,7 +43,7 @@ enum EKeyCondition : u32 {
     kNoShift = 8,
     kWithO = 16,
     kWithoutO = 32,
-    kAnyCtrl = 64, // the command itself looks whether Ctrl is held
+    kAnyCtrl = 64, // the command itself tests whether Ctrl is held
     kPlain = kNoCtrl | kNoShift
 };
 enum class ETextEdit : u32 { Copy = 0x950000, Paste = 0x960000, Undo = 0x970000, Redo = 0x980000 };

@@ -14,7 +14,8 @@
 #include <bit>
 
 // clang-format off
-#define COLOUR(name) ROW(name, EMwParam::Color, .Offset = offsetof(Self, name)) // the member leaves out the alpha
+// tools see the colour without its alpha
+#define COLOUR(name) ROW(name, EMwParam::Color, .Offset = offsetof(Self, name))
 
 MW_CLASS_TABLE(CGameEditPos3D) = {
     .ClassId = 0x030EF000,

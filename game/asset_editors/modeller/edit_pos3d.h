@@ -49,7 +49,7 @@ class CGameEditPos3D : public CMwNod {
     GmVec3 Pos3D;
     bool CursorAutoSnap = true;
     GmVec3 CursorStepSize{ 1, 1, 1 };
-    u32 ActiveAxis = 1; // the grid lies across this axis
+    u32 ActiveAxis = 1; // the grid is perpendicular to this axis
     enum class EGridDisplay : u32 { Classic, Plane, SmallPlane } GridDisplayType = EGridDisplay::SmallPlane;
     GmVec4 CursorColorBase{ 0.75f, 0.75f, 0.75f, 1 }, CursorColorMove{ 1, 0.5f, 0, 1 }, CursorColorRotate{ 1, 0, 1, 1 };
     GmVec4 CursorColorDraw{ 1, 1, 1, 1 }, CursorColorSplit{ 1, 0, 0, 1 }, CursorColorMerge{ 0, 0, 1, 1 };

@@ -103,7 +103,7 @@ class CGameEditorModel : public CMwNod {
 private:
     friend struct SModellerCommands;
 
-    // editor_model.cpp
+    // These functions are defined in editor_model.cpp.
     void RunCommands();
     void SetOperation(EOperation operation);
     void UpdatePivot();
@@ -192,7 +192,7 @@ private:
     void RotateUvs(s32 places);
     void StepMaterial(s32 way);
 
-    // members.cpp
+    // These functions are defined in members.cpp.
     u32 GetVertexCount() const;
     u32 GetEdgeCount() const;
     u32 GetFaceCount() const;
@@ -230,7 +230,7 @@ private:
     bool FillPolygon = true;
     bool m_LimitSelection = false;
     GmBoxAligned m_LimitBox;
-    GmVec3 Translation; // the offset by which an object was last aligned
+    GmVec3 Translation; // how far the last alignment has moved an object
     u32 VisualLevelIndex = 0;
     CMwNodLink<CScene> Scene;
     CMwNodRef<CHmsPicker> Picker; // holds the place of the pointer

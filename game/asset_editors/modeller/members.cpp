@@ -115,7 +115,8 @@ u32 CGameEditorModel::GetEdgeCount() const { return GetMesh().Edges.GetCount(); 
 u32 CGameEditorModel::GetFaceCount() const { return GetMesh().Faces.GetCount(); }
 
 GmVec3 CGameEditorModel::GetCursor() const { return EditPos3D ? EditPos3D->GetPosition() : GmVec3(); }
-float CGameEditorModel::GetCursorX() const { return EditPos3D ? m_Place.BlockSize.x - GetCursor().x : 0; } // mirrored
+// counted from the opposite side of the block
+float CGameEditorModel::GetCursorX() const { return EditPos3D ? m_Place.BlockSize.x - GetCursor().x : 0; }
 float CGameEditorModel::GetGridStep() const { return EditPos3D ? EditPos3D->CursorStepSize.x : 0; }
 void CGameEditorModel::SetUpperLimit() { m_LimitBox.SetMinMax(m_LimitBox.Min(), GetCursor()); }
 void CGameEditorModel::SetLowerLimit() { m_LimitBox.SetMinMax(GetCursor(), m_LimitBox.Max()); }

@@ -53,7 +53,7 @@ void CGameEditorModel::CancelCreateEdge()
     FinishTool();
 }
 
-// Tools that lead from the selected vertex to one that the user clicks.
+// Tools that begin at the selected vertex and end at one that the user clicks.
 
 void CGameEditorModel::StartFromVertex(EOperation operation)
 {

@@ -38,7 +38,7 @@ private:
     void ShowExistingPacks();
     CMwRoutineOf<bool> ConfirmLeavePack(); // returns whether the player may leave the current pack
 
-    // The title: edit_title.cpp
+    // The edited title. These functions are defined in edit_title.cpp.
     bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);

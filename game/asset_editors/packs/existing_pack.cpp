@@ -45,7 +45,7 @@ CGamePacks::FPack CGameEditorPacks::ReadVersion(const SExistingPack& published, 
 // Finds the file of the last version. Returns null if it is not on this computer.
 CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& published) const
 {
-    if (!published.TitleId.empty()) { // FetchLast has fetched the last version of a title, whatever its date says
+    if (!published.TitleId.empty()) { // for a title, FetchLast has fetched the last version, whatever its date says
         const FTitle title = m_App->FindTitle(CMwId(published.TitleId));
         CSystemFid* const file = title ? title->Pack.Fid.Get() : nullptr;
         return file && ReadVersion(published, *file) ? file : nullptr;

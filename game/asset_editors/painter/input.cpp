@@ -36,7 +36,8 @@ bool CGameCtnPainter::OnInputBefore(const SInputValue& event)
     if (event.Input == Input("_LShift")) setWheel(EWheel::Turns);
     if (event.Input == Input("_LControl")) setWheel(EWheel::Scales), m_IsControlHeld = isPressed;
     if (event.Input == Input("_MouseButLeft") && !isPressed) m_IsStroking = false;
-    // With Alt, the player may leave the window or come back to it, and the device may have lost its pictures then.
+    // The player may press Alt to leave the window or to come back to it, and the device may have lost its pictures
+    // then.
     if (event.Input == Input("_LMenu") && isPressed && !m_Menus->App->Viewport->Device.IsFullScreen) Restore();
     return false;
 }

@@ -27,7 +27,7 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInput {
     bool IsModified() const { return m_IsModified; }          // since the last save
     CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // another one once the skin was saved in another file
 
-    // Asks for the file to save a skin as: game/dialogs/editing/save_skin_as.cpp
+    // AskSaveAs asks for the file in which a skin is to be saved. See game/dialogs/editing/save_skin_as.cpp.
     struct SSaveAs {
         CMwNodRef<CSystemFid> File = {}; // null if the player has cancelled
         bool IsDds = false;

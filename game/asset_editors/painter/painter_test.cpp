@@ -606,7 +606,8 @@ TEST_F(Painter, APaintingOutlastsTheFileOfItsSkin)
         std::string Name;
         std::function<void(CSystemPackDesc& skin, const std::string& path)> Change;
     } changes[] = {
-        { "Removed", [](auto& skin, auto&) { DeleteFileAndForget(*skin.GetFid()); } }, // as the delete dialog does
+        // deletes the file as the dialog for deleting skins does
+        { "Removed", [](auto& skin, auto&) { DeleteFileAndForget(*skin.GetFid()); } },
         { "Deleted", [&](auto&, auto& path) { std::filesystem::remove(Disk.Host / path); } },
         { "Damaged", [&](auto&, auto& path) { Disk.Write(path, "PK"); } },
     };

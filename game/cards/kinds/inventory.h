@@ -35,7 +35,7 @@ class CGameControlFrameInventory : public CControlFrame {
     // The free card for which one of the next three callbacks is running, otherwise kNoPlace.
     u32 GetFreeCardIndex() const { return m_FreeCardIndex; }
     CMwNodCall<> FreeCardPicked, FreeCardFocusGained, FreeCardFocusLost;
-    CMwNodCall<> GridFocusGained, GridFocusLost; // used from the next InitItems on
+    CMwNodCall<> GridFocusGained, GridFocusLost; // changes only count from the next InitItems on
 
 private:
     using FRows = std::vector<CMwNodRef<CControlListItem>>;

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// A team, how it plays, and who is in it.
+// A card that shows a team, how it plays, and who is in it.
 class CGameControlCardNetTeamInfo : public CGameCardOf<CGameNetTeamInfo> {
     MW_CLASS(CGameControlCardNetTeamInfo, CGameControlCard)
 

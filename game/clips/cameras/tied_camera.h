@@ -24,7 +24,8 @@ public:
         shot.Desc = key.GetDesc(hasAnchor ? &anchor : nullptr, hasTarget ? &target : nullptr);
         context->SetCameraShot(shot);
     }
-    void TransformPositions(const SMediaPlacement& place) override // keys with an anchor move with their player
+    // keys with an anchor do not change, because they move with their player
+    void TransformPositions(const SMediaPlacement& place) override
     {
         for (Key& key : this->Keys.Keys)
             if (key.Anchor == Key::kNobody) key.Transform(place);

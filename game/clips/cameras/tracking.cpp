@@ -29,7 +29,7 @@ float SAutoZoomParams::GetFov(float distance) const
 float WeightedQuadFit(float x, std::span<const float> xs, std::span<const float> ys)
 {
     if (xs.empty()) return 0;
-    // Computes relative to the middle of the first and the last point.
+    // Takes all coordinates from the middle between the first and the last point, so that the sums stay exact.
     const double centerX = (double(xs.front()) + xs.back()) / 2, centerY = (double(ys.front()) + ys.back()) / 2;
     const double u = x - centerX;
     if (xs.size() == 2 && xs[0] != xs[1]) return float(ys[0] + (ys[1] - ys[0]) * (x - xs[0]) / (xs[1] - xs[0]));
@@ -48,7 +48,8 @@ float WeightedQuadFit(float x, std::span<const float> xs, std::span<const float>
     };
     const double c0[] = { s[0], s[1], s[2] }, c1[] = { s[1], s[2], s[3] }, c2[] = { s[2], s[3], s[4] };
     const double whole = det(c0, c1, c2);
-    if (!(std::fabs(whole) > 1e-12 * s[0] * s[2] * s[4])) return ys.back(); // too few different times
+    // there are too few different times to fit a curve
+    if (!(std::fabs(whole) > 1e-12 * s[0] * s[2] * s[4])) return ys.back();
     return float(centerY + (det(t, c1, c2) + det(c0, t, c2) * u + det(c0, c1, t) * u * u) / whole);
 }
 
@@ -56,7 +57,7 @@ bool CTrackedPlaces::Predict(float time, float from, float to, GmVec3* position)
 {
     std::array<float, 30> times, values[3];
     u32 count = 0;
-    for (auto place = rbegin(); place != rend(); ++place) { // the oldest first
+    for (auto place = rbegin(); place != rend(); ++place) { // from the oldest place to the newest
         if (place->Time < from || place->Time > to) continue;
         times[count] = place->Time;
         for (u32 axis = 0; axis < 3; ++axis) values[axis][count] = place->Position[axis];

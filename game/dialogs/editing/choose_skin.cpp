@@ -95,7 +95,7 @@ void CSkinDialog::ShowSelection()
     if (CGameControlGridCard* const grid = FindGrid())
         grid->SetSelectedIndex(std::min(DialogChooseSkin_SelectIndex, u32(m_Article->SkinPackDescs.size())));
     DialogChooseSkin_Name = m_Article->GetSkinName(DialogChooseSkin_SelectIndex);
-    if (m_Edited) { // an edited skin needs a name for its file
+    if (m_Edited) { // proposes a name for the file of the edited skin
         DialogChooseSkin_Name = PathGetFileName(m_Article->GameSkin->GetSkinName(&GetNamedSkin()));
         std::erase(DialogChooseSkin_Name, u'*');
     }

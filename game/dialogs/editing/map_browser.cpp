@@ -393,7 +393,8 @@ void CMapBrowser::ShowSelection()
 void CMapBrowser::ShowMapCard(CControlBase* screen)
 {
     auto* const card = FindNamed<CGameControlCardCtnChallengeInfo>(screen, "SelectedChallengeCard");
-    if (card) card->SetDisplayedNod(nullptr); // the map may have been driven or saved since: all of it is read again
+    // makes the card read the whole map again, because the map may have been driven or saved since
+    if (card) card->SetDisplayedNod(nullptr);
     BindMenuControls(Menus, screen, { { "SelectedChallengeCard", "SelectedChallengeInfo" } });
     if (card) card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
     BindMenuControls(Menus, card, { { "ButtonDownloadReplay", "MenuChooseChallenge_OnDownloadReplay" } });
@@ -454,7 +455,7 @@ void CMapBrowser::LoadingChallenge_Hide()
     SetControlVisible(card, false);
 }
 
-// Deleting.
+// Deleting maps.
 
 void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
 {

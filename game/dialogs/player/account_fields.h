@@ -12,7 +12,7 @@ class CAccountFields : public CGameMenusPart {
 
     CFastString OnlineAccount_Login, OnlineAccount_Pass, OnlineAccount_PassNew, OnlineAccount_PassConfirm,
         OnlineAccount_EMail, OnlineAccount_EMailConfirm;
-    // The path is that of the player's zone.
+    // OnlineAccount_Path is the path of the player's zone.
     CFastStringInt OnlineAccount_NickName, OnlineAccount_Path;
     bool OnlineAccount_AcceptNews = false;
 

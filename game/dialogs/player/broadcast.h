@@ -5,8 +5,8 @@
 
 #include <functional>
 
-// Sends the picture and sound of the game to a live service. This engine has no implementation: code that brings one
-// sets `s_Installed`.
+// Sends the picture and sound of the game to a live service. The engine itself cannot do that: a program that can sets
+// `s_Installed`.
 class CBroadcastKit {
 public:
     static inline CBroadcastKit* s_Installed = nullptr;

@@ -230,7 +230,7 @@ void CProfilePage::ShowInGamePlayerPage()
     Menus.ShowNetPage(kOfPlayer, page ? Widen(page->Text) : u"PlayerPage:Home");
 }
 
-// Connecting the profile to another account.
+// Disconnecting the profile from its account, so that it can be connected to another one.
 
 void CProfilePage::MenuProfile_OnDisconnectAccount()
 {

@@ -297,7 +297,7 @@ CMwRoutine CRewardShow::BrowseZones()
 CMwRoutine CRewardShow::Play(SRaceSummary run)
 {
     if (!m_Reward.IsSkill) co_await RaiseMedal();
-    if (run.IsOnline) { // the race goes on, so the dialog closes by itself
+    if (run.IsOnline) { // an online race goes on behind the dialog, so the dialog closes by itself
         m_IsHurried = false;
         co_await Take(run.HasReplay ? 10000 : 3000);
         co_return;

@@ -25,7 +25,7 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
     CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const;
     void UnloadChild(CGameDrovalinkControl& child);
 
-    // For its page, which reads what the frame holds.
+    // The page calls these functions while it reads the elements inside the frame.
     void ReadChild(const TiXmlElement& node);
     void EndReading();
 

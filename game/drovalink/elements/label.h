@@ -18,6 +18,7 @@ private:
     u32 GetValueLineCount() const;
 };
 
-u32 CountControlsBelow(const CControlBase& control); // the controls inside `control`, which a copy of it brings along
+// counts the controls inside `control`, which are copied together with it
+u32 CountControlsBelow(const CControlBase& control);
 // Aligns a card by its button, because the card has no size of its own.
 void AlignPageCard(CControlBase& card, SPageAlignment alignment);

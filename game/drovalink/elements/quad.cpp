@@ -63,7 +63,7 @@ void CGameDrovalinkQuad::ReadImages(const TiXmlElement& node)
     UpdateVisual();
 }
 
-// The look.
+// How the quad looks.
 
 void CGameDrovalinkQuad::UpdateVisual()
 {

@@ -468,7 +468,7 @@ TEST_F(OnlineStart, KeepsANewAccountWithoutASignIn)
     Server.Answers["CheckLogin"] = "<c/>";
     Server.Answers["Subscribe"] = "<c><l>eve</l></c>";
     GoToMainMenu();
-    LoadPlayerProfiles(*Game); // as the program does at its next start
+    LoadPlayerProfiles(*Game); // loads the profiles anew, as the program does at its next start
     ASSERT_EQ(Game->PlayerProfiles.size(), 1u);
     EXPECT_EQ(Game->PlayerProfiles[0]->EnsureAccountSettings().OnlineLogin, "eve");
 }

@@ -112,7 +112,7 @@ static CMwRoutine MeasureReplayList(CGameCtnApp& app, CFastStringInt path)
         CHostFile file;
         if (!file.Open(path, CHostFile::Reads)) co_return;
         list.resize(file.GetSize());
-        // The list must be whole, because the file will be replaced.
+        // The results are written into the list, so the program must have read all of it.
         if (file.Read(list.data(), u32(list.size()), 0) != list.size()) co_return;
     }
     SPackedDateTime now;

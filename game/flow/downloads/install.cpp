@@ -96,7 +96,7 @@ void InstallLightMapFile(CGameCtnApp& app, CSystemFid& mapFile, CSystemFid& file
     DeleteFileAndRemoveFid(file);
 }
 
-// Replays.
+// Downloaded replays.
 
 CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFid> file)
 {

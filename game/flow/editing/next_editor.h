@@ -12,5 +12,6 @@ void OpenNextEditor(CGameCtnApp& app, EEditorStatus status);
 void OpenCutSceneEditor(CGameCtnApp& app); // edits the clips that the user has chosen
 // Makes a media tracker that edits what `context` says, once it is the application's editor.
 CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context);
-// Opens the animation editor from the menus, and goes back to them: game/flow/editing/animations.cpp
+// Opens the animation editor from the menus, and returns to them when it is closed. Defined in
+// game/flow/editing/animations.cpp.
 CMwRoutine OpenAnimationEditor(CGameCtnApp& app);

@@ -91,7 +91,7 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
     own->OnCampaignPlayerRecords(id, bool(end));
 }
 
-// The scores of other players.
+// The scores of other players in campaigns.
 
 // Returns whether the list has the scores of the player's zone. The lists of a campaign that has ended stay as they
 // are, but a player who has moved, or the second player at this machine, needs those of another zone.

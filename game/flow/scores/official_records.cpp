@@ -165,7 +165,7 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
                                    { .Map = result.Map, .Title = app.Recorder->Rankings.Title, .IsOfficial = true }));
 }
 
-// Zones.
+// The zone of the world in which the player is ranked.
 
 // Makes campaigns that have ended ask for their scores once more, because the new zone has other results.
 static void ForgetZoneScores(const CGameCtnApp& app)

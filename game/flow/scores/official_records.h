@@ -14,7 +14,7 @@ struct SPlaygroundResult {
     CMwNodRef<CGameCtnChallengeInfo> Map; // null: the player does not have it
     u32 FormerRecord, Record;
     EMedal FormerMedal, Medal;
-    bool HasReplay = false; // the player may watch the run
+    bool HasReplay = false; // the player may watch a replay of the run
     bool HasCustomRankings = false, IsNetworkGame = false;
 };
 CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result);

@@ -252,7 +252,7 @@ TEST_F(OnlineScores, CountEachMapOnce)
             Server.Answers["GetChallengesScoresAndPlayerRecords"] =
                 std::string("<c><m><i><u>M</u><z><i><k>World</k><c>") + players +
                 "</c><h><i><n>Bob</n><t>1000</t></i></h></i></z><r>" + record + "</r></i></m></c>";
-            map.GeneralOfficialScores->FetchDate = {}; // an hour later
+            map.GeneralOfficialScores->FetchDate = {}; // as if the scores had been fetched long ago
             Scores.AddMapRecordsRequest(map);
             Frames(100);
             EXPECT_EQ(Profile->GameScores->SoloRecord->Value.Current, points) << record;

@@ -8,7 +8,7 @@
 class CGameCampaignsScoresManager;
 class CGameCtnCampaign;
 
-// Sets the place of the signed-in player on a map. If it is another player's turn, the map keeps the medal of that
+// Stores the rank of the signed-in player on a map. If it is another player's turn, the map keeps the medal of that
 // player.
 void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
 

@@ -148,7 +148,8 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
 
 static bool TakeScript(CGameSkillScoreComputer& computer, const CFastString& script)
 {
-    if (!CGameSkillScoreComputer().CompileScript(script)) return false; // the former script stays
+    // the former script stays if the new one has errors
+    if (!CGameSkillScoreComputer().CompileScript(script)) return false;
     computer.CompileScript(script);
     CSystemFids& shared = *CSystemEngine::s_Instance->GetSharedFolder();
     return shared.GetOrCreateFidByPath(u"CampaignsScores\\SkillScoreComputer.Script.txt")->WriteContent(script);

@@ -298,7 +298,7 @@ struct SCompany : STitleGame {
             Press(SDL_SCANCODE_ESCAPE);
             return RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); }, 300);
         };
-        ASSERT_TRUE(opens() || opens()) << GetState(); // the first key may only end the loading screen
+        ASSERT_TRUE(opens() || opens()) << GetState(); // the first press of the key may only end the loading screen
     }
     void LeaveGame() // leaves a game that the player plays alone
     {

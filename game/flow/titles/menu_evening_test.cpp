@@ -485,7 +485,8 @@ TEST_F(MenuEvening, RankingsComeToTheListOfCampaigns)
     Start();
     Game->Menus->ShowPage(EMenuPage::Campaigns);
     EXPECT_TRUE(Shows(*Ladder, "Two=500 Ann=99 ")) << GetRows(*Ladder);
-    // Another player has fetched the rankings, and the player's own points come later.
+    // The rankings are still known, as if another player had fetched them. Only the player's own points have to come
+    // again.
     Game->Menus->CleanAllPages();
     Game->Game.Profile->GameScores->SoloRecord = {};
     Ann.Server.Answers["GetPlayerScores"] = "<c><c><i><c>Racing</c><v>98</v></i></c></c>";
@@ -530,7 +531,7 @@ TEST_F(MenuEvening, WhatATitleBringsEndsWithIt)
     Game->TitleMainDefaultStyleSheet->GetBuffer()->Add(usual.Get());
     Game->Menus->Menus->StyleSheet = Game->TitleMainDefaultStyleSheet;
     CControlBase& button = *FindControlByName(Game->Menus->FindPage("FrameMain"), "CardBack");
-    button.SetStyle(usual.Get()); // the control names the style by its id, as in files
+    button.SetStyle(usual.Get()); // from now on, the button knows the style by its id, as controls from files do
     CSystemFids* const maps = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\");
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(maps, {}, Title->Id);
     const CMwNodRef<CGameCtnChallengeInfo> map = MapInfoCache().FindByStrippedName(u"Bay");

@@ -162,7 +162,7 @@ TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
     }
 }
 
-// The mode of a campaign must not rule other maps, whatever page the player comes back to.
+// After a campaign, other maps must not be played in its mode, whatever page the player comes back to.
 TEST_F(ShownMode, ACampaignRulesNoOtherMaps)
 {
     Pages += "\nFrameMenuCustom: Frame FrameDrovalinkPageContainer";
@@ -256,7 +256,7 @@ TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
             player == 0 ? Key(key, isPressed) : pads[player - 1].SetButton(button, isPressed);
             Frames(3);
         };
-        // Returns a digit for each player.
+        // Returns a digit for each player: 1 if `isIt` is true for the player, otherwise 0.
         const auto forEach = [&](auto&& isIt) {
             std::string all;
             for (u32 i = 0; i < count; ++i) all += isIt(i) ? '1' : '0';

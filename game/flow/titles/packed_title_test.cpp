@@ -151,7 +151,7 @@ TEST_F(PackedTitles, TellWhichTitleTheyAreBasedOn)
     EXPECT_EQ(GetMessage(), "This title isn't playable.\nIt is based on '$<Racing$>' by $<$>, which you don't have.");
 }
 
-// The user's car lies where the title has its own one, and is back when the title is gone.
+// The user has a car at the same path as the car of the title. It is back when the title is gone.
 TEST_F(PackedTitles, GiveTheUsersCarBackWithItsSkins)
 {
     Disk.Write("user/Blocks/Moon/Car.Kvz", Car);

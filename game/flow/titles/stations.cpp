@@ -22,7 +22,7 @@ void CreateStations(CGameDrovaSphere& app)
     for (s32 i = 0; i < s32(std::size(kOwn)); ++i)
         if (const CMwId title(kOwn[i]); chunk.FindStationByTitle(title) < 0)
             chunk.AddStation(kFirst + i, 1, title, {}, 0);
-    // There is always an empty station for the next title.
+    // Adds an empty station for the next title, if there is none.
     const auto& stations = chunk.GetStations();
     if (std::ranges::all_of(stations, [](const auto& each) { return each->TitleId.IsAssigned(); })) {
         s32 id = kFirst + s32(std::size(kOwn));

@@ -116,7 +116,7 @@ struct WholeTitle : testing::Test, STitleGame {
     }
     void SaveFilm(const char16_t* name) // saves the film, and leaves the editor
     {
-        GetTracker().SetStatus(EEditorStatus::SaveSimple); // the button of the editor does the same
+        GetTracker().SetStatus(EEditorStatus::SaveSimple); // does the same as the button of the editor
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
         Game->BasicDialogs->String = name;
         Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
@@ -772,7 +772,7 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
-        const bool hasHill = visit % 2 == 0; // the house stands where the hill was, and the other way round
+        const bool hasHill = visit % 2 == 0; // on every other visit, there is a hill in place of the house
         const auto change = [&](EMapAction action) {
             editor.Press(action);
             Frames(5);

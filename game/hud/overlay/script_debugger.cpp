@@ -66,7 +66,7 @@ void CGameScriptDebugger::Update(u32)
     if (std::exchange(m_HasOutput, false) || isDirty) m_Console->SetHistory(isFull ? GetShownConsole() : m_AllConsoles);
 }
 
-// What the scripts do
+// What the debugger shows of the running scripts.
 
 bool CGameScriptDebugger::UpdateLists()
 {

@@ -63,8 +63,8 @@ class CGameCtnBlock : public CMwNod {
     SBlockBox GetPlacedBox() const;
     u32 GetBlockScriptId() const;
 
-    // Choose at random, by weights. If the result is excluded they choose again, but only a few times, so an excluded
-    // one may still be returned.
+    // These functions choose at random, by weights. They choose again if the result is one of `exclusions`, but only a
+    // few times, so an excluded one may still be returned.
     u32 PickMobilVariant(std::span<const u32> exclusions = {}) const;
     u32 PickDecal(std::span<const u32> exclusions = {}) const; // kNone: no decals
     void SetMobilVariantIndex(u32 index) { Flags.MobilVariantIndex = index & 63; }
@@ -156,7 +156,7 @@ class CGameCtnBlockUnit : public CMwNod {
 
     CGameCtnBlock* Block = nullptr; // null once the block is gone
     CMwNodRef<CGameCtnBlockUnitInfo> BlockUnitModel;
-    std::array<CMwNodRef<CGameCtnBlockInfoClip>, 4> Clips; // sorted by the directions of the map, not of the block
+    std::array<CMwNodRef<CGameCtnBlockInfoClip>, 4> Clips; // in the order of the map's directions, not of the block's
     CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
     GmNat3 Offset;
     u32 PlacePylons = 0, AcceptPylons = 0; // bit masks of places for pylons: two at each side of the cell

@@ -123,7 +123,7 @@ static const SBlockKindInfo s_Kinds[] = {
 
 const SBlockKindInfo& CGameCtnBlockInfo::GetKindInfo() const
 {
-    // Tries the class itself first, because maps ask for the kind all the time.
+    // Looks for the exact class first, because that is faster, and maps ask for the kind all the time.
     auto found = std::ranges::find(s_Kinds, GetClassId(), &SBlockKindInfo::ClassId);
     if (found == std::end(s_Kinds))
         found = std::ranges::find_if(s_Kinds, [&](const auto& kind) { return IsKindOf(kind.ClassId); });

@@ -14,7 +14,7 @@ public:
         for (CGameCtnBlockInfo* model : models) VisitModel(*model);
     }
 
-    // Marks the models and variants that other code holds, and all that these hold in turn.
+    // Marks the models and variants that other code still holds, and all that they refer to.
     void KeepWhatIsUsed()
     {
         std::vector<CMwNod*> used;

@@ -186,7 +186,8 @@ TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
         mobil->SetSolid(CPlugSolid::CreateFromModel(model.Get()).Get());
         mobil->Item->SetVisionStatic(true);
         const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
-        item->DecoratorSolid.SetNod(mobil.Get()); // saves one reference in chunk 0x0301C00A, as in old files
+        // the file then has one reference in chunk 0x0301C00A, as old files have
+        item->DecoratorSolid.SetNod(mobil.Get());
         getFid(u"Rock.ObjectInfo.kvz")->Compressed = false;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*getFid(u"Rock.ObjectInfo.kvz"), *item));
     }

@@ -16,7 +16,7 @@ void CGameCtnCollection::ReportUnknownZone(CMwId zoneId) const
         Log("[Map] \"" + CollectionId.GetText() + "\" has no zone \"" + zoneId.GetText() + "\"");
 }
 
-// Returns the frontiers that lead from the void to a zone.
+// Returns the frontier zones by which the ground changes from the void to `zone`, in this order.
 FrontierWay CGameCtnCollection::FindWayTo(const CGameCtnZone& zone) const
 {
     if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return { FindVoidFrontier(zone.ZoneId) };

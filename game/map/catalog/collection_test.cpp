@@ -346,7 +346,7 @@ TEST(Collection, FindsTheZonesOfColumnsAgain)
         std::vector<const char*> Ids;
         const char* Current;
         u32 Index;
-        const char* Zones; // column.Zones after RebuildGenealogy, then column.CurrentZone
+        const char* Zones; // the zones that the column must have after RebuildGenealogy, then its current zone
         s32 Bottom;
     } cases[] = {
         { {}, "Unassigned", 0, "VoidToA A", 0 },

@@ -54,7 +54,7 @@ class CGameCtnDecorationMood : public CMwNod {
     void PublishSpecular() const;
     static inline GmVec4 s_SpecularFake_ExpScaleMax{ 1, 0, 0, 1 };
     static inline GmVec2 s_SpecularLocal{ 1, 1 };
-    static inline CFastString s_ToneMapping; // for tools; empty, because no renderer sets it
+    static inline CFastString s_ToneMapping; // tools can read it; always empty, because no renderer sets it
 
 private:
     static constexpr u32 kHour = 3'600'000;

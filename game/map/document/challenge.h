@@ -130,7 +130,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const; // null outside the map, and before the map has terrain
     SGameCtnDeck* GetDeckByName(std::string_view name);
 
-    // What else a machine needs to show the map as it is.
+    // What a machine needs besides the map itself, to show it as it is.
     CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
     CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
     using FPacks = std::vector<CMwNodRef<CSystemPackDesc>>;

@@ -8,7 +8,7 @@
 
 // What the header of a map's file tells to lists and menus, which do not load the map.
 
-// Tells which programs can load a map. This program also loads maps of lower numbers.
+// The newest family of maps that this program can load. It also loads the older ones, which have lower numbers.
 constexpr u32 kMapFamily = 6;
 
 struct SGameCtnChallengeSummary : SMedalTimes {

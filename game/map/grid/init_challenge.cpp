@@ -37,7 +37,7 @@ void CGameCtnChallenge::FindDecoration(CGameCtnChapter& chapter, const SGameCtnM
 
 bool CGameCtnChallenge::BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
 {
-    if (!Collection || !Decoration) { // otherwise an editor has chosen them
+    if (!Collection || !Decoration) { // if both are set, an editor has chosen them
         const CMwNodRef<CGameCtnCollection> collection = NodAs<CGameCtnCollection>(chapter.LoadCollection().Get());
         if (!collection) return false;
         Collection = collection;

@@ -256,7 +256,7 @@ void CMapGrid::RemoveFreeClips(const CGameCtnBlock& block)
     ForEachFreeClip(block, [&](auto& unit, u32 face) { RemoveFreeClip(unit.GetAbsoluteCoord(), face); });
 }
 
-// The clips of a map that is loaded.
+// What happens to the clips of a map when it is loaded.
 
 namespace {
 

@@ -16,7 +16,7 @@ u32 GetSide(u32 position) { return position / 2; }
 // returns the same place as a position of the cell beyond that side
 u32 FacingPylonPosition(u32 position) { return position ^ 5; }
 
-// The two pylons on one side of a cell are of different types.
+// Returns the type of the pylon at this position. The two pylons on one side of a cell are of different types.
 u32 GetPylonType(u32 position)
 {
     constexpr u32 kTypes[kPositions] = { 0, 2, 3, 1, 0, 2, 3, 1 };

@@ -40,7 +40,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     EType Type = EType::None;
     CMwId CampaignId; // the campaign's file and its scores go by this name
     CMwId CollectionId, IconId;
-    u8 CollectionIdVersion = 0; // 0: of an old campaign, which is no longer listed
+    u8 CollectionIdVersion = 0; // 0: the campaign is too old to be listed
     bool LastLoadResult = false, MapsLoaded = false;
     u32 Index = 100; // its place among the campaigns
     EPlayers RequiredPlayersCount = EPlayers::SoloOnly;

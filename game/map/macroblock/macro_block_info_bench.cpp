@@ -22,7 +22,7 @@ static double Generate(u32 unitCount)
 // "growth" is the time for 20,000 cells, divided by the time for 2,000.
 static void GenerateMacroBlockModel(benchmark::State& state)
 {
-    // The program keeps its memory: getting it from the system again takes longer than filling it.
+    // Keeps freed memory in the program, because getting it from the system again would take longer than filling it.
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_MMAP_THRESHOLD, 1 << 30);
     for (auto _ : state) {

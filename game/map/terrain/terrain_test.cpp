@@ -339,7 +339,8 @@ TEST(ZoneTransition, ShowsTheFrontiersOfItsType)
     CGameCtnZoneTransition transition;
     transition.TransitionType = EZoneTransitionType::TriZone;
     ASSERT_EQ(transition.SetMemberText("FrontierId_0To2", u"Slope"), 0);
-    transition.SetMemberText("FrontierId_Overlap", u"Cliff"); // no effect: this member belongs to another type
+    // has no effect, because this member belongs to another TransitionType
+    transition.SetMemberText("FrontierId_Overlap", u"Cliff");
     EXPECT_EQ(Member<CMwId>(transition, "FrontierId_0To2"), CMwId("Slope"));
     EXPECT_FALSE(Member<CMwId>(transition, "FrontierId_Overlap").IsAssigned());
     transition.UpdateReplacementZoneId();

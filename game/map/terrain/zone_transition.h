@@ -6,7 +6,7 @@ enum class EZoneTransitionType : u32 { Custom, TriZone, Overlap };
 template <>
 inline constexpr SMwEnum EnumOf<EZoneTransitionType> = { "ZoneTransitionType::", { "Custom", "TriZone", "Overlap" } };
 
-// What a side of a transition shows of a frontier.
+// What lies along one side of a transition: the parent zone, the child zone, or a frontier between them.
 enum class EZoneTransitionBorder : u32 { Parent, ParentToChild, ChildToParent, Straight, Child };
 template <>
 inline constexpr SMwEnum EnumOf<EZoneTransitionBorder> = {

@@ -44,7 +44,8 @@ class CGameCtnCursor : public CMapEditorCursor {
     bool SetTarget(STarget target); // false if neither the target nor its place has changed
     void SetCheckColor(const SGameCtnCursorFeedback& feedback);
 
-    // These fit the cursor's box to what it covers. A model that is larger than the map gets the box of one cell.
+    // These functions fit the cursor's box to what it covers. A model that is larger than the map gets the box of one
+    // cell.
     void UpdateBlockBox(const GmNat3& mapSize, bool withTerrain);
     void UpdateColumnBox(u32 bottom, u32 height);
     void UpdateTerrainBox();
@@ -63,7 +64,7 @@ class CGameCtnCursor : public CMapEditorCursor {
     bool IsAnyPartShown() const;
     void Show();
     void Hide();
-    void ShowModel(bool isShown); // false: only the box is seen
+    void ShowModel(bool isShown); // shows the model in the cursor, or only the cursor's box
     CGameOutlineBox& GetCursorBox() const { return *CursorBox; }
 
     CMwNodRef<CSceneMobil> PickerMobil, PickerHelperMobil; // always null, because no code sets them

@@ -32,7 +32,8 @@ std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const
         const float large = std::max(size[axis], otherSize[axis]), small = std::min(size[axis], otherSize[axis]);
         if (axis == face) {
             snapped[axis] = std::copysign((large + small) / 2, middle[axis]);
-        } else if (ratio.IsAMultiple || ratio.IsBMultiple) { // it slides over the face, from one small cube to the next
+            // the item slides over the face, in steps of the smaller of the two cubes
+        } else if (ratio.IsAMultiple || ratio.IsBMultiple) {
             const bool isEven = u32(std::lround(large / small)) % 2 == 0;
             const float end = (large - small) / 2;
             snapped[axis] = std::clamp(SnapToStep(middle[axis], small, isEven ? small / 2 : 0), -end, end);

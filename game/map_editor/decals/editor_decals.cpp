@@ -325,7 +325,7 @@ bool CGameCtnEditorDecals::OnInputEvent(const SInputValue& event)
     return m_Queue.size() > formerCount;
 }
 
-// The brush.
+// Settings of the brush.
 
 template <s32 count> void CGameCtnEditorDecals::StepSize()
 {

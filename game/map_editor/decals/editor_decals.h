@@ -18,7 +18,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     CGameCtnEditorDecals();
     ~CGameCtnEditorDecals() override;
 
-    // As the map editor's tool: game/map_editor/decals/map_decals.cpp.
+    // These functions are defined in game/map_editor/decals/map_decals.cpp.
     void Start(CGameCtnEditorCommon& editor) override;
     void Stop() override;
     void Pause() override;

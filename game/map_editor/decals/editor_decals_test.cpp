@@ -159,7 +159,7 @@ TEST_F(DecalsEditor, WhatIsModifiedIsKnownAfterOthersGo)
     std::vector<SBitmapDecal> decals;
     for (int i = 0; i < 9; ++i) decals.push_back(NewDecal({ float(i % 3 == 2 ? 0 : 10 + i), 0, 0 }));
     decals[8].Location.Transl.x = 30;
-    decals.insert(decals.begin() + 7, NewDecal({ 0, 0, 0 })); // the decals 2, 5 and 7 lie in the middle
+    decals.insert(decals.begin() + 7, NewDecal({ 0, 0, 0 })); // now the decals 2, 5 and 7 lie at the origin
     Set->SetBitmapDecals(decals);
     Press(SInputKey("O"));
     ClickAt(decals[6].Location.Transl);

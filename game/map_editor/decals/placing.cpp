@@ -88,7 +88,7 @@ std::vector<SBitmapDecal> CGameCtnEditorDecals::Project(std::vector<SBitmapDecal
     return decals;
 }
 
-// The preview of what would be placed.
+// The preview of the decals that a click would place.
 
 void CGameCtnEditorDecals::ShowBrushSet()
 {
@@ -162,7 +162,7 @@ void CGameCtnEditorDecals::DeleteSelected()
     const auto& decals = m_DecalSet->GetBitmapDecals();
     std::vector<SBitmapDecal> kept;
     s32 modifyIndex = -1;
-    for (u32 i = 0; i < decals.size(); ++i) { // m_Selection holds such indices in ascending order
+    for (u32 i = 0; i < decals.size(); ++i) { // m_Selection holds the indices of the selected decals in ascending order
         if (std::ranges::binary_search(m_Selection, i)) continue;
         if (s32(i) == m_ModifyIndex) modifyIndex = s32(kept.size());
         kept.push_back(decals[i]);

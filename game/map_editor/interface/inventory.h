@@ -27,7 +27,7 @@ public:
     void SelectFirst(EInventory page);
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page has no such article
     void SetSelected(EInventory page, CGameCtnArticle* article);          // null deselects; `article` may be on no page
-    void SelectIcon(u32 index); // `index` counts in the list that was opened last
+    void SelectIcon(u32 index); // `index` is a place in the list that was opened last
     // Closes the list that was opened last, or else deselects the article. Returns false if there was neither.
     bool StepBack();
     void MarkPlugin(const CFastStringInt& name, bool isOpen);

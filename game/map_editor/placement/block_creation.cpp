@@ -43,7 +43,7 @@ static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
 
 // The skins of new blocks.
 
-// Picks one of the skins that need no file.
+// Gives the block one of its article's skins at random. Skins that need a file of their own are not chosen.
 static void PickRandomSkin(CMwNodRef<CGameCtnBlockSkin>& skin, const CGameCtnArticle* article)
 {
     if (!article || article->SkinPackDescs.empty()) return;
@@ -71,7 +71,7 @@ static CMwNodRef<CGameCtnBlockSkin> MakeBlockSkin(const CGameCtnArticle* article
     return skin;
 }
 
-// Blocks that stand there already.
+// Blocks that already stand where a new one is to be placed.
 
 // Returns the block above whose pillars go through the cells of a new block, or null.
 static const CGameCtnBlock* FindBlockAbove(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed)
@@ -352,12 +352,12 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     return IfOnMap(*this, block);
 }
 
-// The model of a block that is being edited.
+// The block that shows a model while the user edits it.
 
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
-    CellKeys cells; // nobody reads them, so the user's items in these cells stay
+    CellKeys cells; // collects the cells of removed blocks, but nobody reads them, so the user's items there stay
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue isInternal(editor.Placement->IsInternal, true);
     SPlace place = editor.Placement->PreviewPlace;

@@ -152,7 +152,7 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
 
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    for (const auto& unit : block.BlockUnits) // leaves out ground that another block covers
+    for (const auto& unit : block.BlockUnits) // leaves out the cells in which another block covers the ground
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
             editor.Placement->RemovedTogether->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);
@@ -332,7 +332,8 @@ CCellRemovalBatch::CCellRemovalBatch(CGameCtnEditorCommon& editor) : m_Editor(ed
 
 CCellRemovalBatch::~CCellRemovalBatch()
 {
-    if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // an outer object of this class collects the cells
+    // another object of this class was there first, and removes all items and lanes at its end
+    if (m_Editor.Placement->RemovedTogether != &m_Cells) return;
     m_Editor.Placement->RemovedTogether = nullptr;
     if (IsGroundFixed(m_Editor)) return; // in a puzzle, all items and lanes came with the map, and stay
     RemoveItemsInCells(m_Editor, m_Cells);

@@ -164,7 +164,8 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 // These functions adapt the blocks beside a change. MarkBlockDirty and MarkClipsDirty note their cells; FixTransitions
 // gives them the clips and the shapes of roads that fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
-void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // only the clips beside it may change
+// for a change that only concerns the clips of the blocks beside it
+void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 void FixTransitions(CGameCtnEditorCommon& editor);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 

@@ -265,7 +265,7 @@ CGameCtnZoneFrontier* GetFrontier(const CGameCtnBlockInfo& model)
     return model.GetKind() == EBlockKind::Frontier ? NodAs<CGameCtnZoneFrontier>(model.ZoneLink.Get()) : nullptr;
 }
 
-// Returns null if the column gets whatever fits its neighbours.
+// Returns the zones that the user wants for a column. Returns null if any zones will do that fit the neighbours.
 CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, const CGameCtnZoneGenealogy& now,
                                          const CMwNodRef<CGameCtnZoneGenealogy>& path, CGameCtnZoneFrontier& zone)
 {

@@ -178,7 +178,7 @@ private:
 
     const CMapGrid& m_Grid;
     const CGameCtnCollection& m_Collection;
-    CGameCtnZoneGenealogy m_Outside; // the ground outside the map
+    CGameCtnZoneGenealogy m_Outside; // the zones of each column outside the map
     TerrainTargets m_Targets;
 };
 

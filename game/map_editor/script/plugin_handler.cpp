@@ -132,7 +132,7 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
         Now = s32(MwGetTime(EMwClock::Computer));
         m_Lists->BeginRun(std::move(events));
         engine->ExecuteContext(*m_Context, u32(Now));
-        if (!m_Context) return; // the script has ended itself
+        if (!m_Context) return; // the script has ended its own plug-in
         m_Lists->EndRun();
         if (m_Context->GetState() == EScriptExecState::Error) {
             Log(ToUtf8(m_Context->Name + u": " + m_Context->GetErrorText()));

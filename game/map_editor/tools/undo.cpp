@@ -98,7 +98,7 @@ void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
     const CScopedValue mixes(editor.HackMixMapping, editor.HackMixMapping || SharesCells(GetGrid(editor), former));
     CGameCtnBlock* const block = editor.PlaceBlockRaw(*former.BlockInfo, nullptr, place, false);
     if (!block) return;
-    block->Dir = former.Dir; // placing may have chosen another look
+    block->Dir = former.Dir; // placing may have chosen another direction or look
     block->Flags = former.Flags;
     TakeWhatItHeld(*block, former);
 }
@@ -210,7 +210,7 @@ bool IsSameItem(const CGameCtnAnchoredObject& a, const CGameCtnAnchoredObject& b
 using CItems = std::vector<CGameCtnAnchoredObject*>;
 struct SItemLinks {
     CGameCtnAnchoredObject* Item;
-    CItems Others; // sorted
+    CItems Others; // the items that `Item` is linked to in the state, sorted
 };
 // Returns the items of the map whose links differ from those in the state, with the links of the state. `now` tells
 // which item of the map stands for an item of the state: of two equal ones at the same place, that may be either.

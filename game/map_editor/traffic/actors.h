@@ -11,7 +11,7 @@ class CGameActor : public CMwNod {
 
     static constexpr u32 kNone = 0xFFFFFFFF, kNoDirection = 9;
 
-    // Without `attributes`, the actor gets a copy of those of the description.
+    // `attributes` are those of the new actor. If null, the actor gets a copy of the attributes of its description.
     CGameActor(CGameCtnObjectInfo& info, CMwNod* owner, CGameAttributes* attributes = nullptr);
 
     void SetCoord(const GmNat3& coord, u32 dir); // the first call also sets the initial place

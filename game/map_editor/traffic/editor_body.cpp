@@ -239,7 +239,7 @@ bool CGameCtnEditorBody::OnSpotPressed(s32 spot)
     return true;
 }
 
-// Each frame.
+// What the tool does in each frame.
 
 void CGameCtnEditorBody::Update(const SEditorHelperDrawContext& context)
 {

@@ -74,7 +74,7 @@ void CGameCtnEditorTraffic::Start(CGameCtnEditorCommon& editor)
     // if there are lanes that the user has worked on before, these stay selected
     if (GetCurrentLanes().empty()) SelectLastLanes();
     CGameScene* const scene = editor.GameScene.Get();
-    // The cursor needs the ground's collisions.
+    // The cursor finds the ground by its collisions, which must be up to date.
     if (scene && scene->GetMgrCollision()) scene->GetMgrCollision()->UpdateAll();
     if (scene && SetupTrafficPreview(*scene, *map)) {
         CMwNodRef<CSceneHelperMgr> view;
@@ -236,7 +236,8 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
     const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
     if (isHeld("LMENU") || isHeld("RMENU")) return false;
     const SInputDesc* const underground = GetInput(EMapAction::UndergroundMode);
-    // The key of the underground mode raises the cursor here, but the mode's button still works.
+    // In this tool, the key of the underground mode raises the cursor, so the editor must not get it. The mode's button
+    // still works.
     if (event.Input == underground && port && port->GetInputState(underground).Value != 0) return true;
     if (IsTyped(event, "SPACE")) {
         IsInsertionMode = !IsInsertionMode;

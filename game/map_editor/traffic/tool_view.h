@@ -40,7 +40,7 @@ private:
     std::vector<CMwNodLink<CControlBase>> m_Hidden;
 };
 
-// Shows a helper, which draws what a manager of the scene does, for as long as the object lives.
+// Makes a helper draw what a manager of the scene does, for as long as this object exists.
 class CShownHelper {
 public:
     CShownHelper(CScene& scene, const CMwNodRef<CSceneHelperMgr>& helper);

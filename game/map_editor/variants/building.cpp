@@ -194,7 +194,8 @@ void CEditRequest::Delete()
     const bool isSelecting = m_Modes.Place == CopyPaste && m_Modes.IsSelecting();
     const bool isGround = m_Modes.Place == Terraform || (isSelecting && m_Grid.IsGroundCell(m_Cell));
     if (isGround) {
-        // The user draws a rectangle, in which FinishGround removes the ground.
+        // The ground is not deleted at once: the user draws a rectangle first, and FinishGround removes the ground in
+        // it.
         if (m_IsPressed || m_Editor.IsDraggingBox) return;
         return DeleteGround() ? Finish(kDrawn) : Refuse({}, true);
     }

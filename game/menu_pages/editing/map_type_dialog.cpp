@@ -205,7 +205,8 @@ void CMapTypeDialog::DialogSetChallengeType_StylePicked()
 
 static void MoveToHead(std::array<CFastStringInt, 3>& recent, const CFastStringInt& text)
 {
-    const auto found = std::find(recent.begin(), recent.end() - 1, text); // if `text` is new, it replaces the last one
+    // if `text` is not in the list, it takes the place of the last one
+    const auto found = std::find(recent.begin(), recent.end() - 1, text);
     std::rotate(recent.begin(), found, found + 1);
     recent[0] = text;
 }

@@ -96,7 +96,7 @@ void CInputSettingsDialog::SetMouseAccelQuantity(float quantity)
     DialogInputSettings_MouseAccelQuantity = std::max(quantity, 0.f);
 }
 
-// The profile.
+// The settings in the player's profile.
 
 void CInputSettingsDialog::ReadProfile()
 {

@@ -96,7 +96,7 @@ void CHotSeatPage::MenuHotSeatCreate_OnOk()
     Menus.Part<CMapBrowserEntries>().MenuChooseChallenge_Open(CMapBrowserEntries::EPurpose::HotSeat);
 }
 
-// The limit: time or rounds.
+// What limits the game: time or rounds.
 
 void CHotSeatPage::MenuHotSeatCreate_LoadSettings()
 {

@@ -39,7 +39,7 @@ MW_PART_TABLE(CReplayBrowser, MenusPart<CReplayBrowser>) = { 0x15F, {
 
 constexpr const char *kReplayGrid = "GridReplays", *kFolderGrid = "GridHierarchy";
 
-// The page.
+// The page with the list of replays.
 
 void CReplayBrowser::MenuReplayEditor()
 {

@@ -15,7 +15,7 @@
 SScreenPlaces PlaceScreens(GmVec2 size, SPlayScreens screens, EScorePosition score)
 {
     const GmVec2 half = size * 0.5f;
-    screens.Count = std::max(screens.Count, 2u); // a shared screen has two places
+    screens.Count = std::max(screens.Count, 2u); // the preview shows two screens or more
     SScreenPlaces places;
     for (const GmRect& rect : GetScreenRects(screens)) {
         places.Screens.push_back({ rect.XMax * half.x, rect.YMax * half.y });

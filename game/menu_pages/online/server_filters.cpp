@@ -54,7 +54,7 @@ void CServerFilters::ApplyFilters()
     Menus.Part<CInternetPage>().MenuInternetLeague_OnRefresh();
 }
 
-// Game modes: here there are none to choose from.
+// The filter for game modes. Its dialog has no modes to choose from.
 
 void CServerFilters::MenuInternetLeague_OnFilterGameMode()
 {

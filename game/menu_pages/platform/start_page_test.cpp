@@ -187,7 +187,7 @@ TEST_F(StartPage, AStationGrowsWithTheWheel)
     for (const auto& each : Platform.Stations) EXPECT_EQ(each->Desc->Size, each == station ? 3u : 1u);
 }
 
-// The title cannot be started: the player is back, and chooses again.
+// If a title cannot be started, the player comes back to the start page, and can choose again.
 TEST_F(StartPage, WorksAgainAfterAFailedLaunch)
 {
     for (u32 round = 0; round < 2; ++round) {

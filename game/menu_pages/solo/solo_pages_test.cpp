@@ -223,7 +223,7 @@ TEST_F(SoloPages, CampaignsAreListedAndLeftAgain)
     Press(Menus->Menus, "CardBack");
     Press(Menus->Menus, "CardBack");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
-    Open(); // opens the campaign without the list of campaigns, so the way back leads past that list
+    Open(); // Open shows the campaign at once, without the list of campaigns, so the way back leads past that list
     Press(Menus->Menus, "CardBack");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
 }

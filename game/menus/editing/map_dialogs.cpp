@@ -36,7 +36,7 @@ MW_PART_TABLE(CMapDialogs, MenusPart<CMapDialogs>) = { 0x0E0, {
 
 static CGameCtnChallenge* GetMap() { return CurrentGame().Map.Get(); }
 
-// The difficulty. It changes together with the control.
+// The dialog for the difficulty. It changes the map at once, and not only when the player presses "OK".
 
 CGameCtnMenus::CAnswer CMapDialogs::DialogSetDifficulty()
 {

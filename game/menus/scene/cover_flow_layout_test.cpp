@@ -46,7 +46,7 @@ TEST(CoverFlowLayout, BumpsHighestInTheMiddle)
     EXPECT_NEAR(getHeight(300), 0, 1e-6f);
 }
 
-// A description may leave every step and duration at 0.
+// The layout must yield finite positions even if all steps and durations of a description are 0.
 TEST(CoverFlowLayout, StaysANumberWithoutSteps)
 {
     const CGameCoverFlowDesc::SLayout nothing = { .StepX = 0,

@@ -90,7 +90,7 @@ public:
                               CInputPort* inputPort, CControlBase* background);
     ~CGameMenuSceneDrovaSphere() override;
     void UnloadScene() override;
-    void Update(u32 nowMs, float seconds); // called in each frame: scene_motion.cpp
+    void Update(u32 nowMs, float seconds); // must be called in each frame; defined in scene_motion.cpp
 
     // Groups last as long as the scene, or until they are removed. Nothing in the scene refers to a removed group.
     CMenuSceneGroup& AddGroup(CFastString name);

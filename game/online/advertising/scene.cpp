@@ -23,7 +23,7 @@ void CGameAdvertising::RegisterTree(CPlugTree& root)
 {
     constexpr u32 kIdsOfObject = 50;
     if (!IsAllowed() || m_AdFiles.empty()) return;
-    std::vector<const CPlugShader*> shaders; // trees that share a shader are one instance
+    std::vector<const CPlugShader*> shaders; // trees with the same shader are one instance of the advertisement
     for (CPlugTree* const tree : root.GetHierarchy()) {
         const CPlugBitmapApply* const sampler = tree->Flags.IsVisible ? FindAdSampler(*tree) : nullptr;
         CPlugBitmap* const bitmap = sampler ? sampler->Bitmap.Get() : nullptr;

@@ -113,7 +113,7 @@ TEST_F(MapStage, FollowsTheMap)
             case 3:
                 if (CGameCtnBlock* const block = Map->Grid->GetBlockAt(at)) Map->Grid->Scene.QueueBlockToRebuild(block);
                 break;
-            case 4: // two lamps may get the same place
+            case 4: // adds a lamp, perhaps at the place of another one
                 lamps.push_back(&AddLamp({ float(random() % 3), 0, 0 }, 1));
                 break;
             default:

@@ -106,7 +106,8 @@ CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SPro
     co_return isDone ? EFetched::Yes : EFetched::No;
 }
 
-// Returns whether the online copy is to take the chunk's place. If not, the chunk may be marked, to be uploaded.
+// Returns whether the copy on the master server must replace the chunk. If not, marks the chunk for an upload where
+// that is needed.
 bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo& info)
 {
     if (!chunk.IsSynchronizedFromMS) return true;

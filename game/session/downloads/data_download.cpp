@@ -160,7 +160,7 @@ bool CGameNetDataDownload::Install()
     }
     if (!file) return false;
     const CMwNodRef<CSystemFid> old = desc.GetFid();
-    desc.SetFid(nullptr); // so that an archive is read anew
+    desc.SetFid(nullptr); // forgets the former file first, so that an archive is read anew
     desc.SetFid(file);
     if (isKnownByContent) desc.SetChecksum(checksum);
     desc.IsValid = true;

@@ -34,7 +34,7 @@ class CGameNetDataDownload : public CMwNod {
     void Resume();
     void Cancel();
     void SetTimeout(s32 ms);             // ends the download if it has run for so long: servers may send for ever
-    bool SetUrl(const CFastString& url); // after `Resume`, the rest comes from `url`
+    bool SetUrl(const CFastString& url); // after `Resume`, the rest of the file comes from `url`
 
     const CFastString& GetUrl() const;
     CSystemFid* GetFile() const; // if `PackDesc` is set, null until the file is here

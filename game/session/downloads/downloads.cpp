@@ -237,7 +237,7 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(F
                 dialogs, { TranslateMessage(manner.IsUpdate ? u"Do you want to cancel this update ?"
                                                             : u"Do you want to cancel this download?") });
             end.IsCancelled = isCancelled && !download->IsFinished;
-            if (end.IsCancelled) break; // the download goes on if others want it
+            if (end.IsCancelled) break; // the download itself goes on if other callers want the file, too
             if (isHeldBack) download->Resume();
         }
     }

@@ -43,7 +43,8 @@ struct SGameUpdate {
     std::vector<CFastString> Groups;
     CFastString Version; // the version of the program
     EMode Mode = Full;
-    // the list is for the program itself; if the master server has sent it, it is kept after the update
+    // the files are those of the program itself; if the master server has sent their list, the list is kept after the
+    // update
     bool IsOfProgram = false;
 };
 struct SGameUpdateResult {

@@ -3,7 +3,7 @@
 #include "game/session/messages/payload.h"
 #include "net/form/nod.h"
 
-// A message about the players of a session, about what the server plays, or with chat lines and bills.
+// A message between the server and its players: about the server, about a player, or with chat lines or bills.
 class CGameNetFormAdmin : public CNetNod {
     MW_CLASS(CGameNetFormAdmin, CNetNod)
 

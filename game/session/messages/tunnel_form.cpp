@@ -8,7 +8,7 @@ MW_CLASS_TABLE(CGameNetFormTunnel) = {
     .ClassId = 0x03010000,
 };
 
-// The digest also ties the data to sender and receiver.
+// The digest covers not only the data, but also its sender and receiver.
 static SSha256 ComputeDigest(u32 salt, const CGameNetFormTunnel& form)
 {
     constexpr u32 kMask = 0x6E6E7554, kFixed = 0x31236C65;

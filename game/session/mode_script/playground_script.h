@@ -48,7 +48,7 @@ class CGamePlaygroundScript : public CMwNod {
     explicit CGamePlaygroundScript(CGameCtnNetwork* session); // null: nobody else plays
     ~CGamePlaygroundScript() override;
 
-    enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // scripts use these names
+    enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // scripts know the medals by these names
 
     // Replaces the script; without a text there is none any more. Returns false if the new script has errors. The
     // former one then stays, if the caller takes the `errors`.
@@ -98,7 +98,7 @@ protected:
     virtual bool HasReachedBarrier(const CGamePlayerInfo&, u32 /*barrier*/) const { return false; }
     virtual void BeforeRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
     virtual void AfterRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
-    virtual void RestartMatch() {} // called when the script begins again
+    virtual void RestartMatch() {} // called when the script of the mode begins again
 
     const CMwNodLink<CGameCtnNetwork> m_Session;
 

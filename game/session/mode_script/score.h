@@ -9,7 +9,7 @@ class CGamePlaygroundScore : public CMwNod {
 
     CMwNodLink<CGamePlayerInfo> User;
     bool IsRegisteredForLadderMatch = false; // set by game/session/tools/ladder_match.cpp
-    s32 LadderRankSortValue = 0;             // the lowest wins; 0: not ranked
+    s32 LadderRankSortValue = 0;             // players are ranked by this number, the lowest first; 0: not ranked
 
 private:
     CGamePlayerInfo* GetUser() const { return User.Get(); }

@@ -8,7 +8,7 @@
 
 class CGameNetwork;
 
-// What a tool has told the script of a mode.
+// A message from a tool to the script of a game mode.
 class CGamePlaygroundScriptXmlRpcEvent : public CMwNod {
     MW_CLASS(CGamePlaygroundScriptXmlRpcEvent, CMwNod)
 

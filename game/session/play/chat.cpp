@@ -45,7 +45,7 @@ bool IsFor(const SLine& line, const CGameNetPlayerInfo* sender, const CGameNetPl
 {
     constexpr u8 kNobody = SNetPlayerIdPool::kNone;
     if (line.Kind == SLine::Team) return sender && TeamOf(player) != 0 && TeamOf(player) == TeamOf(*sender);
-    // the line is for all spectators, whomever they watch
+    // the line is for all spectators, whichever player they watch
     if (line.Target == SLine::kEverybody) return IsWatching(player);
     const u8 watched = player.SpectatorTargetId;
     if (IsWatching(player) && line.Kind == SLine::Spectators) return watched == kNobody || watched == line.Target;
@@ -89,7 +89,7 @@ bool IsForScreen(const CGameNetwork& session, const SLine& line, bool isIgnored)
     return !session.IsServer || IsPublic(line) || line.Target == session.LocalPlayer->GetPlayerId();
 }
 
-constexpr size_t kMaxShown = 512; // letters
+constexpr size_t kMaxShown = 512; // longer lines of the chat are cut after so many characters
 
 void AddToHistory(CGameNetwork& session, SLine line, const CGameNetPlayerInfo* sender)
 {

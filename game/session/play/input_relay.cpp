@@ -44,7 +44,7 @@ struct SBacklog {
     }
     bool Exceeds(u64 rate) const { return Bytes > rate || OfGame * 1000 / Age > rate; }
 
-    u64 Bytes = 0, OfGame = 0; // OfGame: without the files that players fetch
+    u64 Bytes = 0, OfGame = 0; // OfGame leaves out the files that players fetch
     u32 Age = 1;               // in ms, how long the oldest data has waited
 };
 

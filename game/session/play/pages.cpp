@@ -197,7 +197,7 @@ void CGameShownPages::Read(const SArrived& arrived)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, timeOut = arrived.Pages.TimeOut;
     const u32 end = timeOut != 0 ? now + timeOut : 0;
     if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
-    constexpr size_t kMaxPages = 255; // the numbers of pages repeat after 255
+    constexpr size_t kMaxPages = 255; // each page has a number from 1 to 255
     const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
                                                    [held = parsed.Document, room = arrived.Room](auto*) {});
     for (const TiXmlElement* const element : parsed.Pages) {
@@ -259,7 +259,8 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
         if (!entry->Name.empty() && entry->Name.size() <= kLongestName &&
             form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
             form.Answered.Entries.push_back({ entry->Name, entry->Value });
-    if (page && page->HidesOnClick) { // a newer version of the page stays, because the player has not seen it yet
+    // if a newer version of the page has come, it stays, because the player has not seen it yet
+    if (page && page->HidesOnClick) {
         if (page->Shown.Get() == action.Page)
             m_Pages.erase(found);
         else

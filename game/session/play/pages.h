@@ -29,8 +29,8 @@ bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, cons
 bool HideDrovalinkPages(CGameNetwork& session, u8 target);
 void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form);
 
-// One of these pages on the player's machine. The code that shows it makes a page of `Element`, and keeps it as
-// `Shown`.
+// A page that the server has sent, as the player's machine keeps it. The code that shows it makes `Shown` from
+// `Element`.
 class CGameNetDrovalinkPage : public CMwNod {
 public:
     ~CGameNetDrovalinkPage() override;
@@ -52,7 +52,7 @@ public:
     void Take(const CGameNetFormPlayground& form);
     void Hide();
     void Update();                               // called each frame
-    void Answer(const SDrovalinkAction& action); // called when the player has clicked
+    void Answer(const SDrovalinkAction& action); // must be called when the player has clicked on a page
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
     bool MayBegin() const; // whether the next page may be read or shown: pages take turns
 

@@ -44,7 +44,8 @@ void ArchiveForcedMusic(CClassicArchive& archive, SGameCtnMapOverrides& override
     ArchivePack(archive, overrides.Music, CSystemConfig::UnknownType + 1);
 }
 
-// Also sends the mods and the music of the title, because a guest may have another version of the title.
+// Sends the mods and the music that the player has to use on the map. Those of the title are sent, too, because a guest
+// may have another version of the title.
 void SendMapOverrides(CGameCtnNetwork& session, u8 player)
 {
     SGameCtnMapOverrides overrides;

@@ -75,7 +75,7 @@ void CGameMapContent::ForgetNames(u32 most)
     if (most == 0) m_FirstName.reset();
 }
 
-// Functions of a host
+// The host's part: which files its guests need for the map.
 
 // Returns whether guests must not get a file because a link leads to it. Maps of strangers may name any file, and
 // archives from the web restore links.

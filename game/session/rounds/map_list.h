@@ -18,7 +18,7 @@ public:
     const SMap* GetNextMap() const;        // null without maps
     void SetNext(u32 index);
     CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // the next map that can be sent to players; null if there is none
-    void Reset();                                // empties the list, as it is in the menus
+    void Reset();                                // empties the list, as when the player is in the menus
 
     // Tells the session's listener what has changed, once nothing more has changed for a moment.
     void NotifyListener();

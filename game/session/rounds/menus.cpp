@@ -83,7 +83,7 @@ CMwRoutineOf<FServer> SearchServer(FSession session, SGameServerRequest command)
             reader.ErrorText.empty() ? session->MasterServer->GetErrorText(reader.ErrorCode) : reader.ErrorText;
         text = FormatArgs(Translated(isForBest ? u"No server available:\n%1" : u"Cannot join server:\n%1"), { reason });
     }
-    GetDialogs()->DoMessage(text, u"Cancel"); // does not wait until the player has closed the message
+    GetDialogs()->DoMessage(text, u"Cancel"); // only shows the message, and does not wait until the player closes it
     co_return FServer();
 }
 

@@ -106,7 +106,7 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
     for (size_t failures = 0; failures < std::max<size_t>(session.Maps->Get().size(), 1); ++failures) {
         if (failures != 0) co_await NextFrame();
         const CMwNodRef<CGameCtnChallengeInfo> map = session.Maps->TakeNext();
-        session.RoundMustEnd = false; // whoever has asked to end the round for another map gets this map
+        session.RoundMustEnd = false; // a request to end the round for another map is fulfilled by this map
         if (!map) {
             session.ErrorText = Translated(u"No maps in the playlist match the server settings.");
             LogOfServer(session, u"...ERROR: No maps in the playlist match the server settings.");
@@ -250,7 +250,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 {
     constexpr u32 kReadingTime = 3000; // ms
     ErrorText.clear();
-    // Between two rounds nobody wears the skins of the last one, so they can be released.
+    // The skins of the last round can be released now, because nobody wears them between two rounds.
     if (App && !CurrentGame().IsDedicatedServer) App->UpdatePacksAvailabilityAndUse(true);
     if (IsServer) GetCtnServerInfo().ApplyPendingChanges();
     if (IsServer) GetCtnServerInfo().ApplyNextMaxCounts();

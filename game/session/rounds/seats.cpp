@@ -25,7 +25,7 @@ void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool
     session.LocalPlayer->MarkChanged();
 }
 
-// On the server
+// What the server does when a player changes the seat.
 
 using ESeatRefusal = CGameCtnNetForm::ESeatRefusal;
 

@@ -332,7 +332,8 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
     server.SetPlayerPassword("secret");
     Run(20);
-    // Answers the password question, and returns what the player is told in the end.
+    // Changes the player's seat, types this password when it is asked for, and returns the last message that the player
+    // gets.
     const auto change = [&](const char* typed) -> std::string {
         CMwRoutine routine = ada.Do([&] { return SwitchSeat(&*ada); });
         std::string told;

@@ -167,7 +167,7 @@ void CGameBills::Clear()
     m_Bills.clear();
 }
 
-// On the payer's machine
+// What the payer's machine does with a bill.
 
 void CGameBills::OnBill(CClassicArchive& archive)
 {

@@ -2,5 +2,6 @@
 
 #include "game/session/tools/method.h"
 
-std::span<const SToolMethod> GetChatMethods(); // chat lines of tools, and the manual routing of the chat
+// methods by which tools write in the chat, and decide who gets the lines of players
+std::span<const SToolMethod> GetChatMethods();
 std::span<const SToolMethod> GetPageMethods(); // notices and pages on the players' screens: page_methods.cpp

@@ -22,7 +22,7 @@ namespace {
 
 using FPack = CMwNodRef<CSystemPackDesc>;
 
-// Mods and music
+// The mods and the music that server tools force upon the maps.
 
 // Messages to players can hold no longer texts, and no more mods.
 constexpr size_t kLongestUrl = 512, kLongestEnvironment = 128, kMaxMods = 16;

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A program that reads when the test lets it.
+// Stands for a program that reads no more messages than the test allows.
 struct CPipe : CGameMessagePipe {
     bool Put(std::span<const u8> message) override
     {

@@ -14,7 +14,7 @@ struct SVotedCall {
     const char* Method;
     const char16_t* Text;
     enum { Nothing, Player, Map } Names = Nothing;
-    const char* Parameter = nullptr; // null: the method may have any parameter
+    const char* Parameter = nullptr; // the call can only be voted on with this parameter; null: with any
 };
 constexpr SVotedCall kVotedCalls[] = {
     { "Kick", u"Kick $<%1$>", SVotedCall::Player },

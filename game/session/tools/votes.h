@@ -15,7 +15,7 @@ inline constexpr const char* kVotedCallOrigin = "a vote"; // marks remote calls 
 
 // On the server. StartCallVote returns why there is no vote. Empty: the vote is open.
 struct SNewCallVote {
-    CFastString Request;   // XML
+    CFastString Request;   // the remote call to make, as XML
     CFastString Caller;    // the player who asks for the vote; empty: a tool
     u32 Level = kRpcAdmin; // the level of rights with which the call is made
     float Ratio = -1;      // -1: the ratio of the vote rules
@@ -30,7 +30,7 @@ void CancelCallVote(CGameNetwork& session);
 // These functions run on the server and on the machines of all players.
 void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
-bool CanLocalPlayerVote(const CGameNetwork& session); // false for ten seconds after each ballot
+bool CanLocalPlayerVote(const CGameNetwork& session); // returns false for ten seconds after the player has voted
 void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);
 

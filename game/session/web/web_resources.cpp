@@ -28,7 +28,7 @@ CGameWebResources::CGameWebResources(CMwNodRef<CGameDownloads> downloads) : Down
 }
 CGameWebResources::~CGameWebResources()
 {
-    // the files lie in the archives, which end with this object
+    // the files are read through archives, which are destroyed with this object
     for (const auto& [url, desc] : m_PackDescs) desc->SetFid(nullptr);
 }
 

@@ -341,7 +341,8 @@ TEST_F(WebPages, CostWhatThePlayerAgreesTo)
     EXPECT_FALSE(open("ButtonYes").Resource);
     EXPECT_TRUE(Messages.at(0).ends_with("You do not have enough Quenzars!"));
     balance = 5000;
-    App->Game.IsDedicatedServer = true; // a dedicated server would answer every question with yes
+    // a dedicated server must buy nothing, because nobody there could answer the question
+    App->Game.IsDedicatedServer = true;
     EXPECT_FALSE(open("ButtonYes").Resource);
     EXPECT_EQ(balance, 5000u);
 }

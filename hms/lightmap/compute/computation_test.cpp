@@ -140,7 +140,7 @@ TEST_F(LightMapComputing, TheLightsComeInOrder)
     AddLight<GxLightBall>(PlaceAt({ 20, 2, 0 }));
     Compute(Fast);
     const std::string withoutSun = Engine->GetOrder();
-    // Without a sun, the first "sun" is the drawing of RenderCoverage.
+    // Without a sun, the order begins with "sun", too, because RenderCoverage draws in the same way.
     EXPECT_TRUE(withoutSun.starts_with("sun shadow spot shadow ball image")) << withoutSun;
     EXPECT_TRUE(withoutSun.ends_with("write gutter read compress")) << withoutSun;
     Engine->Notes.clear();
@@ -159,7 +159,7 @@ TEST_F(LightMapComputing, ALampThatReachesNothingDrawsNothing)
 {
     NewSolid(Items[0]->GetSolid()->PreLight);
     Zone.AddItem(*Items[1], PlaceAt({ -50, 0, 0 }));
-    AddLight<GxLightBall>(PlaceAt({ -15, 0, 0 })).SetRadius(5); // between the two items, and too small to reach them
+    AddLight<GxLightBall>(PlaceAt({ -15, 0, 0 })).SetRadius(5); // a lamp between the two items, too weak to reach them
     Compute(VeryFast);
     EXPECT_EQ(Engine->Count("ball"), 0u);
     EXPECT_EQ(Engine->Count("shadow"), 0u);

@@ -47,7 +47,7 @@ public:
     struct SPeel {
         u32 Layer = 0;
         CPlugBitmap *Depth = nullptr, *Color = nullptr;
-        float SkyShare = 0; // the share of the sky's light where no surface is left
+        float SkyShare = 0; // the share of the sky's light that is drawn where no surface is left
         bool HasContext = false, IsSwitched = false;
     };
     // A request to draw the shadow map of a light, which holds the depths that the light sees.

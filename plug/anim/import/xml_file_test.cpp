@@ -78,7 +78,7 @@ protected:
     struct SFault {
         std::string Text, Message;
     };
-    // Each text takes the place of the '@'.
+    // Reads `frame` once for each text of `faults`, which takes the place of the '@' in it.
     void ExpectFaults(const std::string& frame, std::initializer_list<SFault> faults)
     {
         for (const auto& [text, message] : faults) {
@@ -148,7 +148,7 @@ TEST_F(AnimXml, TakesSkeletonsAndClipsFromOtherFiles)
 {
     const CMwNodRef<CPlugSolid2Model> model(new CPlugSolid2Model);
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetFid(u"Rock.Solid2.kvz"), *CloneNodViaArchive(*model)));
-    model->Skel = CloneNodViaArchive(*Source); // loading adds two LookIK joints
+    model->Skel = CloneNodViaArchive(*Source); // loading adds two LookIK joints to the skeleton
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetFid(u"Hero.Solid2.kvz"), *model));
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetFid(u"Hero.Skel.kvz"), *MakeHumanoid()));
     Write("Hero.fbx", WriteFbx(MakeFbxScene({ { .Name = "Hips" } }, 7400, { { "_Init" }, { "Walk", 0, 1 } }), {}));

@@ -36,7 +36,7 @@ TEST(Normals, PointOutOfASphere)
     }
 }
 
-// Scaled, turned or mirrored, normals stay those of the surface.
+// After a mesh was scaled, turned or mirrored, its normals still fit its surface.
 TEST(Normals, FollowAnyTransform)
 {
     GmIso4 turned, stretched, mirrored;

@@ -18,7 +18,7 @@ struct SSum {
     }
 };
 
-// Makes both tangents perpendicular to `normal`, and lets them point along the sums as well as possible.
+// Sets both tangents. They are perpendicular to `normal`, and point along the directions in `sum` as well as possible.
 void SetTangentFrame(const SSum& sum, const GmVec3& normal, GmVec3* tangentU, GmVec3* tangentV)
 {
     GmVec3 alongU = sum.AlongU, alongV = sum.AlongV;

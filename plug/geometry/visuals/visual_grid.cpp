@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CPlugVisualGrid) = {
         FIELD(Courbifiant2),
     },
     .Chunks = {
-        // The vertices are not here but in a chunk of CPlugVisual3D: they may have been bent since the grid was made.
+        // The vertices are saved by CPlugVisual3D, because they may have been bent since the grid was made.
         {0x000, kSaved, [](Self& grid, CClassicArchive& archive) {
             archive.DoNat32(&grid.NbPointX);
             archive.DoNat32(&grid.NbPointZ);

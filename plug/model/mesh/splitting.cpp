@@ -104,7 +104,7 @@ CMwNodRef<CPlugModelMesh> CMeshSplitter::Extract(const SMeshSelection& selection
     part->SetVertices(m_Mesh, m_Used);
     if (m_Mesh.VertexInfluenceCount) part->InfluenceIds = m_Mesh.InfluenceIds;
 
-    // Each blend shape keeps those of its vertices that the part has.
+    // Each blend shape of the part keeps only the vertices that the part has.
     part->BlendShapesId = m_Mesh.BlendShapesId;
     for (const SPlugModelMeshBlendShape& whole : m_Mesh.BlendShapes) {
         SPlugModelMeshBlendShape& shape = part->BlendShapes.emplace_back();

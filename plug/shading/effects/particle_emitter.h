@@ -158,7 +158,8 @@ class CPlugParticleEmitterModel : public CMwNod {
     MW_CLASS(CPlugParticleEmitterModel, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
-    // Setting IsSolo of one kind through the list makes it the only active one. Clearing it makes all kinds active.
+    // If IsSolo of one kind of particles is set through the list, this kind becomes the only active one. If it is
+    // cleared, all kinds become active.
     void OnWatchedNodEvent(const SEvent& event, CMwNod& subModel) override;
 
     CMwId Id;

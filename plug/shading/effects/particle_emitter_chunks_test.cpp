@@ -63,8 +63,8 @@ private:
             const u32 classId = name == "Shader" ? ClassIdOf<CPlugShaderApply> : member->TargetClass();
             return WriteNod(archive, classId, name + ".KeyFrameValue0");
         }
-        // A switch has only two values. So that each is told apart, several files are written, with one bit of its
-        // number in each.
+        // A switch is only 0 or 1, which does not tell it from other switches. So the test writes several files, and
+        // each holds another bit of the switch's number.
         const u32 value = type == EMwParam::Bool || type == EMwParam::Enum ? m_Count >> m_SwitchBit & 1 : m_Count;
         Write(archive, type == EMwParam::Real ? SWord(float(value)) : SWord(value));
         Expect(name, value);

@@ -41,7 +41,9 @@ struct SGpuCompiledProgram {
     s32 IndexOfSamplerDecl(CMwId name) const; // -1 when there is none
     u32 GetLoadRegisterCount() const { return Loads.empty() ? 0 : Loads.back().Register + Loads.back().RegisterCount; }
 
-    u32 VersionIdMin = kVersion1_1; // the major number in the second byte, the minor one in the first
+    // the lowest version of shaders that can run the program: the major number in the second byte, the minor one in the
+    // first
+    u32 VersionIdMin = kVersion1_1;
     u32 OpCountArith = 0, OpCountTexLd = 0;
     CFastArray<SSamplerDecl> SamplerDecls;
     CFastArray<SLoad> Loads;

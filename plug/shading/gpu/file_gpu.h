@@ -43,8 +43,9 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     };
 
     SGpuCompiledProgram Compiled;
-    bool IsGeneratedFromFixedPipe = false; // stands in for a shader without programs, and is not saved with it
-    CFastArray<SGpuDefine> Defines;        // in the order in which they were first set
+    // true: the program was made for a shader that has none, and is not saved with it
+    bool IsGeneratedFromFixedPipe = false;
+    CFastArray<SGpuDefine> Defines; // in the order in which they were first set
     CFastArray<CFastString> EngineDefinesUsed, SkipMaps, Naturals;
     CFastArray<SQualityVariant> QualityVariants;
     s32 ExtraTexCoordStartAt = -1; // the first texture layer that the program's text leaves to the engine

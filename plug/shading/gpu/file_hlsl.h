@@ -12,7 +12,8 @@ class CPlugFileVHlsl : public CPlugFileGPUV {
 
     std::string_view GetEntryPointName() const override { return "vsMain"; }
 
-    CFastArray<CFastString> InputUsages; // inputs whose texture layer a load can choose
+    // the vertex inputs whose texture layer can be chosen when the program is loaded
+    CFastArray<CFastString> InputUsages;
 
 private:
     std::span<const SEngineDefine> GetEngineDefines() const override;

@@ -65,7 +65,8 @@ struct SAnimCharMotion {
     float Speed = 0; // in m/s
     float InputMagnitude = 0;
     u32 InputTime = SAnimCharInputs::kNoTime; // when the input was last above 0.5
-    // When the character last turned back, and when it last turned back twice within VelFilterDelay.
+    // The first one tells when the character last turned back, the second one when it last did so twice within
+    // VelFilterDelay.
     u32 Reversals[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime };
     GmVec3 PrevPos;
 };
@@ -103,7 +104,8 @@ struct SAnimChar {
     std::array<SAnimLayer, kMaxLayers> Layers;
     u32 LayerCount = 0;
     std::vector<SAnimBoneState> BoneStates;
-    std::vector<GmTransQuat> BonePose; // relative to the character, after the swinging bones have moved
+    // the places of the bones relative to the character, after the swinging bones have moved
+    std::vector<GmTransQuat> BonePose;
     std::unique_ptr<SAnimCharDebug> Debug;
-    u32 Place = 0; // the index in the manager's list
+    u32 Place = 0; // the character's index in the manager's list
 };

@@ -39,7 +39,7 @@ private:
 
     u32 m_LevelCount;
     u16 m_RootJoint;                         // the first joint without a parent
-    std::vector<SAnimLevelBinding> m_Levels; // the levels of the first joint group, then those of the next
+    std::vector<SAnimLevelBinding> m_Levels; // first the levels of the first joint group, then those of the next one
 };
 
 // The bindings of all scenes. Characters with the same animation file and skeleton share one, which lasts as long as

@@ -43,7 +43,7 @@ struct SBody {
     u32 DistanceBand = 3; // how far the target is: from 1, near, to 3, far
     u32 Ammo = 0;
 
-    CMwNodRef<CSceneToyCharacter> Toy; // shows the body
+    CMwNodRef<CSceneToyCharacter> Toy; // the character that shows the body in the scene
     std::shared_ptr<const GmSurf> Shape;
     SHmsCollItem* CollItem = nullptr; // the item in the collision zone that has this shape
     SSceneGun* Gun = nullptr;

@@ -13,7 +13,8 @@ struct STmFilmCurve {
     // Returns "A_B_BC_OutScale" and "DE_DF_EoverF" for the programs. The picture is brightened by `stops`, and the more
     // `grey` is, up to 1, the greyer it becomes.
     std::array<GmVec4, 2> GetShaderConstants(float stops, float grey) const;
-    std::array<float, 256> GetInverseLookup() const; // the scene's brightness for each value that a pixel can have
+    // for each value that a pixel can have: the brightness in the scene that leads to it
+    std::array<float, 256> GetInverseLookup() const;
 
     float A, B, C, D, E, F;
 

@@ -39,7 +39,8 @@ class CSceneFxToneMapping : public CSceneFxCompo {
 
     void ApplyStaticSettings();
     void SelectFilmCurve(u32 index);
-    u32 GetFilmCurve() const;                    // not 0 on devices without HDR, which need a curve
+    // returns the index of the film curve. It is not 0 on devices without HDR, because these need a curve
+    u32 GetFilmCurve() const;
     void SetKeyValueCurve(CFuncKeysReal* curve); // the curve gives the KeyValue for each mean brightness
     void ResetAdaptation() { m_AdaptedFrame.reset(); }
 

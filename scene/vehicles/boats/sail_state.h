@@ -40,7 +40,7 @@ class CBoatSailState : public CMwNod {
     bool AutomaticSheetTargetSpeedEnable = false; // with AutoTrim: the crew takes some time to trim the sail
     bool SailToWind = false;                      // the sheet is loose, so that the sail turns with the wind
     CMwId OptimalCurveSetId;
-    float LegacySailAngle = 0; // the best angle of the old physics
+    float LegacySailAngle = 0; // the best angle of the sail by the rules of the old physics
 
     // In radians from the middle of the boat: what the sheet asks for, where the sail and its boom are, and where they
     // are seen.

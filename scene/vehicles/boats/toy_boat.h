@@ -35,7 +35,7 @@ class CSceneToyBoat : public CSceneToy {
     // Prepares the boat from its parameters and its solid. Before this call, the boat does not sail.
     void EdBoatCreate();
 
-    GmIso4 Step(const GmIso4& location, float dt); // returns where the boat is afterwards
+    GmIso4 Step(const GmIso4& location, float dt); // moves the boat on, and returns where it is afterwards
     void OnContact(const SBoatContact& contact);
     void UpdateFrame(float dt);
 
@@ -54,7 +54,7 @@ class CSceneToyBoat : public CSceneToy {
     bool TeamMatesVisible = true, StemWavesVisible = true, WindIndicatorVisible = false;
 
 private:
-    struct SOld; // what older files hold, until it is converted
+    struct SOld; // what older files hold, until ConvertOldParts has converted it
 
     SOld& GetOld();
     void ConvertOldParts();

@@ -212,7 +212,7 @@ bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
                                             -limit, limit);
     }
 
-    // Computes where the boat has come to since the message was sent.
+    // The boat has moved on since the message was sent. Computes where it is now.
     const float age = float(std::max(s32(MwGetTime(EMwClock::Computer) - message.Time), 0)) / 1000;
     const float heading = CBoatMotion::GetHeading(control.Location);
     const auto turn = CBoatMotion::ComputeTurn(age, control.Speed, CBoatMotion::GetTurnRadius(*Params, control.Tiller),

@@ -22,7 +22,8 @@ CMwNodRef<CSceneToySea> NewSea(GmVec2 slope)
 {
     const CMwNodRef<CPlugBitmap> texture = new CPlugBitmap;
     texture->InitAsGenerated(4, 4, EPlugImgFormat::Bgra, 4);
-    for (u32 i = 0; i < 16; ++i) texture->Image->SetPixel(i % 4, i / 4, 129u << 24); // 129 stands for a height of 1 m
+    // an alpha of 129 stands for a height of 1 m
+    for (u32 i = 0; i < 16; ++i) texture->Image->SetPixel(i % 4, i / 4, 129u << 24);
     const CMwNodRef<CSceneToySeaHouleTable> table = new CSceneToySeaHouleTable;
     table->AppendHoule(new CSceneToySeaHoule(texture.Get(), 100, 100, 255, 0));
     auto field = std::make_unique<GmField2>();

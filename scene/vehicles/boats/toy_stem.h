@@ -65,7 +65,7 @@ private:
     GmVec3 Gravity{ -0.1f, -10, 0 };
     GmVec3 InitialSpeedDir{ 0.6f, 0.6f, 0 };
     float MaxCoefSize = 1.5f;
-    float BoatSpeedRef = 4; // the speed at which the wave has its usual size
+    float BoatSpeedRef = 4; // the speed of the boat at which the wave has its usual size
     float EjectSpeedScale = 2.5f;
     float SplashCoef = 16;
     u32 StemDuration = 4000; // in ms

@@ -125,7 +125,8 @@ struct SContact07 {
         return rise == Wheel->DamperLength;
     }
 
-    // Sets `dir` to the direction against which the body is to be stopped. Returns false if the body slides off.
+    // Sets `dir` to the direction in which the contact pushes the body to stop it. Returns false if the body slides
+    // off.
     bool GetStopDirection(const GmVec3& velocity, GmVec3* dir) const
     {
         *dir = Contact.Normal;

@@ -83,7 +83,7 @@ void CCarStep07::UpdateGroundReferential()
         for (const SCarPhyWheel& wheel : Car.GetWheels()) {
             if (!wheel.HasContact) continue;
             if (Car.GetGroundUnder(wheel).Grip >= 0.99999f)
-                Car.GroundMaterialCoefs.Grip = 1; // one wheel with full grip is enough
+                Car.GroundMaterialCoefs.Grip = 1; // the car has full grip if one of its wheels has it
             normal += wheel.ContactNormalSum;
         }
         Car.LastGroundContactTime = Now;

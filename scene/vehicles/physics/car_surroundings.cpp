@@ -1,6 +1,6 @@
 #include "scene/vehicles/physics/car_step.h"
 
-// Turbo pads, water and air, as several gameplay models share them.
+// How turbo pads, water and air act on cars. Several gameplay models use these functions.
 
 const SCarPhyWheel* CSceneVehicleCarPhy::FindWheelOnSurface(ESurfaceId surface) const
 {

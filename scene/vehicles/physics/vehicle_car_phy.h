@@ -16,7 +16,8 @@ struct SVehicleInputs {
 // What the physics of a car tells the code that shows the car.
 class CVehiclePhyWatcher {
 public:
-    virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0; // `wheel` is -1 for the body
+    // `wheel` is the index of the wheel that was hit, or -1 for the body
+    virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0;
     virtual void OnImpulse(const GmVec3& worldVelocity) = 0; // called when the car bounces off the water
     virtual void OnTurbo() = 0;
     virtual void OnPhyGone() = 0;

@@ -8,7 +8,8 @@ class CSceneMgrTrafficVis : public CSceneManager {
     MW_CLASS(CSceneMgrTrafficVis, CSceneManager)
 
     ~CSceneMgrTrafficVis() override;
-    void TakeSnapshots(u32 now, float dt, const CSceneMgrTrafficPhy& traffic); // call it after each step
+    // must be called after each step of the simulation
+    void TakeSnapshots(u32 now, float dt, const CSceneMgrTrafficPhy& traffic);
     void UpdateSim() override;
     void Detach() override;
 

@@ -9,7 +9,7 @@
 // recording tells the form of its samples, but in versions 0 and 1 the first byte of each state tells the form of that
 // state.
 
-enum class ECarSample : u32 { // the forms that are written; the numbers are the versions of recordings
+enum class ECarSample : u32 { // the forms in which samples are written; the numbers are the versions of recordings
     Full = 12,
     Compact = 13, // for the many cars that are only seen from afar
 };

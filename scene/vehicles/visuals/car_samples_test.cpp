@@ -113,7 +113,7 @@ TEST(CarSamples, OfEveryVersionTakeTheirOwnBytes)
     CClassicBufferMemory buffer(std::vector<u8>(200));
     SCarSample sample;
     EXPECT_FALSE(ReadCarSample(buffer, 14, kRpm, &sample));
-    // For versions below 2, the first byte tells the version, which is 0 here.
+    // In the versions 0 and 1, the first byte tells the form of the sample. It is 0 here, and there is no such form.
     EXPECT_FALSE(ReadCarSample(buffer, 0, kRpm, &sample));
 }
 

@@ -33,7 +33,8 @@ private:
     void Damage(const SHmsCollContactInfo& contact, float normalSpeed, float slidingSpeed,
                 const CPlugVehicleVisModel& model, SVehicleVisState* state);
 
-    float m_BodySpeed = 0, m_FrontSpeed = 0, m_RearSpeed = 0; // the largest speeds against what was hit
+    // the largest speeds at which the body, the front wheels and the rear wheels have hit something
+    float m_BodySpeed = 0, m_FrontSpeed = 0, m_RearSpeed = 0;
     GmVec3 m_PlaceSum;
     u32 m_PlaceCount = 0;
     std::array<float, 2> m_Scrapes{};

@@ -51,7 +51,7 @@ private:
     struct SLight {
         s32 Record; // index in the LightRecords of the car; -1: it has no such light
         bool IsRear;
-        GmVec3 Place; // the mark on the body, for a light without a Record
+        GmVec3 Place; // the light's place on the body, if the light has no Record
     };
 
     u16 FindJoint(CMwId name) const;

@@ -50,7 +50,7 @@ void CVehicleSounds::SetLooping(u32 sound, bool isOn)
     if (!isOn)
         source->Stop();
     else if (!source->IsBusy()) {
-        source->GetHmsSource().Impact = 0; // the last impact has been heard
+        source->GetHmsSource().Impact = 0; // removes the last impact, which has been heard already
         source->Play();
     }
 }

@@ -104,7 +104,8 @@ void SVehicleVis::Reset(bool isFull)
     if (m_Emitters) m_Emitters->Stop(NextState.Location);
     if (m_Sounds) m_Sounds->Reset();
     if (SHmsDynaInstance* body = GetBody()) body->VisCst->Visual.ResetFromModel();
-    const u8 teleportCount = NextState.TeleportCount; // kept, because a change of it tells that the vehicle has jumped
+    // Reset must not change this number, because a change of it tells that the vehicle has jumped
+    const u8 teleportCount = NextState.TeleportCount;
     NextState.Reset(isFull, m_Params.LightsOn);
     NextState.TeleportCount = teleportCount;
     NextState.HornCount = m_HornCount;
@@ -512,8 +513,8 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
         const GmVec3 local = GmVec3(place.Velocity).MultMat3Transposed(place.Location);
         state->FrontSpeed = local.z;
         state->SideSpeed = local.x;
-        // Limits how fast the engine's speed changes: a compact sample has so few bits for it that the engine would
-        // stutter.
+        // A compact sample has so few bits for the engine's speed that the engine would stutter. So this limits how
+        // fast the speed changes.
         const float most = GetRpmRange().Max, step = most > 0 ? 333 + 2000 * (most - oldRpm) / most : 0;
         state->EngineRpm = oldRpm + ClampReal(state->EngineRpm - oldRpm, -step, step);
     } else

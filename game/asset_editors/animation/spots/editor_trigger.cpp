@@ -175,7 +175,8 @@ bool CGameEditorTrigger::OnInput(const SInputValue& event)
     const auto isHeld = [&](SInputName input) {
         return m_Host.InputPort && m_Host.InputPort->GetInputState(Input(input)).Value;
     };
-    if (m_Gizmos->IsBusy() || (!IsBusy() && !isHeld("_LMenu"))) { // a drag goes on, whichever keys are held now
+    // during a drag, the gizmos get the input, whichever keys are held
+    if (m_Gizmos->IsBusy() || (!IsBusy() && !isHeld("_LMenu"))) {
         if (!m_Gizmos->IsBusy())
             m_Gizmos->SetMode(m_Selection.empty()        ? EMode::Select
                               : isHeld("_MouseButRight") ? EMode::Rotate
