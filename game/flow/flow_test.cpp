@@ -208,6 +208,10 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1800;
     save();
     EXPECT_EQ(load(), 1800u) << "also when he has deleted a file before it";
+
+    map->MapName = CFastStringInt(100, u'\u4e2d'); // the name of its file is shortened, because disks take 255 bytes
+    save();
+    EXPECT_EQ(load(), 1800u);
     App->CurrentPlayground = {};
 }
 

@@ -60,6 +60,8 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     constexpr std::u16string_view kEnding = u".Replay.kvz";
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
     CFastStringInt name = GetDefaultReplayName(app, map.MapName);
+    if (const CSystemFid* const first = UserFolders().FindFid(kAutosavesFolder, name))
+        name = first->FileName; // FindFid shortens names that are too long for the disk
     const size_t stem = name.size() - kEnding.size();
     const auto files = folder ? ListFiles(folder->GetFullDirName(), name.substr(0, stem) + u"*") : std::nullopt;
     CSystemFid* film = nullptr;
