@@ -29,18 +29,20 @@ CFastStringInt GetNameWithFolders(const CGameCtnChallenge& map)
     return PathGetFolder(path) + map.MapName;
 }
 
-void KeepDefaultGhosts(std::u16string_view formerName, const CGameCtnChallenge& map)
+void KeepDefaultGhosts(std::u16string_view formerName, std::u16string_view formerNameWithFolders,
+                       const CGameCtnChallenge& map)
 {
-    const CFastStringInt folder = GetFolder(), former = folder + GetDefaultGhostFileName(formerName, true);
+    const CFastStringInt folder = GetFolder(), driven = folder + GetDefaultGhostFileName(formerName, true);
     if (folder.empty()) return;
-    const CFastStringInt kept = folder + GetDefaultGhostFileName(map.MapName, false);
-    if (FileExists(former)) {
-        CopyFileEnsuringFolder(former, kept, false);
-        CopyFileEnsuringFolder(former, folder + GetDefaultGhostFileName(GetNameWithFolders(map), false), false);
-        MoveFileEnsuringFolder(former, folder + GetDefaultGhostFileName(map.MapName, true));
-    } else if (const CFastStringInt older = folder + GetDefaultGhostFileName(formerName, false);
-               older != kept && FileExists(older))
-        CopyFileEnsuringFolder(older, kept, false);
+    for (const CFastStringInt& former : { driven, folder + GetDefaultGhostFileName(formerNameWithFolders, false),
+                                          folder + GetDefaultGhostFileName(formerName, false) }) {
+        if (!FileExists(former)) continue;
+        for (const CFastStringInt& name : { map.MapName, GetNameWithFolders(map) })
+            if (const CFastStringInt kept = folder + GetDefaultGhostFileName(name, false); kept != former)
+                CopyFileEnsuringFolder(former, kept, false);
+        if (former == driven) MoveFileEnsuringFolder(driven, folder + GetDefaultGhostFileName(map.MapName, true));
+        return;
+    }
 }
 
 void DeleteInternalDefaultGhosts()

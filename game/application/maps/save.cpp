@@ -52,10 +52,9 @@ private:
     bool m_IsForgotten = false;
 };
 
-// Copies the files that are named after the map, so that they exist under its new name.
+// Copies the replay that is named after the map, so that it exists under its new name.
 void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CGameCtnChallenge& map)
 {
-    KeepDefaultGhosts(formerName, map);
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
     if (!folder || formerName.empty()) return;
     const CFastStringInt path = folder->GetFullDirName(), driven = path + GetDefaultReplayName(app, formerName);
@@ -86,7 +85,7 @@ void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSyste
 bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
 {
     const bool wasThere = file.Exists();
-    const CFastStringInt formerName = map.MapName;
+    const CFastStringInt formerName = map.MapName, formerNameWithFolders = GetNameWithFolders(map);
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
@@ -94,6 +93,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
+    KeepDefaultGhosts(formerName, formerNameWithFolders, map);
     FollowNewName(app, formerName, map);
     if (!save.IsSilent) map.IsModified = false;
     NoteSaved(app, map, file);
@@ -138,7 +138,7 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
     const bool isSaved = !IsWriteProtected(*map->Fid) && CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
     if (isSaved) {
         map->IsModified = false;
-        KeepDefaultGhosts(map->MapName, *map);
+        KeepDefaultGhosts(map->MapName, GetNameWithFolders(*map), *map);
         NoteSaved(app, *map, *map->Fid);
     }
     co_await ShowMessage(app.BasicDialogs, isSaved ? u"Saved with identical ID." : GetReasonOfFailure(*map, map->Fid));

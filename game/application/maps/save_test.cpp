@@ -182,7 +182,15 @@ TEST_F(SaveChallengeTest, MapsOfOneNameKeepTheirGhosts)
         file.UnlinkNod();
         EXPECT_TRUE(Run(SaveChallenge(*App, map, { .Name = u"Oasis", .Folder = folder, .IsSilent = true })));
     }
-    for (const auto& map : maps) EXPECT_TRUE(LoadDefaultGhost(*map, false)) << map->ChallengeParameters->AuthorTime;
+    const auto expectGhosts = [&] {
+        for (const auto& map : maps) EXPECT_TRUE(LoadDefaultGhost(*map, false)) << map->ChallengeParameters->AuthorTime;
+    };
+    expectGhosts();
+    DeleteInternalDefaultGhosts(); // the next day
+    for (const auto& [map, folder] : { std::pair(maps[0], u""), { maps[1], u"Cup\\" } }) {
+        EXPECT_TRUE(Run(SaveChallenge(*App, map, { .Name = u"Bay", .Folder = folder, .IsSilent = true })));
+        expectGhosts();
+    }
 }
 
 TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)
