@@ -25,7 +25,7 @@ enum class EScriptType : u8 {
 // The type of a value. Types of one table that are equal are the same object.
 struct SScriptType {
     EScriptType Kind = EScriptType::Void;
-    u32 ClassId = 0; // 0: the type of Null
+    u32 ClassId = 0; // the class of an object; 0: the type of Null
     const SMwEnum* Enum = nullptr;
     const SMwMemberInfo* Member = nullptr; // for ParamArray: the member that is the array
     const SScriptType* Value = nullptr;

@@ -33,7 +33,7 @@ class CXmlNod : public CMwNod {
     // Tools see an object in place of the node: the node itself, the file that it names, or none.
     virtual CMwNod* GetValueNode() { return this; }
     virtual bool AcceptsNod(const CMwNod*) const { return false; }
-    virtual bool SetValueNode(CMwNod*) { return true; } // returns false if tools must go on showing the old object
+    virtual bool SetValueNode(CMwNod*) { return true; } // returns false if tools go on seeing the old object
 
     CFastBuffer<CMwNodRef<CXmlNod>> Children;
     CXmlNod* Parent = nullptr;

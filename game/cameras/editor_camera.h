@@ -56,7 +56,8 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     float ExtraBackDistance = 0;
     bool UseSimpleScroll = false; // the map scrolls at one speed, and only while the pointer is at the very border
     u32 ParamScrollHoldTime = 40, ParamScrollRepeatTime = 30;
-    // The band at the bottom where editors have buttons. The map does not scroll there, except at the very sides.
+    // The band at the bottom of the screen, where editors have buttons. The pointer does not scroll the map there,
+    // except at the very sides.
     float ParamScrollLowerLimitStart = -0.55f, ParamScrollLowerLimitEnd = -0.99f;
 
 private:

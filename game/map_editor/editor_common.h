@@ -246,7 +246,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnEditChallengePrecalcParticles> PrecalcParticleEditor;
     CMwNodLink<CGameCtnMacroBlockInfo> MacroBlockInfoToSave;
     CMwNodLink<CGameCtnArticle> ArticleToDelete;
-    CMwNodRef<CPlugFileImg> MacroDecalsPicture; // the picture that was taken last
+    CMwNodRef<CPlugFileImg> MacroDecalsPicture; // becomes the icon of the next group of decals that is saved
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
     std::shared_ptr<CBlockEditor> BlockEditor; // null unless the user edits a block

@@ -49,7 +49,7 @@ u32 CGameRemoteBuffer::RegisterUser(SGameRemoteBufferUser user)
 bool CGameRemoteBuffer::UnregisterUser(u32 index)
 {
     if (index >= m_Users.size()) return false;
-    // pages that wait for data do not keep the user alive, because they only have weak pointers to it
+    // nobody calls this user any more, because pages that it waits for only have weak pointers to it
     m_Users[index] = nullptr;
     return true;
 }

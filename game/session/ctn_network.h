@@ -54,7 +54,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
 
     std::optional<SGameServerRequest> Command; // a request for a server; the menus carry it out without the player
 
-    // The steps of the main loop
+    // These routines are the steps of the main loop.
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
     CMwRoutineOf<SSetUp> MainLoop_SetUp() override;
     CMwRoutineOf<ENext> MainLoop_RoundPrepare(bool isFirst) override;
@@ -123,7 +123,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void CastVote(bool isYes);
     bool RoundMustEnd = false; // tells the code that plays the round to end it
 
-    // Functions that the application calls
+    // The application calls these functions.
     bool IsRunning() const override { return IsInNetworkGame; }
     bool HasMaps() const override;
     bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }

@@ -171,7 +171,7 @@ class CGameNetwork : public CMwNod {
         bool AllowsUpload = true, AllowsDownload = true;
         bool AllowsSpectatorRelays = false; // keeps the higher player ids free for relays
     } Settings;
-    // Client and server exist while networking is enabled, even if only one of them is used.
+    // The server and the client both exist while networking is enabled, even if only one of them is used.
     CMwNodRef<CGameNetServer> Server;
     CMwNodRef<CGameNetClient> Client;
     CMwNodRef<CGameMasterServer> MasterServer; // may be null

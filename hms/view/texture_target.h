@@ -113,7 +113,7 @@ public:
     std::optional<GmIso4> EyeTransform; // for one eye of a stereoscopic picture: leads from its view into the camera's
     float SampleSpread = 1, InputMax = 0;
     bool IsAccumulating = false;
-    float LightScale = 1; // the lights are dimmed by this factor for the present sample
+    float LightScale = 1; // supersampling dims the lights by this factor for the present sample
 
 protected:
     // Also draws into the bitmaps of BitmapRequests.

@@ -28,7 +28,7 @@ class CMotionManagerMeteo : public CMotionManager {
     SWind GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker = nullptr) const;
     SFlow GetStreamAt(GmVec2 point) const;
 
-    // Without a clock source, wind and water do not change by themselves.
+    // Wind and water only change by themselves if there is a clock source.
     void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs);
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
 

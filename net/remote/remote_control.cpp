@@ -64,7 +64,7 @@ private:
     const SRpcUser& m_Caller; // a reference, because the caller may log in while the request runs
     CRpcRequest* const m_Outer = std::exchange(s_Current, this);
     u32 m_CallsLeft = 500;
-    size_t m_Room = 0x800000; // how many bytes the answers may still take
+    size_t m_Room = 0x800000; // how many more bytes the answers to this request may take
     bool m_HasLogin = false, m_IsTooLong = false;
 };
 

@@ -6,7 +6,7 @@
 class CPlugModelLodMesh;
 class CPlugModelMesh;
 
-// A tree generator or a light that is placed below a node.
+// A tree generator or a light, and its place below a node.
 struct SPlugModelChildGen {
     CMwNodRef<CMwNod> Generator;
     GmIso4 Location;

@@ -39,7 +39,8 @@ std::span<SSceneParticleChainPart> SSceneParticleChains::GetParts(size_t chain)
     return std::span(m_Parts).subspan(chain * m_PartCount, m_PartCount);
 }
 
-// Gives the link a chain. Chains are given strictly in turn: while the next one has an owner, no link gets a chain.
+// Gives the link the next chain. Chains are given strictly in turn: if the next one is still in use, the link gets
+// none.
 void SSceneParticleChains::StartChain(SSceneParticleLink& link)
 {
     link.Chain = -1;

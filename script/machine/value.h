@@ -25,8 +25,8 @@ struct SScriptMemory {
     static void Free(u64 bytes) { s_Used -= bytes; }
 };
 
-// Counts what an object holds for scripts against the limit of their memory, beside the values of the scripts
-// themselves: documents, web answers, text that was inserted.
+// Counts the memory that an object uses for scripts, beside their values: documents, web answers, text that was
+// inserted. It is part of the limit for all scripts.
 class CScriptMemoryShare {
 public:
     CScriptMemoryShare() = default;
@@ -64,7 +64,7 @@ union SScriptSlot {
 static_assert(sizeof(SScriptSlot) == 16);
 
 SScriptSlot DefaultScriptValue(const SScriptType& type); // the caller must release it
-// The next two functions fail if a real is infinite or not a number.
+// The next two functions let the script fail if a real is infinite or not a number.
 void CheckScriptReals(const SScriptSlot& slot, u32 count);
 inline void CheckScriptValue(EScriptType type, const SScriptSlot& slot)
 {

@@ -34,7 +34,7 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     u32 PlayCount = 1;
     bool IsLooping = false; // the sound is repeated without end
     bool IsMusic = false;
-    u32 PlayIndex = 0; // which of the PlayCount repetitions was started last, from 0
+    u32 PlayIndex = 0; // the number of the repetition that was started last, from 0
 
 protected:
     void OnAttach() override { LoadSound(); }

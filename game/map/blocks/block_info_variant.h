@@ -188,7 +188,7 @@ class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
     struct SClipPlace {
         u32 Unit = kNone, Side = kNone;
     };
-    // Returns a clip that leads to `terrain`.
+    // Returns the unit and the side of a clip that leads to `terrain`, or kNone for both.
     SClipPlace FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const;
     bool HasMixedUnderground() const;
     bool HasRaisedAutoTerrain() const;

@@ -327,6 +327,6 @@ TEST_F(MapAndCatalogue, TriggersOfOldMapsMove)
     map->ClipGroupInGame->AddClip(new CGameCtnMediaClip);
     map->ClipGroupInGame->Triggers[0].Coords = { { 5, 3, 5 } };
     map->OnArchiveRead();
-    // Blocks of such maps move by (2, 1, 2), and triggers by (2, 2, 2).
+    // The blocks of this old map move by (2, 1, 2), and its triggers by (2, 2, 2).
     EXPECT_EQ(map->ClipGroupInGame->Triggers[0].Coords[0], (GmNat3{ 7, 5, 7 }));
 }

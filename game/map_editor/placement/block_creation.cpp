@@ -307,7 +307,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
 
 // Placing by tools and scripts.
 
-// Places a transition, which is a piece of ground that brings along the ground around it. Returns the ground block that
+// Places a transition, which is a piece of ground that also changes the ground around it. Returns the ground block that
 // is there now.
 static CGameCtnBlock* PlaceTransition(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& cell,
                                       u32 dir, bool noDestruction)

@@ -54,7 +54,7 @@ private:
     struct SDue {
         CMwId Campaign;
         u32 IsWanted = 1;
-        u64 FailureTime = 0; // as GetFileTimeNow returns it; not stored
+        u64 FailureTime = 0; // when the last request for these scores failed, as GetFileTimeNow returns it; not stored
         void Archive(CClassicArchive& archive);
     };
     void ArchiveScores(CClassicArchive& archive);

@@ -65,7 +65,8 @@ public:
 
     CGameCtnApp& App;
     CGameMasterServer& Server;
-    // Mounts a new pack. Returns false if the file is no pack. The code of titles sets this function.
+    // Lets the game use the files of a new pack. Returns false if the file is no pack. The code of titles sets this
+    // function.
     std::function<bool(CSystemFid&)> MountPack;
 
 private:
