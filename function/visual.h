@@ -35,7 +35,7 @@ private:
     void ArchiveWave(CClassicArchive& archive);
 };
 
-// Leads a visual through its blend shapes.
+// Changes the weights of a visual's blend shapes over time.
 class CFuncVisualBlendShapeSequence : public CFuncVisual {
     MW_CLASS(CFuncVisualBlendShapeSequence, CFuncVisual)
 

@@ -19,7 +19,7 @@ class CSceneMgrMapColoring : public CSceneManager {
     void Init(u32 baseCount, std::span<CSceneMobil* const> capturables);
     void ResetStates();
     void AssignBaseHues();    // gives each base a hue from a fixed list
-    void AssignDefaultHues(); // also gives hues to zones that can be captured, for editors
+    void AssignDefaultHues(); // gives hues to the bases and to zones that can be captured, for editors
     void SetEmblems(std::span<CSystemFid* const> files);
 
     static SSceneMapColoringState LerpState(const SSceneMapColoringState& a, const SSceneMapColoringState& b, float t);

@@ -12,7 +12,7 @@ void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link);
 // takes them.
 class COpenNod {
 public:
-    // null: objects that are read or written meanwhile count as linked, not as held
+    // null: the next object is only linked, so it may hold those around it
     explicit COpenNod(const CMwNod* nod);
     COpenNod(const COpenNod&) = delete;
     ~COpenNod();

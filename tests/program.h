@@ -4,7 +4,8 @@
 
 #include <initializer_list>
 
-// Runs the program as a user starts it, in a temporary folder. The user's home folder lies in that folder, too.
+// Runs the program's main function within the test, with a temporary folder as the current one. The user's home folder
+// lies in it, too.
 class CProgram {
 public:
     CProgram();

@@ -42,7 +42,7 @@ class CGameCtnMenus : public CMwNod {
     // Leaves the present page or the open editor, because a link or another request leads elsewhere. Returns false if
     // that is not possible now.
     virtual bool ResumeMenus() { return true; }
-    virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {} // shows a page of the web
+    virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {} // shows a page of the in-game web (Drovalink)
 
     // Pages. Controls that a menu file lacks are left out. A page without its frame shows nothing.
     CGameMenuFrame* FindPage(std::string_view frame) const;

@@ -259,7 +259,8 @@ TEST_F(GameDialogs, WaitsComeBack)
         return Shown() ? FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label : CFastStringInt();
     };
     auto wait = Dialogs->DoWaitMessage({ .Message = u"Joining", .Abort = u"Cancel" });
-    for (const bool isLocked : { false, true }) { // IsHideLocked is set while shadows are computed
+    // While shadows are computed, IsHideLocked keeps wait messages even after an answer.
+    for (const bool isLocked : { false, true }) {
         Dialogs->IsHideLocked = isLocked;
         const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
         Dialogs->SetWaitMessage(wait, u"Still joining");

@@ -91,7 +91,8 @@ class CGameMasterServer : public CNetMasterServer {
     bool RequestLiveUpdate(SLiveUpdateWish wish = {});
     CMwRoutine Disconnect(); // the session is over, whatever the server answers
 
-    // The account and its profile
+    // Requests about the account and its profile.
+
     struct SLoginCheck {
         bool Exists = false, IsValid = false;
     };

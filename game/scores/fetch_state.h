@@ -2,7 +2,8 @@
 
 #include "system/packed_date_time.h"
 
-// Which scores the master server has, and when they are to be fetched again. The last three fields are in seconds.
+// The kinds of scores that the master server has, the date of the newest, and when to fetch them again. The last three
+// fields are in seconds.
 struct SGameScoreRequest {
     SPackedDateTime ServerDate; // date of the server's newest data
     u32 Kinds = 0;              // 1 medals, 2 skills, 4 ladder

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr u32 kLevel = 3; // the one generation of devices that computes light maps
+constexpr u32 kLevel = 3; // the first generation of devices that computes light maps
 
 bool IsDeviceRecent() { return SPlugDeviceLevel::GetCurrent().Major >= kLevel; }
 

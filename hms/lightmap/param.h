@@ -42,8 +42,8 @@ class CHmsLightMapParam : public CMwNod {
     u32 ComputeTimeSeconds = 250; // the time at which the scene's clock stands during a computation
 
     // The passes of the computation.
-    bool AmbientDomePassFlag = false, DirectPassFlag = true;
-    bool RenderSolidFlag = false; // no code here uses it
+    bool AmbientDomePassFlag = false, DirectPassFlag = true; // no code here uses them
+    bool RenderSolidFlag = false;                            // no code here uses it
     bool PeelContextFlag = true, IndirectPeelFlag = false, PeelPrePassFlag = true;
     bool ComputeLightIndex = false;
 

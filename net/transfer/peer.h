@@ -67,7 +67,7 @@ class CNetIPSource : public CMwNod {
     void OnRelayFailed();   // a message that was sent through the session got no answer
     void AllowConnecting(); // allows this side to connect to the player, who has not connected
     void OnMessage(CNetConnection& connection);
-    // Returns false if the connection does not lead to this player.
+    // Returns false if `connection` is not the one that this side has opened to the player.
     bool OnConnectionEstablished(const CNetConnection& connection);
     bool OnConnectionClosed(const CNetConnection& connection);
     void UpdateConnections();

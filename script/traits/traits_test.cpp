@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-// An Integer "Best" = 5 and a list "T" of the text "é".
+// The bytes of an Integer "Best" = 5 and a list "T" with one text, "é".
 constexpr const char* kSavedMetadata = R"(
     00 20 00 11  02 00 00 00  02 00 00 00
     04 00 00 00 42 65 73 74  02 00 00 00  05 00 00 00

@@ -137,9 +137,9 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     return same ? *same : CreatePackDesc(checksum, name, fid, lastUse);
 }
 
-// Finds the description of `fid`, or of a file that is not here yet, by its checksum. A missing file has a description
-// for each of its names, because a map may need it in two folders. If `checksum` is kByUrl or kInContainer, only the
-// name tells the files apart.
+// With `fid`, finds that file's description with this checksum; without, that of a missing file. A missing file has a
+// description for each of its names, because a map may need it in two folders. If `checksum` is kByUrl or kInContainer,
+// only the name tells the files apart.
 CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16string_view name,
                                                const CSystemFid* fid) const
 {

@@ -87,7 +87,7 @@ class CSystemPackManager : public CMwNod {
     // Returns the size of the cached files that no other file here needs. Only these count for the limit of the cache.
     u64 MeasureSpareFiles();
     u64 GetFreeBytesOfCache() const;            // the free bytes on the disk of the cache
-    void NoteCacheFile(const CSystemFid& file); // adds a new file to the list of the cache, if it lies in the cache
+    void NoteCacheFile(const CSystemFid& file); // counts the size of a new file, if it lies in the cache
     void LoadCache();
     void SaveCache();
     void TrimCache(); // removes what was not used for longest, until the rest is small enough

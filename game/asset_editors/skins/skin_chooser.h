@@ -41,7 +41,8 @@ class CGameMenuSkinChooser : public CMwNod {
     CGameCtnArticle* GetArticle() const; // returns the article of the current vehicle; null if there is no vehicle
     CSystemPackDesc* GetSkin() const;
     std::vector<SGameVehicleSkin> GetChoices() const;
-    static CFastStringInt CheckSkinArchive(CSystemPackDesc* skin); // returns what is wrong with it, or an empty text
+    // Returns an error text for a draft without pictures, else an empty text.
+    static CFastStringInt CheckSkinArchive(CSystemPackDesc* skin);
     CFastStringInt TakeMessage() { return std::exchange(m_Message, {}); }
 
     CSkinPreview Preview;

@@ -331,7 +331,8 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty())
         co_await ShowMessage(BasicDialogs, victory);
     if (run.HasReplay && run.HasCustomRankings) co_return;
-    if (!run.HasReplay && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) { // no better medal, so no reward
+    // Only a better medal is rewarded, from bronze up.
+    if (!run.HasReplay && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
         if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord)
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));
         co_return;

@@ -146,8 +146,9 @@ private:
         return faces;
     }
 
-    // Joins columns to one box, beginning at `x` and `z`, and takes them out of the grid. The box only grows in
-    // directions in which both neighbours have the same fog, so that all of its columns have the same faces.
+    // Joins columns to one box, beginning at `x` and `z`, and takes them out of the grid. The box grows along x only if
+    // the first column has the same fog on both sides in x; likewise along z. So all its columns have the
+    // same faces.
     SBox TakeBox(u32 x, u32 z)
     {
         const SColumn first = At(x, z);

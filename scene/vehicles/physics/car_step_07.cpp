@@ -113,7 +113,7 @@ void CCarStep07::UpdateGroundReferential()
     if (Car.DebugData) Car.DebugData->cRecentDrivingWheelGroundContact = DrivingWheelsInContact;
 }
 
-// Turns a car back that is squeezed between floor and ceiling.
+// A car that is squeezed between floor and ceiling bounces off the ceiling, slowly.
 void CCarStep07::ApplyCeilingStop()
 {
     if (!Car.CeilingContact || !Car.GroundContact) return;
