@@ -22,7 +22,7 @@ private:
     virtual void OnNodEnds(CMwNod* /*released*/) {}
 
     CMwNod* m_Nod = nullptr;
-    CMwNodLinkBase** m_Place = nullptr; // the pointer to this link in the node's list
+    CMwNodLinkBase** m_Place = nullptr; // the address of the pointer that leads to this link in the node's list
     CMwNodLinkBase* m_Next = nullptr;
 };
 

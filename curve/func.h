@@ -28,8 +28,8 @@ template <class T> T& GetFuncState(CFuncStateRef& state)
 class CFuncPlug : public CFunc {
     MW_CLASS(CFuncPlug, CFunc)
 
-    void SetPeriod(float seconds); // at least 0
-    void SetPhase(float phase);    // 0 to 1
+    void SetPeriod(float seconds); // a negative period becomes 0
+    void SetPhase(float phase);    // a phase outside 0 to 1 becomes the nearer limit
     float GetCyclicInput(u32 timeMs) const;
 
     float Period = 1;

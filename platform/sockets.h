@@ -36,7 +36,7 @@ public:
     u32 Bind(const SSockAddr& address);
     u32 Listen(int backlog);
     u32 Accept(CHostSocket* accepted, SSockAddr* peer);
-    u32 Connect(const SSockAddr& peer); // 0 also while the connection is still being made
+    u32 Connect(const SSockAddr& peer); // also returns 0 while the connection is still being made
     bool IsConnectDone(u32* error, int waitMs = 0);
     u32 ShutdownSend();
     u32 GetLocalAddress(SSockAddr* address) const;

@@ -69,7 +69,7 @@ class CSystemFid : public CMwNod {
     void UnlinkNod();
     // the object that was loaded with parameters of the same meaning
     CMwNod* GetNod(const CSystemFidParameters& parameters);
-    CSystemFid& GetUnusedAlias(); // a file id for another object of this file; the master if that has none
+    CSystemFid& GetUnusedAlias(); // returns a file id of this file that has no object: the master, or an alias
     bool HasLoadedNod() const;    // whether this file id or an alias of it has an object
 
     // Notes that an object was loaded without all that the file holds, because a newer program wrote it or something is

@@ -37,7 +37,7 @@ public:
     template <class P>
     requires std::is_base_of_v<SParam, P>
     bool SetParam(P param) { return SetParam(std::shared_ptr<const SParam>(new P(std::move(param)))); }
-    bool SetParam(std::shared_ptr<const SParam> param); // returns false if the set had it already
+    bool SetParam(std::shared_ptr<const SParam> param); // returns false if the set had it already, with the same value
     template <class P> const P* GetParam(u64 key) const { return static_cast<const P*>(Find(P::kKind, key)); }
     s32 GetIdParamValue(CMwId id) const; // 0 if it is not set
 

@@ -10,7 +10,7 @@ float TicksToSeconds(u64 ticks);
 class CMwTimer {
 public:
     void Update();          // begins a frame, and measures how long the last one took
-    void AdvanceBy(u32 ms); // counts a frame of the given length, during which the clock stands still
+    void AdvanceBy(u32 ms); // begins a frame that counts as `ms` long, however much time has really passed
     void ClampStep();       // limits StepMs, so that nothing moves too far in a long frame
     u32 GetClockTimeMs() const;
 

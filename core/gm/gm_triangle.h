@@ -6,8 +6,8 @@
 struct GmTriangleHit {
     float u = 0, v = 0, t = 0;
 };
+// Returns false if the ray comes from behind the triangle.
 bool GmIntersectRayTriangle(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
-                            // returns false if the ray comes from behind the triangle
                             const GmVec3& p2, GmTriangleHit* hit);
 bool GmIntersectRayTriangleTwoSided(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
                                     const GmVec3& p2, GmTriangleHit* hit);

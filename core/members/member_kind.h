@@ -16,8 +16,8 @@ EMwParam ElementKind(EMwParam kind);
 inline bool IsList(EMwParam kind) { return ElementKind(kind) != kind; }
 
 void AssignValue(EMwParam kind, void* to, const void* from);
-// AddValue adds numbers, joins texts, and combines flags, places and turns. Both functions return false if the kind has
-// no such operation.
+// AddValue adds numbers, joins texts, and combines flags, places and turns. AddValue and SubValue return false if the
+// kind has no such operation.
 bool AddValue(EMwParam kind, void* to, const void* value);
 bool SubValue(EMwParam kind, void* to, const void* value);
 

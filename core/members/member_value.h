@@ -7,7 +7,7 @@
 enum class EMemberValues {
     Tags,  // "<name>value</name>", to be read by people
     Bytes, // binary, each value in 1, 2 or 4 bytes
-    Bits,  // in as many bits as are asked for
+    Bits,  // binary, each value in the number of bits that the caller gives
 };
 
 class CMwMemberValueWriter {

@@ -19,8 +19,8 @@ class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
     // or is one that reading would not accept.
     bool OpenForWriting(CSystemFid& target, CSystemFids* temporaryFolder = nullptr);
     bool AddFile(CSystemFid& source, std::u16string_view name); // compresses it unless its format is compressed already
-    bool AddEntry(CSystemFid& fid, bool compress);              // name: the file's path below the temporary folder
-    bool CloseWriting();                                        // returns false if it fails; the old file then stays
+    bool AddEntry(CSystemFid& fid, bool compress); // names the entry by the file's path below the temporary folder
+    bool CloseWriting();                           // returns false if it fails; the old file then stays
 
 protected:
     // Reads what precedes the zip archive in this kind of file, then opens the archive.

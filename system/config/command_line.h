@@ -13,7 +13,8 @@ public:
     std::vector<SOption> Options;
 
     const SOption* FindOption(std::string_view name) const;
-    bool GetOptionBool(std::string_view name, bool defaultValue) const; // true unless the value says no
+    // An option that is given counts as true, unless its value says no.
+    bool GetOptionBool(std::string_view name, bool defaultValue) const;
     // Also returns `defaultValue` for an option without a value.
     CFastStringInt GetOptionText(std::string_view name, const CFastStringInt& defaultValue = {}) const;
 };

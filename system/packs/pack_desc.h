@@ -53,13 +53,13 @@ class CSystemPackDesc : public CMwNod {
     CFastString Url;
     // The address was typed by the user or comes from the user's own network, so it may lead into that network.
     bool MayUrlBePrivate = false;
-    bool IsUrlForChecksum = false; // the address came together with the checksum; it is not saved in the index
+    bool IsUrlForChecksum = false; // the address came together with the checksum; the index does not save it
     SSha256 Checksum = {};         // all zeros if not known
     // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
     bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // the locator file that named the address
-    u32 Kind = 0;                     // what it is for: a place in CSystemConfig::ETransfer, from 1; 0: unknown
+    u32 Kind = 0;                     // what the file is for: a value of CSystemConfig::ETransfer, plus 1; 0: unknown
     bool IsLocked = false;            // counts as in use, so the file is never removed
     bool IsPreferred = false;
     bool AutoUpdate = false;   // to be fetched again when it changes

@@ -59,12 +59,12 @@ class CSystemPackManager : public CMwNod {
     u32 GetCreatedCount() const { return m_CreatedCount; } // how many descriptions were ever created
     void ClearPackDescs();
 
-    // Finds the first of `names`, which are separated by ';', in the archive of `desc`, or in the file tree if `desc`
-    // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
     struct SResolved {
         CSystemFid* Fid = nullptr;
         bool IsMissing = false; // true: the file will never come; false: it still may
     };
+    // Finds the first of `names`, which are separated by ';', in the archive of `desc`, or in the file tree if `desc`
+    // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
     // Returns the file, or `fallback` if it is not here. If there is a `fallback` and the file may still come,
