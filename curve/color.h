@@ -17,7 +17,7 @@ GmColor BlendColors(const GmColor& from, const GmColor& to, float blend);
 class CFuncColor : public CFunc {
     MW_CLASS(CFuncColor, CFunc)
 
-    void SetBlend(float blend); // 0 to 1
+    void SetBlend(float blend); // a value outside 0 to 1 becomes the nearer limit
     void SetColor0(const GmColor& color);
     void SetColor1(const GmColor& color);
 

@@ -25,9 +25,9 @@ class CFuncKeys : public CFunc {
         return true;
     }
 
+    static constexpr u32 kNoKey = 0xFFFFFFFF;
     // Inserts an empty key and returns its index. It replaces a key at almost the same time. Returns kNoKey if the time
     // is not a valid number.
-    static constexpr u32 kNoKey = 0xFFFFFFFF;
     u32 InsertKeyTime(float time);
     void AddKey(float time); // adds a key at the end, even if `time` is out of order
     void RemoveKey(u32 index);

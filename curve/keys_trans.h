@@ -35,11 +35,11 @@ class CFuncKeysTrans : public CFuncKeysOf<SFuncWayKey> {
     // Returns the origin if there are no keys.
     SPoint Evaluate(float time, EFuncTransInterp interp, u32* hint = nullptr) const;
 
-    // Returns the length of the way, measured in chords shorter than `tolerance`. If the distances between the keys
-    // would need more than a million chords, longer ones are used. `samples` gets the beginning of each chord.
     struct SSample {
         float Distance, Time;
     };
+    // Returns the length of the way, measured in chords shorter than `tolerance`. If the distances between the keys
+    // would need more than a million chords, longer ones are used. `samples` gets the beginning of each chord.
     float GetLength(EFuncTransInterp interp, float tolerance, std::vector<SSample>* samples = nullptr) const;
     float GetLengthBetween(EFuncTransInterp interp, float from, float to, float tolerance,
                            std::vector<SSample>* samples = nullptr) const;

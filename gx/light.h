@@ -26,7 +26,7 @@ class GxLight : public CMwNod {
     };
 
     virtual EKind GetLightKind() const { return Ambient; }
-    virtual void ResetToDefaults(); // makes the light white, without a shadow
+    virtual void ResetToDefaults(); // makes the light white, without a shadow, and with the usual radius if it has one
 
     void SetColorFromLinear(const GmColor& linear) { Color.SetSrgbFromLinear(linear); }
     GmColor GetDiffuseColor() const;

@@ -40,7 +40,8 @@ class CSystemFid : public CMwNod {
     CSystemFid& GetMaster() { return Master ? *Master : *this; }
     const CSystemFid& GetMaster() const { return Master ? *Master : *this; }
 
-    // Null: the file itself is on the disk. Its loaded objects no longer belong to it.
+    // Sets what gives access to the bytes, or null for a file on the disk. Objects that were loaded before no longer
+    // belong to the file.
     void SetLoader(std::unique_ptr<CSystemLoader> loader);
     void CoverLoader(std::unique_ptr<CSystemLoader> loader); // the former loader comes back when `loader` is removed
     void RemoveLoader(const CSystemLoader* loader);          // does nothing if it is already gone

@@ -54,7 +54,7 @@ public:
     static const CSystemFidParameters& GetCurrent();
     class CPush;
 
-    // Objects of these classes depend on no parameters, such as images and sounds.
+    // Classes whose objects depend on no parameters, such as those of images and sounds.
     static inline std::vector<u32> s_BarrierClasses;
     static bool IsBarrier(u32 classId);
 

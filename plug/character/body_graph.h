@@ -27,9 +27,9 @@ class CPlugBodyGraph : public CMwNod {
     // a path, and if a vertex would get a fifth edge or an edge to itself.
     s32 AddEdge(s32 from, s32 to, CPlugBodyPath* path);
     void RemoveEdge(s32 from, s32 to);
+    static constexpr u32 kNoKey = 0xFFFFFFFF;
     // Replaces the key of each vertex by `keys[key]`. A vertex that gets kNoKey, or whose key is not in the list, is
     // removed with its edges.
-    static constexpr u32 kNoKey = 0xFFFFFFFF;
     void ChangeKeys(std::span<const u32> keys);
 
     std::span<const SVertex> GetVertices() const { return Vertices; }

@@ -134,7 +134,7 @@ private:
         SSha256 Checksum;
         CFastStringInt Name;
         bool IsMissing;
-        u32 Number = 0; // descriptors that were created earlier come first
+        u32 Number = 0; // descriptions that were created earlier come first
     };
     struct SIsNameLess {
         using is_transparent = void;

@@ -7,7 +7,7 @@ class CSystemFid;
 // Whether a file may leave this computer. That depends on where it lies and what it is. It is not given away just
 // because something of others names it.
 enum class ESharing {
-    Never,     // settings, profiles with their passwords, caches; and files outside their folder that a link leads to
+    Never,     // settings, profiles with their passwords, caches; and files that are only links to another place
     IfChosen,  // maps, scripts, screenshots: given away only if their owner plays them or puts them into a pack
     WithItems, // what blocks and items are made of: shared together with them
     ByName,    // signs, songs, films: also given to players who only know their names
