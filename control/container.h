@@ -23,8 +23,8 @@ class CControlContainer : public CControlBase {
     const CFastArray<CMwNodRef<CControlBase>>& GetChilds() const { return Childs; }
     u32 FindIndex(const CControlBase* child) const; // returns kNoPlace if `child` is none of the children
 
-    // The first control with this id: first among the children, then further below. A recursive search may find the
-    // container itself.
+    // Returns the container itself if it has this id, or else the first control in it that does. Without `recursive`,
+    // only the children are searched. Returns null if there is none.
     CControlBase* FindControlById(CMwId id, bool recursive = true);
     void CollectDescendantsOfClass(u32 classId, std::vector<CControlBase*>& found, bool recursive = true) const;
     std::vector<u32> GetSelectedIndices() const;

@@ -37,9 +37,9 @@ enum EGameState : u32 {
 };
 
 // Which states count as "in a round" depends on the question. Each mask contains the one before.
-constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying |
-                           // in these states, players are here to play, and all but spectators may vote
-                           kNetTitleRoundEnd;
+
+// A player who comes into one of these states has joined the game, and the others are told so.
+constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying | kNetTitleRoundEnd;
 constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // states of a server whose players may join the round
 constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // states in which a player counts as playing, if not watching
 constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // states in which this machine has loaded what is played

@@ -33,7 +33,7 @@ struct SNetUpdateRates {
     SNetUpdateRateSet Set1 = { { 100000, 500000, 1000000, 50000000 } }, Set2 = { { 2000, 10000, 100000, 1000000 } };
     SNetUpdateRateSet Active = Set2;
     u32 StateSendPeriod = 10; // in milliseconds
-    // When a client has sent its state too late, it makes up for less than this time, in milliseconds.
+    // A client that has sent its state late sends the next one earlier, by less than this time, in milliseconds.
     u32 StateSendCatchUp = 100;
     u32 UploadStepPeriod = 50;
 };

@@ -11,7 +11,7 @@ class CControlColorChooser : public CControlFrame {
 
     enum class EStyleType : u32 { HueSlider, SLSquare };
     enum class EPart { All, Gradient, Cursor };
-    // called with the colour and, only in the first step of a drag, with false
+    // Gets the new colour, and whether the same drag has changed it before.
     using CListener = SMwBound<void, GmColor, bool>;
 
     CControlColorChooser();

@@ -71,7 +71,7 @@ struct SControlTextIcon {
 };
 
 struct SControlStyleValues {
-    CMwNodRef<CMwCmdBlock> FocusGainedScript, FocusLostScript; // read from old files, but never run
+    CMwNodRef<CMwCmdBlock> FocusGainedScript, FocusLostScript; // only saved and loaded, never run
     CMwNodRef<CPlugSound> FocusSound;
     bool FocusAreaEnable = false;
     CMwNodRef<CPlugMaterial> FocusAreaMaterial, FocusAreaMaterialReadOnly, FocusAreaMaterialSelected,

@@ -62,7 +62,7 @@ public:
     explicit CControlTextEdition(SParams params);
 
     void SetText(std::u16string_view text); // also forgets the undo steps
-    void Replace(std::u16string_view text); // as if the user had typed it
+    void Replace(std::u16string_view text); // replaces the whole text; the user can undo this
     CFastStringInt GetText() const;
     CFastStringInt GetSelectedText() const;
     void SetArea(const GmBoxAligned& box);

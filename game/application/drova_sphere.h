@@ -98,7 +98,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     bool HasStartupTitle() const override { return StartupDrovaTitle.IsAssigned(); }
     bool IsTitleEdited() const override { return bool(PendingTitle); }
 
-    void ScanDiskForDrovaTitles(); // searches the disk for titles again
+    void ScanDiskForDrovaTitles(); // reads the titles in DrovaTitlesFolder anew; titles from packs stay
 
 private:
     CFastStringInt GetDefaultMapType() const;

@@ -36,9 +36,12 @@ public:
         CFastString LastAverage;           // the result of the last replay, which is then written into `ReplayList`
     } Bench;
 
-    // The player's choices in the menus.
+    // Does what the player has chosen in the menus, and returns what comes next. Returns NotHandled for choices that
+    // RunMenuResult has to carry out.
     enum class EMenuNext : u32 { NextResult, NotHandled, MainMenu, LocalPlay };
     virtual CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(EMenuResult result);
+
+    // The player's choices in the menus.
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> Playlist;
     bool IsPlaylistOrdered = true;
     CMwNodRef<CGameCtnChapter> NewMapChapter; // the environment of a map that does not exist yet

@@ -23,7 +23,8 @@ public:
     void Update();
 
     void OpenLink(const CFastStringInt& url, u32 kind);
-    bool CanOpenDrovalinksAnywhere() const; // while connected to the master server, only if that server offers it
+    // Returns false only while the program is connected to a master server that does not offer this.
+    bool CanOpenDrovalinksAnywhere() const;
 
     // Keeps a link, such as "drovasphere://..." or "#join=...", until the game can follow it. Returns false if an
     // earlier link is still waiting.

@@ -31,7 +31,7 @@ class CGameControlCameraFree : public CGameControlCamera {
     void GetDesc(SCameraDesc* desc) const override;
 
     void UseSmoothMotion(); // starts slowly and gets faster, for flying by hand
-    // Lets the user drag what `camera` shows, and orbit what is in the middle of the view.
+    // Call it in each frame. The user can then drag what `camera` shows, and orbit the middle of the view.
     void SetDragView(const CHmsCamera& camera);
 
     void SetMoveSpeedCoef(s32 coef);

@@ -23,9 +23,10 @@ public:
 
     using FChanges = std::vector<std::shared_ptr<const SMapExtrasChange>>; // the changes of one step, in their order
     bool PushState(FChanges changes = {});                                 // replaces all states that could be redone
-    const FChanges& GetChanges(bool back) const;          // returns the changes of the next step in this direction
-    CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, if there is no such state
-    void OnRestored();                                    // to be called when the map has taken over the restored state
+    const FChanges& GetChanges(bool back) const; // returns the changes of the next step in this direction
+    // Returns null, and changes nothing, if there is no such state, or if it cannot be read.
+    CMwNodRef<CGameCtnChallenge> RestoreState(bool back);
+    void OnRestored(); // to be called when the map has taken over the restored state
 
     // The results on a course, such as medals, are kept with its state, and restored with it.
     void LeaveCourse(); // keeps the results; call it before the map forgets them

@@ -7,7 +7,7 @@
 // Functions of the clip editor for the keys of a clip. `skel` is the skeleton that the clip names. The head, and the
 // joint on the other side for each joint, are known only if it has a Setup.
 
-inline constexpr float kKeyGap = 0.002f; // the time between a moved key and its neighbours, in seconds
+inline constexpr float kKeyGap = 0.002f; // the least time between a moved key and its neighbours, in seconds
 
 // Moves the keys at the time `from` in all curves to the time `to`, or as far as their neighbours allow. Returns their
 // new time.

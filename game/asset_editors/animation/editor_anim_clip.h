@@ -168,7 +168,7 @@ private:
     void OnJointListSelect(u32 joint);
     void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
     void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
-    bool TrackDrag(EGameControlDrag phase); // returns true while the pointer drags something
+    bool TrackDrag(EGameControlDrag phase); // makes a drag one step for undo; returns true if `phase` is Update
     void MoveSpecialKey(const GmVec3& change);
     void TurnSpecialKey(const GmVec3& drag);
     void TurnJoints(const GmVec3& drag);

@@ -15,10 +15,12 @@ class CGameEditorPacks : public CMwNod {
     ~CGameEditorPacks() override;
 
     using FTitle = CMwNodRef<CGameDrovaTitle>;
-    // Returns the title that the player wants to test, or null if the player leaves or the master server gives no
-    // answer. `card` contains the grid, which is set up for `GetCardStyle`.
+    // The names of the editor's card, and of the grid in it that lists published packs. GetCardStyle chooses the grid's
+    // cards.
     static constexpr const char *kCard = "FrameCreatePack", *kGrid = "GridCreditedPackagesGroups";
     static CFastString GetCardStyle(CMwNod* nod) { return nod ? "CreditedPackagesGroups" : ""; }
+    // Runs the editor on `card`. Returns the title that the player wants to test, or null if the player leaves or the
+    // master server gives no answer.
     CMwRoutineOf<FTitle> MenuCreatePack(CMwNodRef<CControlContainer> card);
     // Fetches the pack of a title as its author published it last, perhaps on another computer. Returns false if it
     // could not be fetched.

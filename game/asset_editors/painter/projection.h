@@ -36,8 +36,8 @@ float GetStickerRoll(const GmMat3& sticker, const GmMat3& camera);
 
 GmMat4 GetMirrored(GmMat4 projection); // mirrors the projection onto the other side of the model
 
-// Lets an image fade out behind the point that it is laid on: from 0 to 1 along `Direction`, from `Depth` before the
-// point to `Depth` behind it.
+// Lets an image fade out behind the point that it is laid on. A picture says how: its height stands for the way along
+// `Direction`, from `Depth` before the point to `Depth` behind it.
 struct SPaintFade {
     GmMat4 GetMatrix(bool isMirrored) const;
 

@@ -21,7 +21,7 @@ public:
     void ShowChosenColor(const GmColor& color) const; // shows the colour on its button and in the chooser
     void ShowSkin(const CFastStringInt& name) const;
     void ShowUndo(bool canUndo, bool canRedo) const;
-    void ShowToolTip() const; // shows the tooltip of the control under the pointer
+    void ShowToolTip() const; // shows the tooltip of the control that has the focus
     static void ShowLibrary(CGameControlGridCard* grid, const SPaintLibrary& library);
 
     // These return null if the page has no such control.

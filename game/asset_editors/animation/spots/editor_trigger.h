@@ -51,7 +51,7 @@ private:
     GmVec3 GetSelectionCenter() const;
     GmIso4 GetLocation(const SPlugAnimPhasedClipRef& trigger) const;
     void OnSelectionChanged();
-    bool TrackDrag(EGameControlDrag phase); // returns true while the pointer drags something
+    bool TrackDrag(EGameControlDrag phase); // makes a drag one step for undo; returns true if `phase` is Update
     void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
     void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
     void AddAtPointer();
