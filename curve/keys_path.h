@@ -28,7 +28,7 @@ class CFuncKeysPath : public CFuncKeysTransQuat {
 
     EFuncPathDrawMode DrawMode = EFuncPathDrawMode::BSplineTension;
     float CurveParam1 = 0; // tension or bias, depending on DrawMode
-    float CurveParam2 = 1; // skew
+    float CurveParam2 = 1; // skew of BezierSpline and BetaSpline; at 1, earlier and later keys weigh the same
     bool UseTangentOrientation = false;
     std::optional<GmTransQuat> Start, End; // further points that only shape the curve
 

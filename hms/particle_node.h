@@ -63,7 +63,7 @@ public:
     const std::vector<SHmsParticleSlot>& GetSlots() const { return m_Slots; }
     bool IsBusy() const { return m_IsBusy; }
     void ClearPending();
-    void Clear(); // also removes the emitters, but keeps the samplers
+    void Clear(); // removes all emitters, spawns and discards, but keeps the samplers of meshes
 
     // AddSpawn and AddSpawnOverInterval ignore spawns without an emitter or without particles. AddSpawnOverInterval
     // also ignores spawns without an `Interval`.

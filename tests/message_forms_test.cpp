@@ -314,7 +314,8 @@ TEST_F(MessageForms, AreThoseOfProgramsInUse)
         server.Archive(archive);
     });
 
-    // The settings of a server, as its file holds them, and as they are kept while a vote has changed them.
+    // The file with a server's settings holds each value in this form, but encrypted. BeginMenuSettings copies the
+    // current values into `ToRestore`.
     Guest.Do([&] {
         Guest->GetCtnServerInfo().SetServerName(u"Server");
         Guest->GetCtnServerInfo().ScriptSettings = MakeScriptSettings();

@@ -97,7 +97,7 @@ protected:
     // Updates what may change while the object stays. Also called in each frame if the card is bound to a member.
     virtual void UpdateStates();
 
-    // Returns the control with the name of a row of `childs`, or null if the screen has none.
+    // Returns the control called `name`, or null if the screen has none. Finds only controls that `m_Childs` lists.
     template <class T = CControlBase> T* GetChild(std::string_view name) const
     {
         return static_cast<T*>(FindChild(name));

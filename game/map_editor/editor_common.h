@@ -132,7 +132,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // called for each block that is placed or removed
     virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {}
 
-    // Modes: game/map_editor/modes.cpp. Leaving a place mode twice does nothing. Resume enters it again.
+    // Modes: game/map_editor/modes.cpp. LeavePlaceMode ends the tools of the place mode, and does nothing if they have
+    // ended already. `Modes` still names the mode, so that Resume can enter it again.
     SMapEditorModes GetModes() const { return Modes; }
     void SetPlaceMode(EPlaceMode mode);
     void LeavePlaceMode();

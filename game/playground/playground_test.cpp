@@ -256,7 +256,8 @@ TEST_F(Playground, NobodyDrivesWhoChoosesInAMenuOrIsOut)
         Frames(2);
         return std::fabs(Running.Car->GetLocationPtr()->Transl.z - start);
     };
-    const auto takeOut = [&](bool isOut) { // whether the mode takes the player out of the race
+    // Takes the player out of the race or lets the player back in, as the script of a game mode can do.
+    const auto takeOut = [&](bool isOut) {
         Game->Network->UIConfigMgr->GetLocalPlayerConfig().Set<&SGameUIValues::ForceSpectator>(isOut);
     };
     takeOut(true);

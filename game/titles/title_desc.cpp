@@ -204,7 +204,7 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
     CClassicBufferMemory text;
     const auto isSame = [](char a, u8 b) { return u8(a) == b; };
     if (document.SaveToBuffer(text) && std::ranges::equal(former, text.Bytes, isSame))
-        return true; // the file keeps its date, which tells when its author has last changed it
+        return true; // an unchanged file is not written, because its date tells when its author has last changed it
     CFastString error;
     return XmlSaveFid(document, fid, &error);
 }

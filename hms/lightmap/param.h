@@ -27,7 +27,7 @@ class CHmsLightMapParam : public CMwNod {
     CMwNodRef<CHmsLightMapAlloc> Alloc;
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite; // each made on its first use
 
-    // The samples.
+    // The samples: directions and points from which light comes, and points within a texel that receive it.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25; // samples for the ambient, each directional and each point light
     u32 SsaaFactor = 3;                     // samples of a texel along each axis
     bool UpperHemisphereOnly = false;       // sample directions that point down are mirrored upwards

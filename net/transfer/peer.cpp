@@ -189,8 +189,9 @@ void CNetIPSource::OnConnectFailed()
     if (++ConnectionAttempt >= g_NetTransferParams.MaxConnectionAttempts) ConnectionPossible = IsOwnServer();
 }
 
-// Allows this side to connect to a player who has not connected. Older programs try another port than the one that they
-// play at.
+// Lets this side connect to a player who has not connected to it, unless an attempt has already failed. A server
+// normally waits until its players connect. Older programs may never manage to, because they try another port than the
+// one at which they have joined the server.
 void CNetIPSource::AllowConnecting()
 {
     if (!HasConnected && ConnectionAttempt == 0) ConnectionPossible = true;

@@ -192,8 +192,8 @@ static GmVec3 GetNearestAxis(const GmVec3& way)
     return unit;
 }
 
-// Returns the turn from the character's hips to those of `skel`, by the axes along which the body lies. The character's
-// hips have x to the left, y up and z ahead.
+// Finds the axes of `skel`'s hips that point to the left, up and ahead of the body. Returns the turn from x, y and z to
+// these axes, because x, y and z point there in the hips of the character that takes over the motion.
 static GmQuat GetBodyTurn(const CPlugSkel& skel, const CStdJointMap& joints)
 {
     const GmIso4& hips = skel.RefGlobalJoints[0];

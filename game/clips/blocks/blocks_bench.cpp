@@ -27,7 +27,7 @@ static double PlayMinute(u32 keyCount)
     });
 }
 
-// "growth" is how many times as long ten times the keys take.
+// The counter "growth" is the time for blocks with 100 keys, divided by the time for blocks with 10 keys.
 static void MediaBlocks(benchmark::State& state)
 {
     for (auto _ : state) {

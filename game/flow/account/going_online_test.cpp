@@ -314,7 +314,7 @@ public:
     }
 
     bool RemovesOne = false;   // removes one of the known profiles, before the player makes a new one
-    bool HasNoAccount = false; // the player makes an account, and signs in another day
+    bool HasNoAccount = false; // the player makes a new account, but then cancels the sign-in
     bool TriesNewOne = false;  // the player begins to make an account, but then remembers an old one
     bool StaysOffline = false;
     int Choices = 0; // how often the player was asked to choose a profile

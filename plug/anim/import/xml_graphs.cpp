@@ -244,7 +244,7 @@ bool CGraphReader::ReadAim(CElement& element, SPlugAnimStateNode& state) const
     if (state.AimNode) return Fail("more than one aim node defined.\"%1\"\r\n", element.Value());
     CPlugAnimNodeAim aim;
     RequireId(element, "AimGroup", &aim.PoseGridName, "No AimGroup attrib for node \"%1\"\r\n.", element.Value());
-    state.AimNode = aim; // an aim node without a grid does no harm
+    state.AimNode = aim; // kept even if AimGroup is missing, because an aim node without a pose grid changes no poses
     return true;
 }
 

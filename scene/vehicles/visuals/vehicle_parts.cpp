@@ -58,8 +58,8 @@ void CVehicleParts::Swing(u32 index, const SHmsDynaItem& car, float dt, SVehicle
     }
 }
 
-// Makes a body for a part that comes off. Two collision items follow the body: one meets the ground, the other is told
-// of cars.
+// Makes a body for a part that comes off. The body has two collision items: `Ground` collides with the scenery, and
+// `Bumper` only calls OnBumped when it touches a car.
 void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
                            const SVehicleVisState& state)
 {
