@@ -5,7 +5,8 @@
 
 namespace {
 
-// Every message of parser and compiler, with a short text that gives it.
+// Messages of parser and compiler, each with a short text that gives it. Those about directives, such as #Include, are
+// in script/compiler/texts_test.cpp.
 constexpr struct {
     const char *Text, *Messages;
 } kTexts[] = {

@@ -20,7 +20,8 @@ public:
     struct STitleRequest {
         bool IsThere = false;
         CMwId Title = {}; // unassigned: the one that is loaded
-        // The title may still become known: the player joins a server that has not told it yet.
+        // If this is true and `Title` is unassigned, the server that the player joins may still tell its title. It can
+        // also be true if `Title` is known.
         bool MayComeLater = false;
     };
     virtual STitleRequest GetTitleRequest() = 0;

@@ -31,8 +31,8 @@ struct SGameRemotePageRequest {
 };
 using FGameGetRemotePage = CMwNodCall<SGameRemotePageRequest&>;
 
-// A list from the master server, which comes in pages. A page is requested when somebody looks at it, and again when it
-// has become old. The old items stay until the new ones come.
+// A list from the master server, which comes in pages. GetRange and GetOne request a page if it is missing or old; no
+// page is renewed by itself. The old items stay until the new ones come.
 class CGameRemoteBuffer : public CMwNod {
     MW_CLASS(CGameRemoteBuffer, CMwNod)
 

@@ -62,7 +62,7 @@ template <u32 Helper> void Flip(SInside& inside)
     isOn = !isOn;
 }
 
-// Shows the next view of a helper. After the last one, or if there are no views, it flips the helper's switch.
+// Switches a helper on. Further calls show its next views, and the call after the last view switches it off.
 template <u32 Helper, class View> void StepViews(SInside& inside)
 {
     auto* const view = static_cast<View*>(inside.Scene.Helpers.Managers[Helper].Get());

@@ -44,7 +44,8 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Clear() override;
     void Pause() override; // called by the application while it shows something else
     void Resume() override;
-    void TogglePause(); // called by the player, whose keys still work
+    // Pauses the game, or ends the pause, when the player presses the Pause key. All keys still work in this pause.
+    void TogglePause();
     bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
     bool IsRunning() const { return m_IsRunning; } // true from Begin to End
 

@@ -44,7 +44,8 @@ class CPlugMaterial : public CPlug {
     std::span<const u32> GetUvLayers() const { return m_UvLayers; }
 
     CPlugMaterial* GetBaseMaterial() const { return m_Base.Get(); }
-    void SetBaseMaterial(CPlugMaterial* base); // refuses a base that has a base itself
+    // A base that has a base itself counts as null. Null leaves the material without a base and without shaders.
+    void SetBaseMaterial(CPlugMaterial* base);
     CPlugMaterialCustom* GetCustom() const;
     bool SetCustom(CPlugMaterialCustom* custom); // returns false if another material has `custom`
 

@@ -23,7 +23,7 @@ namespace {
 
 using FNames = std::vector<std::string>;
 
-// Ann of France plays the title T1, whose campaign C has ten maps.
+// Ann of France plays the title T1. The tests add maps to its campaign C.
 struct OnlineScores : CWebGame {
     OnlineScores()
     {
