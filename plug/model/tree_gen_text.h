@@ -38,7 +38,8 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     bool IndentsWrappedLines =
         false; // if there is room, rows that continue a line are indented, to look unlike new lines
     bool DynamicGeometry = false;
-    GmBoxAligned TextBox; // the box of the node after the last run; for a single line, before it was squeezed
+    // the box around the generated text, with a single line as it was before it was squeezed into ClipLength
+    GmBoxAligned TextBox;
 
 private:
     void BuildSingleLine(CPlugTree& tree, CUrlLinks* links);
