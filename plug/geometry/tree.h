@@ -80,8 +80,7 @@ class CPlugTree : public CPlug {
     // time of day and every edit.
     CPlugShader* GetShader() const;
 
-    // Pauses the game, or ends the pause, when the player presses the Pause key.
-    void SetLocation(const GmIso4& location);
+    void SetLocation(const GmIso4& location); // also sets UseLocation
     // Returns the transform from this tree's content to that of an ancestor, or to the space around the solid if
     // `ancestor` is null. Without `withOwn`, the tree's own location is left out.
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;

@@ -35,8 +35,8 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
 
     // Not saved.
     bool LastLineTakesRest = false;
-    bool IndentsWrappedLines =
-        false; // if there is room, rows that continue a line are indented, to look unlike new lines
+    // if there is room, rows that continue a line are indented, to look unlike new lines
+    bool IndentsWrappedLines = false;
     bool DynamicGeometry = false;
     // the box around the generated text, with a single line as it was before it was squeezed into ClipLength
     GmBoxAligned TextBox;
