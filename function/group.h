@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "core/nod.h"
 
-// An entry of a CFuncGroup, which has only a name.
+// An entry of a CFuncGroup. It has only a name.
 class CFuncGroupElem : public CMwNod {
     MW_CLASS(CFuncGroupElem, CMwNod)
 

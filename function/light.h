@@ -4,8 +4,8 @@
 
 #include <optional>
 
-// Returns the colour at `x`, from 0 to 1, in the first row of an image. Returns none if the image has no pixels in
-// memory.
+// Returns the colour at `x`, from 0 to 1, in the first row of an image. Returns none if the pixels are not in memory,
+// or in a format other than Bgra and blocks.
 std::optional<SFuncColor> SampleColorRow(const CPlugFileImg& image, float x);
 
 enum class EFuncLightType : u32 { Sinus, Flick };

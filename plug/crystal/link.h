@@ -23,7 +23,7 @@ public:
     // Also removes the vertex that `vertex` is bound to, so that the others stay in pairs.
     void RemoveVertex(const CCrystalVertex* vertex);
 
-    // Exchange the positions of the vertices with the saved ones, and back.
+    // RestorePositions exchanges the positions of the vertices with the saved ones. SwapBackPositions undoes that.
     void RestorePositions();
     void SwapBackPositions();
 

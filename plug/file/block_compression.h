@@ -9,8 +9,8 @@
 // With `effort` 0 it takes thirty times as long, and the quality rises by about one decibel.
 bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFileImg& target, u32 effort = 1);
 
-// Makes `target` a Bgra copy of a picture, with all its levels. Returns false if the picture is neither in Bgra nor in
-// blocks.
+// Makes `target` a Bgra copy of `source`, with all its levels. Returns false for cubes and volumes, for images without
+// pixels in memory, and for formats other than Bgra and blocks.
 bool DecodeToBgra(const CPlugFileImg& source, CPlugFileImg& target);
 bool DecodeLevelToBgra(const CPlugFileImg& source, u32 level, CPlugFileImg& target); // decodes only this level
 // Returns a pixel of the largest level, as 0xAARRGGBB. Returns nothing for other formats, or if the image has no such

@@ -35,10 +35,11 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
 
     // Not saved.
     bool LastLineTakesRest = false;
-    bool IndentsWrappedLines =
-        false; // if there is room, rows that continue a line are indented, to look unlike new lines
+    // if there is room, rows that continue a line are indented, to look unlike new lines
+    bool IndentsWrappedLines = false;
     bool DynamicGeometry = false;
-    GmBoxAligned TextBox; // the box of the node after the last run; for a single line, before it was squeezed
+    // the box around the generated text; a single line is measured before it is squeezed into ClipLength
+    GmBoxAligned TextBox;
 
 private:
     void BuildSingleLine(CPlugTree& tree, CUrlLinks* links);

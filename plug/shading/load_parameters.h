@@ -42,7 +42,7 @@ struct SPlugShaderFlagChanges {
         kShadowCasterDisable = 1 << 9,
         kAdditiveBlend = 3 << 26,
         kSortIndex = 1 << 28,
-        kIsInsideTunnel = 1 << 29, // sets the flag of this name, or clears it if the bit is 0
+        kIsInsideTunnel = 1 << 29, // this bit is itself the new value of the flag
         kNone = 1u << 31,
     };
 

@@ -16,7 +16,7 @@ class CPlugGameSkin : public CMwNod {
     void Unapply();                                       // undoes the last application, if there is one
     bool IsApplied() const { return !m_Applied.empty(); }
     class CScope;
-    // Adds the same replacements to `parameters`, for callers that push them themselves.
+    // Adds the skin's replacements to `parameters`, for callers that push these themselves.
     void ApplyToFolderObject(CSystemFidParameters& parameters, CPlugSkinSource source) const;
 
     s32 FindIconIndex() const; // -1 if no entry is an icon

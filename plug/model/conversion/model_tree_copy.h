@@ -11,8 +11,8 @@ CMwNodRef<CPlugModelTree> CopyModelTreeNodeProperties(const CPlugModelTree& node
 // generators are replaced by copies of their trees, each with its own LodMeshes and an InstanceIndex.
 CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree);
 
-// Does the same for the tree of a model. With IsModelUsedUp, the model's own tree loses its meshes, because the
-// conversion only changes meshes in place that nobody else holds.
+// Does what CloneModelTreeWithInstances does, for the tree of a model. With IsModelUsedUp, the model's own tree loses
+// its meshes, because the conversion only changes meshes in place that nobody else holds.
 CMwNodRef<CPlugModelTree> CloneModelTreeToConvert(const CPlugModel& model, const SPlugModelConvertParams& params);
 
 // Returns the meshes of the finest levels of detail, with their locations in the space around the root.

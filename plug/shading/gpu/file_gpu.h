@@ -29,7 +29,8 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
 
     void SetDefine(std::string_view name, CFastString value);
     const CFastString* FindDefine(std::string_view name) const;
-    u32 GetDefineNatural(std::string_view name, u32 fallback); // sets `fallback` if the define is missing or no number
+    // if the define is missing or no number, sets it to `fallback`
+    u32 GetDefineNatural(std::string_view name, u32 fallback);
     void SetDefineNatural(std::string_view name, u32 value) { SetDefine(name, std::to_string(value)); }
 
     // Compiles the text. Without a renderer HLSL cannot be compiled, and only the directives of assembly are read.
