@@ -93,7 +93,7 @@ class CInputPort : public CMwNod {
     u32 LiveTextChar = 0; // the last character typed, also while a replay is played
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
-    bool PollingEnabled = false; // polls the devices in the background, which rumble needs
+    bool PollingEnabled = false; // also polls the devices between the frames, which rumble needs
     CFastString ErrorText;       // describes the last failure of the platform
 
 protected:

@@ -4,8 +4,8 @@
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/quality.h"
 
-// The parameters of one computation of light maps. The light map that contains this object also stores the parameters
-// that files keep.
+// The parameters of one computation of light maps. Files hold some of them, in the chunks of the CHmsLightMap that this
+// object belongs to.
 class CHmsLightMapParam : public CMwNod {
     MW_CLASS(CHmsLightMapParam, CMwNod)
 

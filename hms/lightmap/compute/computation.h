@@ -79,7 +79,7 @@ private:
     void PrepareTile();
     struct SPrecision {
         bool IsFloat;
-        bool IsFullDepth; // of floats, which otherwise have half the depth
+        bool IsFullDepth; // whether floats have 32 bits instead of 16
     };
     void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, SPrecision precision = {});
     void SetUpShadows(u32 size);
