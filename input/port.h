@@ -56,7 +56,9 @@ class CInputPort : public CMwNod {
     void ResetEventStore(bool forceResync);
     void ResyncInputStates(bool fromReset); // takes the states of the devices over into the store
     void SetMouseVisibility(EMouseVisibility visibility);
-    bool IsMouseCaptured() const; // returns true if the current map captures the mouse
+    // Returns true if the current map captures the mouse, unless ForceShow or an input method wants the pointer to be
+    // seen.
+    bool IsMouseCaptured() const;
 
     struct SFoundDevice {
         CInputDevice* Device = nullptr;

@@ -99,7 +99,8 @@ private:
     void DrawBlocks(CPlugBitmap& target, u32 directionIndex);
     void DrawTargets(); // draws all targets, for the current pass
     void DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program, u32 channels = 0xF);
-    void DrawHarmonics(const BitmapRef& target, bool isForProbes = false); // does nothing if `target` is null
+    // Does nothing if `target` is null, or while the ShCoefCount of the map is not 0.
+    void DrawHarmonics(const BitmapRef& target, bool isForProbes = false);
     void DrawSkyOfSprites(CPlugBitmap& target);
     void DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
                     const BitmapRef& target, bool isClipped = false);
