@@ -27,7 +27,7 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
 private:
     // The plane that fits the sea best.
     struct SWater {
-        // the angles at which the water rises along the owner's z axis and along its x axis
+        // PitchSlope and RollSlope: the angles at which the water rises along the owner's z axis and along its x axis.
         float Height, PitchSlope, RollSlope;
     };
 
