@@ -127,7 +127,7 @@ private:
     struct STriggeredBalance {
         CMwNodRef<CPlugAudioBalance> Balance;
         u32 StartMs, EndMs;
-        bool IsOver(u32 now) const; // also true if the clock was set back
+        bool IsOver(u32 now) const; // also true if `now` lies before StartMs, because the clock was set back
     };
     struct SHeard {
         CAudioSound* Sound;

@@ -50,7 +50,8 @@ class CHmsZone : public CMwNod {
     void SetParticleNode(CHmsParticleNode* node); // ignores a node that belongs to another zone
     CHmsParticleNode* GetParticleNode() const;
 
-    // For models that are drawn many times, see SHmsGeomBatchSet. Their instances have to be added anew in each frame.
+    // For models that are drawn many times, see SHmsGeomBatchSet. AddBatchModel() returns the tree that draws all
+    // instances of the model. Instances have to be added anew in each frame.
     CPlugTree& AddBatchModel(CPlugSolid2Model& model);
     void RemoveBatchModel(const CPlugSolid2Model& model);
     bool AppendBatchInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);

@@ -32,8 +32,8 @@ class CInputBindingsConfig : public CMwNod {
     void ResolveLoadedActions();
     const SInputDesc* GetAction(u32 index) const { return index < m_Actions.size() ? m_Actions[index] : nullptr; }
 
-    // Assigns an object of a device, such as a key, to an action, in place of the action that it had. Unbind,
-    // RemoveDevice and GetBindings apply to all devices if the id is unassigned.
+    // Assigns an object of a device, such as a key, to an action. The object loses the action that it had before.
+    // Unbind, RemoveDevice and GetBindings apply to all devices if the id is unassigned.
     void Bind(const SInputDesc* action, const CInputDevice& device, u32 param, u32 object);
     void Unbind(const SInputDesc* action, CMwId device, u32 param);
     void RemoveDevice(CMwId device);

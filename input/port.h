@@ -56,7 +56,9 @@ class CInputPort : public CMwNod {
     void ResetEventStore(bool forceResync);
     void ResyncInputStates(bool fromReset); // takes the states of the devices over into the store
     void SetMouseVisibility(EMouseVisibility visibility);
-    bool IsMouseCaptured() const; // returns true if the current map captures the mouse
+    // Returns true if the current map captures the mouse, unless ForceShow or an input method wants the pointer to be
+    // seen.
+    bool IsMouseCaptured() const;
 
     struct SFoundDevice {
         CInputDevice* Device = nullptr;
@@ -93,7 +95,7 @@ class CInputPort : public CMwNod {
     u32 LiveTextChar = 0; // the last character typed, also while a replay is played
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
-    bool PollingEnabled = false; // polls the devices in the background, which rumble needs
+    bool PollingEnabled = false; // also polls the devices between the frames, which rumble needs
     CFastString ErrorText;       // describes the last failure of the platform
 
 protected:

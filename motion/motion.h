@@ -21,7 +21,7 @@ class CMotion : public CMwNod {
     virtual bool IsArchived() const { return IsSaved; } // returns true if the object that holds the motion saves it
 
     // The object that holds the motion calls these functions.
-    virtual void SetSceneObject(SMotionOwner* object); // CMotion keeps the first object that it gets
+    virtual void SetSceneObject(SMotionOwner* object); // CMotion keeps the object that it has, as long as that exists
     SMotionOwner* GetSceneObject() const { return m_Object.Get(); }
     virtual void ApplyPlayState() {} // called after loading
     virtual void OnAddedToScene(SMotionScene&) {}

@@ -54,7 +54,7 @@ public:
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    // Returns the last words that were kept since the last call, but not more than the newest 100.
+    // Returns what was kept of the contexts that have ended since the last call, but not more than the newest 100.
     std::vector<SEndedContextReport> TakeEndedReports() { return std::exchange(m_EndedReports, {}); }
 
 private:

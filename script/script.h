@@ -21,7 +21,8 @@ struct SScriptFunction {
     CFastString Name;
     const SScriptType* Type;
     std::vector<const SScriptType*> Parameters = {};
-    // The C++ function that the program provides for it, which has no operations; null for functions of scripts.
+    // The C++ function that the program provides for it, which has no operations. Null for functions of scripts, and
+    // once the library of the C++ function is gone.
     const CScriptLibraryFunction* Native = nullptr;
     bool IsIncluded = false; // comes from a text or library that the script includes
     u32 Begin = 0;           // the index of the function's first operation

@@ -33,7 +33,9 @@ class CXmlNod : public CMwNod {
     // Tools see an object in place of the node: the node itself, the file that it names, or none.
     virtual CMwNod* GetValueNode() { return this; }
     virtual bool AcceptsNod(const CMwNod*) const { return false; }
-    virtual bool SetValueNode(CMwNod*) { return true; } // returns false if tools go on seeing the old object
+    // Takes the object that a tool has put in place of the shown one. Returns false if tools are to see the old one
+    // again.
+    virtual bool SetValueNode(CMwNod*) { return true; }
 
     CFastBuffer<CMwNodRef<CXmlNod>> Children;
     CXmlNod* Parent = nullptr;

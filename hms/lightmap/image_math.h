@@ -4,7 +4,8 @@
 
 // Arithmetic over the light that renderers hand back: images with four reals, or half reals, for each texel.
 
-bool HoldsReals(const CPlugFileImg& image); // false if the image is not in system memory
+// Returns true for images in system memory that have four reals or half reals for each texel.
+bool HoldsReals(const CPlugFileImg& image);
 float HalfToReal(u16 half);
 
 using SRealTexel = std::array<float, 4>; // red, green, blue, alpha

@@ -22,7 +22,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class ELightingChanged : u32 {
         NotYet,
         Done,      // light was computed: its cache is released when a receiver is added or removed
-        Untracked, // the cache and the receivers are kept: a receiver leaves only while its materials are prepared
+        Untracked, // the cache and the receivers stay: these leave only while their materials are prepared
     };
     struct SPassBitmaps {
         BitmapRef Lighting, ExtraLighting;
@@ -131,8 +131,10 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // shows the full cache in place of the small one, or the other way round
     void BuildSmallCacheTest();
-    bool StepDebugView(s32 step);    // shows the mean light as another codec would leave it
-    bool StepDebugViewAlt(s32 step); // shows the shares of the three directions as another codec would leave them
+    // Shows the mean light as the codec `step` places further on in the list would leave it.
+    bool StepDebugView(s32 step);
+    // Shows the shares of the three directions as the codec `step` places further on in the list would leave them.
+    bool StepDebugViewAlt(s32 step);
 
     // For tools that examine how light bounces: with `KeepsBounces`, a computation stores the light after each bounce.
     bool KeepsBounces = false;

@@ -8,7 +8,8 @@ struct SPlugPreLight;
 // A corpus that gets baked light.
 struct SHmsLightMapReceiver {
     GmRect GetSolidRect(EHmsLightMapSet set) const; // the part of the coordinates `set` that its solid uses
-    float GetArea() const; // in square metres: the area that its first set of texture coordinates covers
+    // The area of the rectangle that the solid uses in its first set of texture coordinates, in square metres.
+    float GetArea() const;
 
     CHmsSolidVisCst_Static* Constants;
     const SPlugPreLight* PreLight; // how baked light lies on the solid; null if the solid is not prepared for it

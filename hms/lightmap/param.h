@@ -4,8 +4,8 @@
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/quality.h"
 
-// The parameters of one computation of light maps. The light map that contains this object also stores the parameters
-// that files keep.
+// The parameters of one computation of light maps. Files hold some of them, in the chunks of the CHmsLightMap that this
+// object belongs to.
 class CHmsLightMapParam : public CMwNod {
     MW_CLASS(CHmsLightMapParam, CMwNod)
 
@@ -29,7 +29,7 @@ class CHmsLightMapParam : public CMwNod {
 
     // The samples: directions and points from which light comes, and points within a texel that receive it.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25; // samples for the ambient, each directional and each point light
-    u32 SsaaFactor = 3;                     // samples of a texel along each axis
+    u32 SsaaFactor = 3;                     // samples of a texel along each axis; no code uses it
     bool UpperHemisphereOnly = false;       // sample directions that point down are mirrored upwards
     bool SunDiscDownward = false;           // directions within the sun's disc that point up are mirrored downwards
     bool IsAmbientHeavy = false;            // more than 3072 ambient samples
@@ -51,7 +51,7 @@ class CHmsLightMapParam : public CMwNod {
     bool IsBump = false; // the result knows from where the light comes
     // true: instead of an image for each of the three directions, keeps their mean and the share of each
     bool SkipTyTz = false;
-    u32 BumpNorm = 1; // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
+    u32 BumpNorm = 1; // 1: the sum of the images for the three directions is divided by 3; 0: by the root of 3
     bool IsHdr = false;
     // Stores ambient occlusion in red and directional occlusion in green, in place of a colour.
     bool AmbDirOccAsRedGreen = false;

@@ -43,7 +43,8 @@ class CHmsLightProbePartition : public CMwNod {
     explicit CHmsLightProbePartition(CHmsZone& zone) : Zone(zone) {}
 
     bool Setup(const SDescription& description); // returns false, and has no cells, unless each count is from 1 to 255
-    // `occupancy` has the kind of each cell, with x running fastest. Returns false if kinds are missing.
+    // `occupancy` has the kind of each cell, with x running fastest. Returns false unless there is one kind for each
+    // cell.
     bool BuildProbes(std::span<const u8> occupancy);
     void AddSideProbes(std::span<const SSide> sides); // ignores sides outside the grid
     void SetShOrder(u32 order);                       // makes room for the light of the present probes

@@ -33,7 +33,8 @@ public:
     // Copies a visual of triangles. All copies of a visual share one stream, which has no first colour.
     CMwNodRef<CPlugVisual> GetVertexLitCopy(CPlugVisual& visual, const CPlugShader& shader,
                                             const SShaderCacheEntry* entry);
-    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color); // sets the light that the visual gives off
+    // sets the second colour of all vertices: the light that they give off
+    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color);
 
     static inline SColorRange GlobalVertexColorRange = { 0, 1 };
 

@@ -36,7 +36,7 @@ class CHmsViewport : public CMwNod {
         bool IsPicking = false, IsIntoTexture = false;
         u32 PortalDepth = 0;
         CHmsZone *Zone = nullptr, *OuterZone = nullptr;
-        const STraversal* Carrier = nullptr; // the traversal of the zone that carries this one
+        const STraversal* Carrier = nullptr; // for a ChildZone: the traversal of the zone that its item is in
         CHmsCorpus* Corpus = nullptr;
         CPlugTree* Tree = nullptr;
     };

@@ -27,7 +27,8 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
 private:
     // The plane that fits the sea best.
     struct SWater {
-        float Height, PitchSlope, RollSlope; // angles along the owner's z and x
+        // PitchSlope and RollSlope: the angles at which the water rises along the owner's z axis and along its x axis.
+        float Height, PitchSlope, RollSlope;
     };
 
     void Run();

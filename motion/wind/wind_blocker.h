@@ -15,7 +15,7 @@ class CMotionWindBlocker : public CMotionManaged {
 
     // Written by the boat that carries this blocker.
     float Heading = 0, Velocity = 0;
-    bool HasSecondSegment = false; // true while the boat has a spinnaker up
+    bool HasSecondSegment = false; // true while the boat has a spinnaker up, which can widen the wind shadow
     bool IsEnabled = true;
 
     bool UseNewWindShadowing = false;
@@ -30,8 +30,8 @@ class CMotionWindBlocker : public CMotionManaged {
     float TurbulenceBase = 0.5f, TurbulenceBaseXCenter = 0.5f, TurbulenceBaseXCenterVal = 0.5f, TurbulenceBaseXMult = 1;
     float SillageCoeffX = 1, SillageCoeffY = 1, SillageBase = 0.75f, SillageOffsetMult = 0.5f;
 
-    // how many times as long shadows are in a light wind as in a strong one
-    float SizeF7F3Ratio = 1; // the size in a strong wind to that in a light one
+    // With UseNewWindShadowing: how many times as long shadows are in a light wind as in a strong one.
+    float SizeF7F3Ratio = 1;
     float BlockerPosRatio = 0.5f, TurbulencePosRatio = 0.5f;
     float TurbulenceMaxAwa = kPi, TurbulenceFadderAwa = kPi;
     float SillageMaxAwa = kPi, SillageFadderAwa = kPi;

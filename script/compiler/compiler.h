@@ -146,7 +146,8 @@ private:
     void SetJump(u32 operation) { m_Script.Code[operation].To = m_JumpEnd = Here(); }
     void SetJumps(const std::vector<u32>& operations);
     void Begin(const SNode* node); // begins an element: from now on, errors are reported at its place
-    void KeepPlace();              // notes what ran last, because other paths of the program join here
+    // Adds an operation that records which element ran last, because other paths of the program join here.
+    void KeepPlace();
 
     SValue NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size = 1);
     SValue NewPair() { return NewSlot(TypeOf(EScriptType::Integer), m_FreePairs, 2); }

@@ -39,7 +39,8 @@ private:
 class CHmsLightMapContainerWriter {
 public:
     void AddDescription(CMwNod& description);
-    void AddImage(const CFastString& name, const CPlugFileImg* image); // if `image` is null, Close will fail
+    // If `image` is null or cannot be encoded, Close will fail.
+    void AddImage(const CFastString& name, const CPlugFileImg* image);
     bool Close(CSystemFid& target);
 
 private:

@@ -79,7 +79,7 @@ private:
     void PrepareTile();
     struct SPrecision {
         bool IsFloat;
-        bool IsFullDepth; // of floats, which otherwise have half the depth
+        bool IsFullDepth; // whether floats have 32 bits instead of 16
     };
     void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, SPrecision precision = {});
     void SetUpShadows(u32 size);
@@ -99,7 +99,8 @@ private:
     void DrawBlocks(CPlugBitmap& target, u32 directionIndex);
     void DrawTargets(); // draws all targets, for the current pass
     void DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program, u32 channels = 0xF);
-    void DrawHarmonics(const BitmapRef& target, bool isForProbes = false); // does nothing if `target` is null
+    // Does nothing if `target` is null, or while the ShCoefCount of the map is not 0.
+    void DrawHarmonics(const BitmapRef& target, bool isForProbes = false);
     void DrawSkyOfSprites(CPlugBitmap& target);
     void DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
                     const BitmapRef& target, bool isClipped = false);
