@@ -15,5 +15,6 @@ struct SSceneVisItemFlags {
         u8 LocalPlayer, Others;
     };
     void ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const;
-    void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const; // takes the shadow counts from `visuals`
+    // Takes the number of shadow textures from `visuals`, and the settings of the player from CSystemConfig.
+    void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const;
 };

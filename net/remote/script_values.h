@@ -11,7 +11,8 @@
 // Returns null, without a fault, for values that XML-RPC does not know: vectors, objects, infinite reals.
 xmlrpc_value* ScriptValueToXmlRpc(xmlrpc_env* env, const SScriptType& type, const SScriptSlot& value);
 
-xmlrpc_value* ScriptSettingsToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings); // their values by name
+// Returns the value of each setting, by its name.
+xmlrpc_value* ScriptSettingsToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings);
 // The types and defaults of the settings.
 xmlrpc_value* ScriptSettingsDescToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings);
 

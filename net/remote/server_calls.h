@@ -34,5 +34,5 @@ CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string 
 // Runs the request in this program, with the rights of "SuperAdmin".
 bool RpcRunHere(u32 handle, const std::string& target, const std::string& request);
 void RpcDeliverAnswer(u32 handle, bool isSuccess, const std::string& text);
-// Reads the result or the fault of an answer. Returns false, also with a fault, if `text` is no answer.
+// Reads an answer, which holds a result or a fault. If `text` is no answer, returns false, and `fault` says why.
 bool RpcReadAnswer(const std::string& text, CRpcValue* result, std::string* fault);

@@ -25,7 +25,7 @@ public:
     u32 MsgAttempt = 0;
     bool IsConnecting = false;
     bool FirstToConnect = false; // this side has opened the connection
-    bool ForceCancel = false;    // the next update ends and removes this object
+    bool ForceCancel = false;    // the next update ends and removes this transfer
 
 protected:
     explicit CNetPeerUser(CNetIPSource& peer);

@@ -108,7 +108,8 @@ private:
 };
 
 inline constexpr u32 kLargestFxBlur = 1024; // the largest radius in texels, whatever a file asks for
-GmVec2 GetFxEvenScale(SHmsNat2 size);       // the factors that make a size even, so that it can be halved
+// Returns the factors by which to multiply the two sides of `size`. Both then are even numbers and can be halved.
+GmVec2 GetFxEvenScale(SHmsNat2 size);
 CMwNodRef<CPlugShaderApply> MakeFxShader(); // makes a shader without light, shadow and fog
 void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram);
 // Fill a bitmap with a row of numbers that a program can look up.

@@ -84,7 +84,7 @@ class CSceneMobil : public CSceneObject {
     virtual bool ReadState(const SSample&, const SSample* /*next*/, u64 /*nowNs*/, u32 /*version*/) { return false; }
     // Reads a sample, and moves its buffer to the end of the sample. A car keeps the sample, to extrapolate from it.
     virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; }
-    virtual bool HasMovedSinceState() const { return true; } // whether the mobil has moved since the last state
+    virtual bool HasMovedSinceState() const { return true; } // whether the mobil has moved since the last WriteState
 
     // Called when the pointer comes to the mobil, in each further frame that it stays, and when it leaves.
     virtual void OnPickEnter(const SScenePickInfo&) {}

@@ -47,7 +47,7 @@ private:
     std::vector<GmVec2> m_Ring; // the directions of a tube's sides
     std::vector<SPlugVisual3DVertex> m_Vertices;
     std::vector<GmVec2> m_Uvs, m_SecondUvs;
-    // for a tube, the direction along it; for a surface that AddRows adds, the one around it
+    // along tubes, but around the surfaces that AddRows adds
     std::vector<GmVec3> m_Tangents;
     std::vector<GmVec3> m_SecondTangents; // along the surfaces that AddRows adds
     std::vector<u16> m_Indices;

@@ -45,7 +45,7 @@ void ConvergeAngle(float* value, float target, const SAnimConvergence& convergen
 void ConvergeVec3(GmVec3* value, const GmVec3& target, const SAnimConvergence& convergence, float dt);
 void ConvergeDirection(GmVec3* value, const GmVec3& target, const SAnimConvergence& convergence, float dt);
 
-inline float SmoothStep(float x) { return x * x * (3 - 2 * x); }               // from 0 to 1
+inline float SmoothStep(float x) { return x * x * (3 - 2 * x); }               // rises from 0 to 1, soft at both ends
 inline float AngleDelta(float from, float to) { return WrapAngle(to - from); } // the shorter way round
 inline float AngleDistance(float a, float b) { return std::fabs(AngleDelta(a, b)); }
 inline float GetAnimYaw(const GmQuat& turn) // returns the yaw of the turned z axis

@@ -11,5 +11,5 @@ class CSceneFxBloomData : public CMwNod {
 
     float HighInvExponent = 0.33f; // the larger, the darker a colour may be that still glows
     float FakeHdrExponent = 0.5f;  // the smaller, the weaker the glow is over bright colours
-    float FakeHdrMin = 0;          // the share of the glow that remains over the brightest colours
+    float FakeHdrMin = 0;          // how much of the glow still shows on top of the brightest colours, from 0 to 1
 };

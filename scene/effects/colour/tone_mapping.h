@@ -19,7 +19,8 @@ struct SFxToneSettings {
 class CSceneFxToneMapping : public CSceneFxCompo {
     MW_CLASS(CSceneFxToneMapping, CSceneFxCompo)
 
-    static inline SFxToneSettings s_Settings; // the settings of the map
+    // Settings from the mood of the map, such as day or night. ApplyStaticSettings takes them over.
+    static inline SFxToneSettings s_Settings;
 
     CSceneFxToneMapping() { m_PreparesResources = false; }
     bool IsAlwaysActive() const override { return CanBeActive(); }

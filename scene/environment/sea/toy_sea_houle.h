@@ -38,8 +38,8 @@ class CSceneToySeaHoule : public CMwNod {
     struct STransform {
         GmVec4 U, V;
     };
-    STransform GetGpuTransform() const; // the transform of the foam
-    STransform GetCpuTransform() const; // the texture coordinates of the heights
+    STransform GetGpuTransform() const; // turns places on the sea into texture coordinates of the foam
+    STransform GetCpuTransform() const; // turns places on the sea into texture coordinates of the heights
     GmMat2 GetCpuTurn() const;          // the turn of the swell, scaled by `Amplitude`
     GmVec2 GetTexelsPerMetre() const;
 

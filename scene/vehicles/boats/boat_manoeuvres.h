@@ -23,7 +23,8 @@ public:
     const CManoeuvre* GetManoeuvre() const; // null if no step runs, or if the crew has nothing to do in it
     float GetProgress() const;              // how far the running step has come, from 0 to 1
     EBoatSailType GetTargetType() const;    // the type of the sail that is to go up, or else of the head sail
-    EBoatSailType GetOtherType() const; // the type of the sail beside the head sail that is being hoisted or lowered
+    // Returns the type of the sail that is being hoisted or lowered and is not `HeadSail`, or None.
+    EBoatSailType GetOtherType() const;
     CBoatSailState* GetOtherSail() const;
 
     CMwNodRef<CBoatSailState> HeadSail; // null if no head sail is up

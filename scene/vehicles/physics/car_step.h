@@ -7,7 +7,7 @@
 struct SCarPhyStep {
     CSceneVehicleCarPhy& Car;
     s64 Now;    // in nanoseconds
-    s64 TimeMs; // the time of the whole step, in milliseconds
+    s64 TimeMs; // when the step takes place to which this sub-step belongs, in milliseconds
     float Dt;
     GmVec3 Force, Velocity, AngularVelocity;
 };

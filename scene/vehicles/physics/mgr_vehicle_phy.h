@@ -4,7 +4,7 @@
 #include "hms/physics/dyna_zone.h"
 #include "scene/vehicles/physics/vehicle_car_phy.h"
 
-// Owns the physics of all cars of a scene, and ties them to its two zones.
+// Owns the physics of all cars of a scene, and puts the cars into its zones for collisions and for moving bodies.
 class CSceneMgrVehiclePhy : public CMwNod {
     MW_CLASS(CSceneMgrVehiclePhy, CMwNod)
 

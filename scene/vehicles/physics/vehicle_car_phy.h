@@ -39,7 +39,7 @@ struct SCarPhyWheel {
     GmVec3 ContactPos, ContactNormalSum;
     // What the wheel touched last.
     u8 SurfaceMaterial = 0;
-    GmVec3 SurfaceAxis;                          // the up axis of the touched object
+    GmVec3 SurfaceAxis;                          // the up axis of the touched object, in the car's own space
     const SHmsCollItem* SurfaceObject = nullptr; // is only compared with other pointers, never read through
     s64 ContactTime = -1, TouchTime = -1;        // when the wheel last touched the ground, and anything at all
 

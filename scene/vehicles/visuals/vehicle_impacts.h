@@ -11,7 +11,7 @@ class CVehicleImpacts {
 public:
     enum ELevel : u32 { kNone, kSoft, kHard };
 
-    // The model may be missing; then there is no damage.
+    // `model` may be null; then there is no damage.
     void AddContact(const SHmsCollContactInfo& contact, s32 wheel, const CPlugVehiclePhyModel& phyModel,
                     const CPlugVehicleVisModel* model, SVehicleVisState* state);
     void AddImpulse(const GmVec3& velocity); // to be called when the water has hit the car
