@@ -30,7 +30,8 @@ void CancelCallVote(CGameNetwork& session);
 // These functions run on the server and on the machines of all players.
 void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
-bool CanLocalPlayerVote(const CGameNetwork& session); // returns false for ten seconds after the player has voted
+// like CanPlayerVote, but also returns false for ten seconds after the player has voted
+bool CanLocalPlayerVote(const CGameNetwork& session);
 void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);
 
