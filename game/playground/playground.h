@@ -44,7 +44,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Clear() override;
     void Pause() override; // called by the application while it shows something else
     void Resume() override;
-    void TogglePause(); // called by the player, whose keys still work
+    void TogglePause(); // for the player's own key, which also ends the pause
     bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
     bool IsRunning() const { return m_IsRunning; } // true from Begin to End
 

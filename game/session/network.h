@@ -148,7 +148,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
     // Called when a vote or the guest list changes: see tools/votes.h
-    virtual void OnVoteChanged() {}   // also called when it changes who may vote
+    virtual void OnVoteChanged() {}   // a vote has begun or was cancelled, or more players have voted
     virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
     // Runs a command that was voted for, if it is one of the game's own. Returns false if it is a remote method.
