@@ -63,7 +63,8 @@ private:
     u32 CountPlayerPerPage = 30, CountServerPerPage = 30;
 };
 
-// Rankings of players, zones or teams, by skill or by achievements: "t" is 0 to 4, in this order.
+// Five kinds of rankings. The parameter "t" tells which: of players (0), of zones (1), of teams (2), by skill (3) or by
+// achievements (4).
 class CGameRemoteBufferDataInfoRankings : public CGameRemoteBufferDataInfo {
     MW_CLASS(CGameRemoteBufferDataInfoRankings, CGameRemoteBufferDataInfo)
 

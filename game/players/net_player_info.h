@@ -9,7 +9,7 @@
 
 class CGameAvatar;
 
-// How much of a player's record is sent: only what changes often, also what others read, or all of it.
+// How much of a player's record is sent: only what changes often, also the name and the ladder results, or all of it.
 enum EPlayerInfoLevel : u32 { kPlayerState = 1, kPlayerScores = 2, kPlayerAll = 3 };
 
 // A player of a session. Each machine of the session has such a record of the player.

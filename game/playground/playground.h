@@ -121,7 +121,7 @@ private:
     void RemovePlayer(const CMwNodRef<CGamePlayer>& player);
     void UpdateSpectatedPlayer();
     bool IsInDialogs() const;
-    bool Vote(bool isYes) const; // returns false if there is no vote
+    bool Vote(bool isYes) const; // returns false if the player cannot vote now
     bool EditModeScript() const;
     void SaveScreenshot();
     void ToggleAnalyzer();

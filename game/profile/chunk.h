@@ -19,10 +19,11 @@ class CGamePlayerProfileChunk : public CMwNod {
     // Returns false if the data comes from a newer program, or from an old one that the class does not know.
     bool ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm = false);
     bool SaveToBuffer();
-    bool LoadFromBuffer(bool resetOnFailure); // after a failure the values are as they were
-    void Load();                              // does nothing if the chunk is loaded
-    bool UpdateChecksum();                    // returns true if there is something to upload
-    bool PrepareForFile();                    // writes the chunk's values into the buffer, as the file needs them
+    // After a failure the values are as they were. With `resetOnFailure`, the chunk is then downloaded again.
+    bool LoadFromBuffer(bool resetOnFailure);
+    void Load();           // does nothing if the chunk is loaded
+    bool UpdateChecksum(); // returns true if there is something to upload
+    bool PrepareForFile(); // writes the chunk's values into the buffer, as the file needs them
     bool IsReadInPart() const { return m_IsReadInPart; } // the data holds more than this program knows
 
     void RememberSavedState() { m_InFile = Buffer; }

@@ -68,7 +68,7 @@ class CGamePlayerProfile : public CMwNod {
         u32 PlayTime = 0, EditTime = 0; // in seconds
         u32 Resets = 0, Finishes = 0;
         u32 LocalGameKind = 0;
-        bool IsRace = true; // false: the game had a script's rules
+        bool IsRace = true; // the type of the map is Race; all others count as script modes
     };
     void AddPlayStatistics(const SPlayed& played);
     CMwNodRef<CInputBindingsConfig> GetInputBindings(const CFastString& setName, bool create);

@@ -19,7 +19,7 @@ public:
     CMwRoutine FindServers(SSockAddr destination = { 0xFFFFFFFF });
     // Returns the server's index in OnlineServers. With port 0, a known server at any port will do.
     u32 AddServerAddress(const SSockAddr& address);
-    void AddLanServer(CNetServerInfo& answer); // a server that the search has found
+    void AddLanServer(CNetServerInfo& answer); // adds the server or player whose `answer` has come
 
     // Asks the server that the player wants to join. With `staysInTouch` the connection stays open, so that PingServer
     // can measure the round trip, until ForgetServerToJoin.

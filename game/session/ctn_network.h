@@ -117,7 +117,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     bool AcceptFormFromPeer(const CGameNetForm& form) const override;
     bool ShouldRelayForm(const CGameNetForm& form) const override;
 
-    // Votes, and decisions that the host takes without one; see also rounds/votes.h
+    // Votes, and the commands that run after them. The host can also run these without a vote: rounds/votes.h
     void OnVoteEnded(bool hasPassed) override;
     bool RunVotedCommand(const CFastString& name, const std::vector<CFastString>& parameters) override;
     void CastVote(bool isYes);

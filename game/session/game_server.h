@@ -20,7 +20,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     }
 
     u8 PlayerId = SNetPlayerIdPool::kNone; // kNone: the connection is not a player's
-    bool OwnsId = false;                   // true until the player's record has taken over the id
+    bool OwnsId = false;                   // the connection holds the id, until the player's record takes it over
     // The role in which the player was let in. What the player says later does not change it.
     EGameRole Role = EGameRole::Spectator;
     CFastString Login, ExeBuild;

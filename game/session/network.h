@@ -67,7 +67,8 @@ class CGameNetwork : public CMwNod {
     ~CGameNetwork() override;
 
     virtual void ApplySystemConfig(const CSystemConfig& config);
-    virtual void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes); // null: nothing is downloaded
+    // without `cacheFolder`, nothing is downloaded
+    virtual void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes);
     virtual void ShutdownNetwork();
     virtual void ApplyNetworkTuning(const SGameNetTuning& tuning);
 
@@ -147,7 +148,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
     // Called when a vote or the guest list changes: see tools/votes.h
-    virtual void OnVoteChanged() {}   // also called when it changes who may vote
+    virtual void OnVoteChanged() {}   // a vote has begun or was cancelled, or more players have voted
     virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
     // Runs a command that was voted for, if it is one of the game's own. Returns false if it is a remote method.
@@ -189,12 +190,12 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGameNetServerInfo> ServerInfo; // the own server, or the one that was joined
     CMwNodRef<CGameNetPlayerInfo> LocalPlayer;
     CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayerInfos;    // the local player first
-    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // all players who do not watch
+    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // players who are on the map and do not watch
     const std::unique_ptr<SGameNetMembers> Members;            // what else the session knows of the players: players.h
     std::vector<u8> RefereeIds;
     const std::unique_ptr<SGameServerLists> Lists;
     const std::unique_ptr<CGameServerBrowser> Browser;
-    CFastBuffer<CMwNodRef<CGameNetServerInfo>> OnlinePlayers;  // all hosts that `Browser` has found
+    CFastBuffer<CMwNodRef<CGameNetServerInfo>> OnlinePlayers;  // the servers and players that `Browser` has found
     CFastBuffer<CMwNodLink<CGameNetServerInfo>> OnlineServers; // the servers that the player can choose from
 
     const std::unique_ptr<CGamePlayersUI> PlayersUI;

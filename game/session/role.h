@@ -31,11 +31,14 @@ bool IsSynchronised(const CGameNetwork& session);
 
 bool IsInGame(const CGameNetwork& session);  // the machine hosts a game, or is connected to one
 bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is in one and may take part
-// To join a server with another title, the application has to change this one first.
+// Returns the id of the title that is running, or an empty text. Before the player can join a server with another
+// title, the application has to change to that title.
 CFastString GetCurrentTitleId();
 bool IsLanMode(const CGameNetwork& session);
 bool IsServerPrivate(const CGameNetwork& session); // the server is in the local network, and may name addresses there
-bool IsPlayingOnInternet(const CGameNetwork& session); // on the internet, players prove that their logins are theirs
+// Returns whether the session is for the internet, and not for the local network. Players then have to prove that their
+// logins are theirs.
+bool IsPlayingOnInternet(const CGameNetwork& session);
 bool IsRelayReady(const CGameNetwork& session);
 
 // Whether the program was busy for so long that its messages would set the clocks of others wrong.

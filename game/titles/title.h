@@ -41,7 +41,7 @@ class CGameDrovaTitle : public CGameNod {
 
     CFastStringInt Name, Desc;
     CFastString Url;
-    CFastString RootTitleIdText; // the id of the last title in the chain of base titles
+    CFastString RootTitleIdText; // the id of the last title in the chain of base titles; empty if that has a descriptor
     CFastString CollectionGroup; // the group in which lists show the title
     s32 SortIndex = 0;
     CMwNodRef<CGameSkinnedNod> SkinnedBoxCase, SkinnedLogosStyle, SkinnedStyleSheet;

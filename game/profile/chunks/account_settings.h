@@ -43,8 +43,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetAccount(const CFastString& login); // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);
-    void SetUnsent(bool hasNickName, bool hasNews);          // the player has changed the nickname or the news
-    void NoteSent(const SPackedDateTime& accountDate);       // called when the master server has all changes
+    void SetUnsent(bool hasNickName, bool hasNews);    // the player has changed the nickname, or the choice to get news
+    void NoteSent(const SPackedDateTime& accountDate); // called when the master server has all changes
     bool IsUnsent(const SPackedDateTime& accountDate) const; // whether changes that were made here are to be sent
     void SetLeague(CGameLeague* league);
     void AddQuenzars(s64 amount); // the sum stays between 0 and 0xFFFFFFFF

@@ -28,7 +28,7 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
 
     void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // takes effect with the next call of Refresh
     void Refresh();
-    void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result of the map
+    void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result from `map` into its record
 
     CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 kind) const;
     CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 kind);

@@ -29,7 +29,7 @@ public:
 
     // The map does not queue its items, as it does its blocks. So code that adds an item to the map, or removes one,
     // has to call these functions.
-    void AddAnchoredObjects(); // adds those items of the map that are ornaments
+    void AddAnchoredObjects(); // shows those items of the map that are ornaments
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     // returns null if the item cannot be seen
@@ -59,7 +59,9 @@ private:
         std::vector<SShown> Mobils = {};
         std::vector<SHmsCollItem*> Triggers = {};
         std::vector<CMwNodLink<CSceneSoundSource>> Sounds = {};
-        s64 PartCount = 0; // how many parts more than usual the block has; 0 for blocks that players have not made
+        // How many parts the block takes from m_PartsLeft. Only the blocks of players take any, for what they have more
+        // than usual.
+        s64 PartCount = 0;
     };
     struct SItem {
         SShown Shown;

@@ -9,6 +9,6 @@ class CGameNetwork;
 // Returns false if the connection is lost; then the player watches on.
 CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session);
 
-// Returns whether the round is over on the server, which may not have begun it yet. Guests leave the round then, and
-// not before.
+// Returns whether the server has ended the round, so that guests leave it. A round that the server is still preparing
+// is not over.
 bool IsRoundOver(const CGameNetwork& session);

@@ -4,7 +4,7 @@
 
 class CGameNetFormBuddy;
 
-std::span<const SToolMethod> GetGeneralMethods(); // methods for the server itself
+std::span<const SToolMethod> GetGeneralMethods(); // methods of no other subject, such as QuitGame
 
 // Sets whether a player is told of friends who come online. An empty login means all players.
 CFastString SetBuddyNotification(CGameNetwork& session, const CFastString& login, bool isEnabled);

@@ -9,7 +9,8 @@ class CGameNetwork;
 CGameNetPlayerInfo* FindNamedPlayer(const CGameNetwork& session, s32 id);
 CGameNetPlayerInfo* FindNamedPlayer(const CGameNetwork& session, const CFastString& login);
 
-// false for players who are connected through a relay
+// Returns whether the player is connected to this server itself, and not to another one that takes part in the same
+// game: a relay, or the host whose game this server relays.
 bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& player);
 
 // Finds several players by logins that are parted by commas, semicolons or blanks. `error` tells what is wrong with

@@ -7,7 +7,7 @@
 
 inline constexpr const char* kPasswordSettings[] = { "SetServerPassword", "SetServerPasswordForSpectator",
                                                      "SetRefereePassword" };
-inline constexpr std::span kJoinPasswords(kPasswordSettings, 2); // the passwords without which everybody may join
+inline constexpr std::span kJoinPasswords(kPasswordSettings, 2); // while these are empty, everybody may join
 
 // Settings that a player types in the menus, and that the profile keeps. What the player's tools have set counts more,
 // until the player types something else. The file marks what these tools have set, because it is not for a dedicated

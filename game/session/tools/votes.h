@@ -20,7 +20,7 @@ struct SNewCallVote {
     u32 Level = kRpcAdmin; // the level of rights with which the call is made
     float Ratio = -1;      // -1: the ratio of the vote rules
     u32 TimeOut = 0;       // ms; 0: as the vote rules say, 1: no time limit
-    s32 Voters = 1;        // one of SGameCallVote::EVoters
+    s32 Voters = 1;        // one of SGameCallVote::EVoters; below 0: AnyPlayer
 };
 CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked);
 void UpdateCallVote(CGameNetwork& session); // called each frame
@@ -30,7 +30,8 @@ void CancelCallVote(CGameNetwork& session);
 // These functions run on the server and on the machines of all players.
 void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
-bool CanLocalPlayerVote(const CGameNetwork& session); // returns false for ten seconds after the player has voted
+// like CanPlayerVote, but also returns false for ten seconds after the player has voted
+bool CanLocalPlayerVote(const CGameNetwork& session);
 void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);
 
