@@ -10,7 +10,8 @@ class CGameControlGridCtnChallengeGroup : public CControlGrid {
     MW_CLASS(CGameControlGridCtnChallengeGroup, CControlGrid)
 
     CGameControlGridCtnChallengeGroup() { IsStackNeeded = true; }
-    // if `group` is another one than before, the grid is no longer bound to a member
+    // Shows the maps of `group`. If that is another group than before, the grid no longer follows the member to which
+    // it was bound.
     void SetChallengeGroup(CGameCtnChallengeGroup* group);
     void SetNameLabel(CControlLabel* label);
     void SetCardCallback(const CMwNodCall<>& call);
