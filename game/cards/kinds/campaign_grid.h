@@ -40,7 +40,9 @@ class CGameControlGridCtnCampaign : public CControlGrid {
     MW_CLASS(CGameControlGridCtnCampaign, CControlGrid)
 
     CGameControlGridCtnCampaign() { IsStackNeeded = true; }
-    void SetCampaign(CGameCtnCampaign* campaign); // another campaign also ends the binding to a member
+    // Shows a campaign. If that is another one than before, the grid no longer follows the member to which it was
+    // bound.
+    void SetCampaign(CGameCtnCampaign* campaign);
     // `call` is called when a card is selected. Only the cards of campaigns that are set afterwards have it.
     void SetCardCallback(const CMwNodCall<>& call) { m_CardCallback = call; }
 

@@ -11,7 +11,7 @@ CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeIn
 
 // What a game has brought the player: time and medal, beside those from before.
 struct SPlaygroundResult {
-    CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map came with a replay, and is not among the player's own maps
+    CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map came with a replay, and is not in the lists of maps
     u32 FormerRecord, Record;
     EMedal FormerMedal, Medal;
     bool HasReplay = false; // the player may watch a replay of the run
