@@ -100,8 +100,8 @@ private:
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;
     u32 m_SelectedIndex = kNoPlace;
-    // If true, ShowSelection leaves the cards alone: none is selected by the grid, and other code may have selected
-    // some.
+    // True while the grid selects no card. ShowSelection then changes nothing, because other code may have selected
+    // cards.
     bool m_IsSelectionShown = true;
 };
 

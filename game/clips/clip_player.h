@@ -50,7 +50,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     float GetTime() const { return float(m_Time); }
     void SetTimeFromOutside(float time);
     void ResetTimeToStart() { m_Time = Clip ? Clip->PlayStartTime : 0; }
-    float GetFrameDelta() const { return m_FrameDelta; } // how far the last SetTimeFromOutside went ahead: 0 to 0.2 s
+    float GetFrameDelta() const { return m_FrameDelta; } // the last step forwards by SetTimeFromOutside: 0 to 0.2 s
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
     void SetPlaySpeed(float speed); // also restarts the camera effects
     void Stop();

@@ -18,7 +18,8 @@ public:
     ~COpenDialog() { m_Menus->CloseDialog(m_Answer); }
 
     u32 GetAnswer() const { return *m_Answer; }
-    void AskAgain() // answers kCancel if the dialog was closed meanwhile
+    // Shows the dialog for another answer. If it was closed meanwhile, the answer is kCancel.
+    void AskAgain()
     {
         const CMwNodRef<CGameMenu>& menu = m_Menus->Dialogs;
         const bool isOpen = m_Frame && menu && menu->IsDisplayed && menu->GetCurrentFrame() == m_Frame.Get();

@@ -42,8 +42,9 @@ private:
         bool IsPost = false;
         CFastStringInt PostData = {};
         bool IsPostDataFile = false;
-        std::optional<CFastString> Author = {}; // who has named the address, as in SPageAddress
-        std::optional<s32> FormerIndex = {};    // the index in the history to return to if a step in it fails
+        // The server of the page that has named the address; empty: the player has chosen it.
+        std::optional<CFastString> Author = {};
+        std::optional<s32> FormerIndex = {}; // the index in the history to return to if a step in it fails
     };
     void SetEnabled(const bool&) { UpdateEnabled(); }
     void SetActive(const bool& isActive) { SetOpen(isActive); }

@@ -61,7 +61,7 @@ public:
     };
     virtual std::vector<SInternalUrl> GetInternalUrls() const { return {}; }
 
-    // For scripts of pages.
+    // These types and functions are for the scripts of pages.
     enum class EBuddyAction : u32 { Add, Invite, Remove };
     struct SBuddyResult {
         bool IsDone = false;

@@ -32,7 +32,7 @@ public:
     // the elements of its pages at once, so these cannot wait.
     explicit CPageBudget(bool isTimed = false) : IsTimed(isTimed) {}
 
-    s64 Controls = 0;                 // how many controls all present pages have
+    s64 Controls = 0;                 // how many controls the open pages of this author have
     s64 Text = 10'000'000;            // characters that scripts may still add to the texts of the documents
     CRateLimit Requests{ 50, 1 };     // web requests of scripts, to any site
     CRateLimit Downloads{ 2000, 10 }; // downloads of pictures and sounds
@@ -95,5 +95,5 @@ private:
     u64 m_LastLook = 0, m_Start = 0; // `m_Start`: when the present work began
     u32 m_Frame = 0, m_Depth = 0;
     EAuthor m_Latest = kTools;       // the author whose pages last had time
-    std::optional<u32> m_OthersWait; // the frame in which pages of the other author than m_Latest had to wait
+    std::optional<u32> m_OthersWait; // the last frame in which pages of the other author than m_Latest found no time
 };

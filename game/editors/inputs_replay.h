@@ -25,5 +25,5 @@ public:
 
 private:
     CMwNodLink<CInputPort> m_Port;
-    u32 m_InputTime = 0; // the time of the inputs in the former frame
+    u32 m_InputTime = 0; // what GetInputTime gave in the former frame, in ms
 };

@@ -28,7 +28,8 @@ class CGameOutlineBox : public CMwNod {
     GmVec4 Color{ 1, 1, 1, 1 }; // used when the box is filled the next time
     bool AdditiveElseBlendSrcA = true;
     bool IsShowQuads = true, IsShowLines = true;
-    float HardLinesColorCoef = 5, SoftLinesColorCoef = 0.8f; // soft lines, within flat faces, are not drawn
+    // SoftLinesColorCoef has no effect: lines within flat faces are not drawn.
+    float HardLinesColorCoef = 5, SoftLinesColorCoef = 0.8f;
     CMwNodRef<CSceneMobil> Mobil;
 
 private:

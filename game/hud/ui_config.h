@@ -53,7 +53,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     u8 GetPlayerId() const { return m_PlayerId; }
     CGamePlaygroundUILayer* GetOwnLayer() const { return m_OwnLayer.Get(); }
-    u64 GetLastChange() const; // returns when the configuration or one of its layers was last changed
+    u64 GetLastChange() const; // the number of the last change here or in a layer
 
 private:
     friend CGamePlaygroundUIConfigMgr;

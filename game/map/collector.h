@@ -25,7 +25,8 @@ class CGameCtnCollector : public CMwNod {
     CFastString PageName; // page in the catalogue, with '/' between its levels
     u32 CatalogPosition = 1;
     FidNodRef<CPlugFileImg> IconFid;
-    std::unique_ptr<SGameCtnCollectorIcon> IconCache; // icon from the header of this object's file, or a new one
+    // The icon from the header of this object's file, or one that an editor has made.
+    std::unique_ptr<SGameCtnCollectorIcon> IconCache;
     // false: archives with the ELetter R do not contain IconFid, because the header has the icon
     bool KeepIconFid = false;
     bool IconUseAutoRender = false;

@@ -10,7 +10,8 @@ class CGameControlGridCtnChallengeGroup : public CControlGrid {
     MW_CLASS(CGameControlGridCtnChallengeGroup, CControlGrid)
 
     CGameControlGridCtnChallengeGroup() { IsStackNeeded = true; }
-    // if `group` is another one than before, the grid is no longer bound to a member
+    // Shows the maps of `group`. If that is another group than before, the grid no longer follows the member to which
+    // it was bound.
     void SetChallengeGroup(CGameCtnChallengeGroup* group);
     void SetNameLabel(CControlLabel* label);
     void SetCardCallback(const CMwNodCall<>& call);
@@ -39,7 +40,9 @@ class CGameControlGridCtnCampaign : public CControlGrid {
     MW_CLASS(CGameControlGridCtnCampaign, CControlGrid)
 
     CGameControlGridCtnCampaign() { IsStackNeeded = true; }
-    void SetCampaign(CGameCtnCampaign* campaign); // another campaign also ends the binding to a member
+    // Shows a campaign. If that is another one than before, the grid no longer follows the member to which it was
+    // bound.
+    void SetCampaign(CGameCtnCampaign* campaign);
     // `call` is called when a card is selected. Only the cards of campaigns that are set afterwards have it.
     void SetCardCallback(const CMwNodCall<>& call) { m_CardCallback = call; }
 

@@ -10,7 +10,7 @@ class CGameControlCardMessage : public CGameCardOf<CGameNetOnlineMessage> {
     MW_CLASS(CGameControlCardMessage, CGameControlCard)
 
     CGameControlCardMessage();
-    // ButtonCheckLogin is locked for a while after a press; this unlocks it.
+    // Updates the buttons, because ButtonCheckLogin is locked only for a while after a press.
     void PreUpdateFromBoundValue() override { UpdateStates(); }
     void SetDisplayedNod(CMwNod* nod) override;
     void SetEditMode(bool isEdited);

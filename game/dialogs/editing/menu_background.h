@@ -54,5 +54,5 @@ private:
     CMwNodLink<CSystemFid> m_Shown;
     CMwNodRef<CPlugFileImg> m_Intro, m_Loop;
     EMenuPage m_LastPage = {};     // the page of the menus that was shown last; none at first
-    std::optional<u32> m_PageTime; // when the page last changed, in ms
+    std::optional<u32> m_PageTime; // when the player last came to a page other than the main pages, in ms
 };

@@ -43,7 +43,8 @@ struct SRankedPlayer {
     CFastString Login = {};
     CFastStringInt Name = {};
     u32 Score = 0xFFFFFFFF;
-    // The place to show, if it cannot be counted in the list, because the list holds only the best players.
+    // The player's place as text, for lists that hold only the best players. Without a value, the place is counted in
+    // the list.
     std::optional<CFastStringInt> Rank = {};
 };
 // Builds the rows of a ranking, at most `room`. Players with the same score share their place. If `own` has a score and

@@ -15,7 +15,7 @@ class CZoneGrid : public CGameMenusPart {
         CFastStringInt ZonePath = {};
         CMwNodRef<CGameLeague> Further = {}; // listed after the others
         u32 First = 0;                       // the index of the zone that is chosen at first
-        CFastStringInt Chosen = {}; // path of the zone that is chosen at first, if it is listed; it goes before `First`
+        CFastStringInt Chosen = {}; // path of the zone that is chosen at first; if it is not listed, `First` counts
     };
     bool ZoneGrid_Fill(CControlBase* root, const SZones& zones,
                        const CMwNodCall<>& onChosen); // returns false if the page has no grid

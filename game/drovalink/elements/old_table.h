@@ -8,7 +8,7 @@
 class CGameDrovalinkOldTable : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkOldTable, CGameDrovalinkControl)
 
-    // Without lines and a background the table has no control.
+    // If `body` has neither lines nor a background, the table has no control, and shows nothing.
     CGameDrovalinkOldTable(CGameDrovalinkPage& page, const TiXmlElement& body);
     ~CGameDrovalinkOldTable() override;
     void Leave() override;

@@ -33,6 +33,7 @@ private:
     void Cancel();
 
     bool m_IsEnabled = false, m_IsDragging = false;
-    bool m_IsEscapeUsed = false; // Escape has ended a drag as a character; the key event of the same press does nothing
-    bool m_NeedsPress = false;   // the button that is still held belongs to a drag that was cancelled
+    // True: the character of Escape has ended a drag; the key event that follows does nothing.
+    bool m_IsEscapeUsed = false;
+    bool m_NeedsPress = false; // the button that is still held belongs to a drag that was cancelled
 };

@@ -9,9 +9,9 @@ void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // sets when the player may 
 CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom);
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom);
 
-// What the player has reached in a game, and what it has earned.
+// What a game has brought the player: time and medal, beside those from before.
 struct SPlaygroundResult {
-    CMwNodRef<CGameCtnChallengeInfo> Map; // null: the player does not have it
+    CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map came with a replay, and is not in the lists of maps
     u32 FormerRecord, Record;
     EMedal FormerMedal, Medal;
     bool HasReplay = false; // the player may watch a replay of the run

@@ -22,7 +22,7 @@ struct SZoneScoresUpdate {
     SGameScoreRequest What;
     std::vector<CFastStringInt> Zones;
     CFastString Campaign = {};
-    bool* IsFixed = nullptr; // whether the campaign has ended
+    bool* IsFixed = nullptr; // if set, receives whether the campaign has ended
 };
 CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CMwNod> owner,
                                     CGameZoneScoresList& list, SZoneScoresUpdate update);

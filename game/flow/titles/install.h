@@ -2,8 +2,8 @@
 
 #include "game/application/drova_sphere.h"
 
-// Installing the files of a title. Its pack comes first: the player's station says which pack the player has chosen, on
-// whatever machine that was. If this pack had to be fetched, `title` is another one afterwards.
+// Installing the files of a title. Its pack comes first: the player's station for the title tells which pack the player
+// has chosen, maybe on another computer. If this pack had to be fetched, `title` becomes the title that it holds.
 
 struct STitleFiles {
     bool AreInstalled = false;

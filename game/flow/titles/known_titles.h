@@ -6,7 +6,9 @@
 
 void SortTitles(CGameDrovaSphere& app); // also shows the sorted titles in the menus
 void AddTitlesFromPacks(CGameDrovaSphere& app);
-bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack); // the title replaces a known one with the same id
+// Adds the title of a pack, in place of a known title with the same id. Returns false if the pack has no title, or if
+// it only shows a title whose real pack is known.
+bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack);
 CMwId GetCollectionId(const CGameDrovaSphere& app, const CGameDrovaTitle::FileRef& collection);
 CGameDrovaSphere::FTitle FindTitleOfCollection(const CGameDrovaSphere& app, CMwId collection);
 

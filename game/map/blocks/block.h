@@ -90,7 +90,7 @@ class CGameCtnBlock : public CMwNod {
     void SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> identifiers);
     const SIdentifierList* FindIdentifierList(u32 unitIndex) const;
 
-    struct SFlags { // stored in files as one word
+    struct SFlags { // stored in files as one 32-bit number
         u32 MobilIndex : 6 = 0;
         u32 MobilVariantIndex : 6 = 0;
         bool IsGround : 1 = false;

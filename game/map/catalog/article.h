@@ -93,7 +93,7 @@ class CGameCtnArticle : public CMwNod {
     CFastBuffer<CMwNodLink<CSystemPackDesc>> SkinPackDescs; // an element becomes null when its skin is gone
 
 private:
-    // If other code has loaded the collector, this also becomes the collector's article.
+    // Returns whether the collector is loaded. If it is, this also becomes the collector's article.
     bool GetIsLoaded() const { return const_cast<Self*>(this)->GetCollector(true); }
     EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
     void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }

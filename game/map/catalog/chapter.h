@@ -61,7 +61,7 @@ private:
 
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;
-        CFastStringInt Name; // the name of the chapter's folder
+        CFastStringInt Name; // the folder of the music below the `root` of AddMusic; empty if it lies directly there
     };
     struct SMusicList {
         std::vector<SMusic> Entries;

@@ -71,5 +71,6 @@ private:
     void SetSpecularFake(const GmVec3& values);
     void SetSpecularLocal(const GmVec2& values);
 
-    bool m_ShadowSceneFollowsDay = false; // the file that is being read does not hold ShadowScene
+    // The file that is being read does not hold ShadowScene, which is then true unless IsNight is set.
+    bool m_ShadowSceneFollowsDay = false;
 };

@@ -3,7 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/id.h"
 
-// The place of an object from the animation library on a map. The second to the fourth value are its position.
+// The place of an object from the animation library on a map. Values[1] to Values[3] are its position.
 struct SGameCtnAnimSlot {
     void Archive(CClassicArchive& archive) { DoFields(archive, Values, Id); }
 

@@ -81,7 +81,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // saved. See game/map/lists/.
     CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
-    // What the map asks of players.
+    // What kind of game the map is for, and the results that players have to reach.
     bool IsRaceMapType() const;
     EMapTypeCode GetMapTypeCode() const { return IsRaceMapType() ? EMapTypeCode::Race : EMapTypeCode::Script; }
     CFastStringInt GetMapType() const { return ChallengeParameters ? ChallengeParameters->MapType : CFastStringInt(); }

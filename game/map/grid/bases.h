@@ -9,7 +9,7 @@ public:
     static constexpr u32 kMaxCount = 15; // further bases are ignored
     static constexpr s32 kNoBase = -1;
 
-    // Finds the bases. Returns true if a group of such blocks has more than one generator.
+    // Finds the bases. Returns true if a base has more than one generator.
     bool Update(const CGameCtnChallenge& map);
 
     struct SBase {
