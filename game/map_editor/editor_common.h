@@ -203,7 +203,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     SGameCtnSubCell DragFrom, DragTo;      // the corners of the box that the user drags
     CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
-    // The part of the screen in which the cursor's box is seen. The whole screen reaches from -1 to 1.
+    // The part of the screen that the cursor's box covers. The whole screen reaches from -1 to 1.
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;
     float CameraAngle = 0;
 
