@@ -172,7 +172,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     using CGameCtnEditor::GetInputPort;
 
     void SetCursorLevel(u32 level);
-    void UpdateGrid(); // also shows or hides the plane that marks the cursor's level
+    void UpdateGrid(); // shows or hides the grid, and moves it to the cursor's level
 
     const EMapEditor Kind;
     const u8 Features;

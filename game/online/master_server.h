@@ -155,7 +155,8 @@ class CGameMasterServer : public CNetMasterServer {
 
     u32 WaitingTime = 0; // seconds in the queue
     CFastStringInt QueueMessage, RefusalMessage, ParamsMessage, ConnectionMessage, SecondMessage;
-    // This computer's address as the server sees it; a name for the setting ProfileNames.
+    // ReturnedIP is this computer's address as the master server sees it. ReturnedText is a name from the master server,
+    // which the game adds to the setting ProfileNames.
     CFastString ReturnedIP, ReturnedText;
     bool UsesLocalAddress() const { return ReturnedIP.empty(); }
     CFastString CertificateSignature; // so that others believe the player's LoginSignature

@@ -82,7 +82,7 @@ private:
         bool operator==(const SBoxPlace&) const = default;
     };
     void PlaceBox(const SBoxPlace& place, u32 dir);
-    bool NeedsBox(const SBoxPlace& place); // whether the cursor's box has to be filled anew
+    bool NeedsBox(const SBoxPlace& place); // remembers `place`; returns whether the box has to be filled anew
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
     void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const;
