@@ -173,7 +173,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     using CGameCtnEditor::GetInputPort;
 
     void SetCursorLevel(u32 level);
-    void UpdateGrid(); // also shows or hides the plane that marks the cursor's level
+    void UpdateGrid(); // shows or hides the grid, and moves it to the cursor's level
 
     const EMapEditor Kind;
     const u8 Features;
@@ -204,7 +204,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     SGameCtnSubCell DragFrom, DragTo;      // the corners of the box that the user drags
     CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
-    // The part of the screen in which the cursor's box is seen. The whole screen reaches from -1 to 1.
+    // The part of the screen that the cursor's box covers. The whole screen reaches from -1 to 1.
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;
     float CameraAngle = 0;
 

@@ -18,7 +18,7 @@ public:
 
     void Start(const SCameraOrbital& view); // called when the editor opens
     void Update(const SEditorHelperDrawContext& context);
-    void Show(); // shows the camera's view, once the clip has moved on
+    void Show(); // shows the camera's view; to be called after the clip has moved on
     bool PassToText(const SInputValue& event);
     bool OnInputEvent(const SInputValue& event);
 

@@ -15,7 +15,7 @@ struct SClipPlace {
     CGameCtnMediaClip::EOrigin Origin;
 };
 std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip kind);
-// Returns the place of the trigger's cell.
+// Returns the place of the trigger's reference cell.
 SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger);
 
 // MakeClipForFile returns a copy of a clip, to be saved in a file. CopyTracksOfFile returns copies of the tracks of

@@ -50,7 +50,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     // Commands are numbered by their place in the table of commands.cpp. Their class members begin at 0x030B1008.
     static constexpr u32 kCommandCount = 45;
-    enum ECommand : u32 { kTimeFirstFrame = 7, kClipInsert = 9 }; // the commands that the editor runs itself
+    enum ECommand : u32 { kTimeFirstFrame = 7, kClipInsert = 9 }; // the editor may run these by itself when it opens
     static const char* GetCommandName(u32 command);
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
     bool IsCommandAvailable(u32 command) const;

@@ -65,7 +65,7 @@ class CGameCtnMenus : public CMwNod {
     CAnswer ContinueDialog(CGameMenuFrame* frame) { return m_Dialogs.Continue(frame); }
     void Answer(u32 code) { m_Dialogs.Answer(code); }
     void AnswerAndClose(u32 code);
-    void QuitMenus(); // closes the dialog, but not the page below it
+    void QuitMenus(); // closes the visible dialog; the page below it stays
     bool IsDialogFrameShown(std::string_view frame) const;
 
     CGameMenuFrame* FindSystemDialog(std::string_view frame) const;

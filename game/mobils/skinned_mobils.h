@@ -22,7 +22,7 @@ public:
     // PrepareMobilSkinDesc decides how detailed it is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
     void UnregisterSkinnedMobil(CSceneMobil& mobil); // releases the skins now, and not only when the mobil is destroyed
-    void ReapplySkinsToSkinnedMobils();              // called after contents have arrived
+    void ReapplySkinsToSkinnedMobils();              // called after files have arrived that may be skins
 
     CGameSkinnedVisModelCache Looks;
 

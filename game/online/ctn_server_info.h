@@ -93,7 +93,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     s32 ClientInputsMaxLatency = 0;                                 // ms; 0: automatic
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
-    float LadderServerLimitMax = 0, LadderServerLimitMin = 0; // these limits come from the master server
+    // The ladder points for which the server is meant. If LadderMode is Forced, players need at least the minimum.
+    float LadderServerLimitMax = 0, LadderServerLimitMin = 0;
     float PublishedLadderLimitMax = 0, PublishedLadderLimitMin = 0;
     u32 LadderLevelHint = 0, ServerLevel = 0;
     EVehicleNetQuality VehicleNetQuality = EVehicleNetQuality::Low, NextVehicleNetQuality = EVehicleNetQuality::Low;

@@ -25,7 +25,7 @@ struct SGameStationDesc;
 struct SGameInvitation {
     CFastString Login;
     CFastStringInt GroupName = {};
-    bool IsInstall = false; // also an invitation to install the game
+    bool IsInstall = false; // true: the player is also invited to install the game
     bool IsHandled = false, IsAccepted = false;
 };
 
@@ -149,14 +149,15 @@ class CGameMasterServer : public CNetMasterServer {
     bool IsEnabled = false;   // a master server has told what it offers
     bool IsConnected = false; // the player is signed in to the master server
     bool IsClosing = false;
-    bool CheckEnded = false; // the search for a master server has ended, because the game knows none
+    bool CheckEnded = false; // the game knows no master server, so it does not look for one
     bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;
     bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
     bool IsLadderEnabled = false, HasLadderSupport = false;
 
     u32 WaitingTime = 0; // seconds in the queue
     CFastStringInt QueueMessage, RefusalMessage, ParamsMessage, ConnectionMessage, SecondMessage;
-    // This computer's address as the server sees it; a name for the setting ProfileNames.
+    // ReturnedIP is this computer's address as the master server sees it. ReturnedText is a name from the master
+    // server, which the game adds to the setting ProfileNames.
     CFastString ReturnedIP, ReturnedText;
     bool UsesLocalAddress() const { return ReturnedIP.empty(); }
     CFastString CertificateSignature; // so that others believe the player's LoginSignature

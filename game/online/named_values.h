@@ -12,7 +12,7 @@ struct SGameNamedValue {
 // Settings of the game that the master server sends as named values. Times are in seconds.
 struct SGameOnlineSettings {
     u32 AccountKeySize = 1024; // in bits
-    u32 ReceiveNews = 0;       // what the page for new accounts proposes for AcceptsNews
+    u32 ReceiveNews = 0;       // 1: the page for new accounts proposes to receive news
     u32 MapRecordsAge = 3600, MapRecordsRetry = 300, MapRecordsMax = 4, MapRecordsPeriod = 4, PlayerRecordsDelay = 600;
     u32 SoloGrace = 0, SoloAge = 86400, SoloRetry = 600;
     u32 LadderGrace = 0, LadderAge = 86400, LadderRetry = 600;

@@ -10,7 +10,8 @@ public:
 
     // The checks, in the order in which an editor makes them.
     bool IsVariantBoxInMap() const;
-    // All of the ground below the block must be that of the model, or replace it in the same way.
+    // Returns false if the block would not stand on the ground, above or below it, as its model needs. All of the
+    // ground below the block must be what the model wants, or stand in for that in the same way.
     bool CheckHeightsAndTerrain(CFastStringInt* message) const;
     bool CheckReplacement(bool byUser, CFastStringInt* message) const;
     bool CheckClips(bool allowAutoTerrain, CFastStringInt* message) const;

@@ -73,7 +73,8 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     u32 OfficialRecordExtra = kNoScore, OfficialBestRecord = kNoScore, OfficialPrevBestRecord = kNoScore;
     EMedal OfficialMedal = EMedal::None;
     u32 OfficialSkillMedal = 0;
-    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore; // the player's skill points, the former ones first
+    // Not ranks, but the player's skill points on the map: first the former ones, then the present ones.
+    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore;
     // The player's former rank on the map, and the present one.
     u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore;
     SPackedDateTime OfficialRankingDate, OfficialRecordDate;

@@ -37,7 +37,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     EMultiDir ReplacementDir = EMultiDir::Same;
     u32 ReplacementIndex = 0; // the variant of ReplacementBlockInfo
     CMwId TerrainModifierId;
-    bool UnitFlag = false; // the author of a map can choose a deck of event cards for this cell
+    bool UnitFlag = false; // true: authors of maps can choose a deck of event cards for this cell
     struct SSideParam {
         bool Enabled = true;
         s32 Value = 0;

@@ -40,7 +40,9 @@ class CGameCtnZoneGenealogy : public CMwNod {
     bool IsCurrentFrontier() const { return IsCurrent(ClassIdOf<CGameCtnZoneFrontier>); }
     bool IsCurrentTransition() const { return IsCurrent(ClassIdOf<CGameCtnZoneTransition>); }
     bool IsSingleFlat() const { return Zones.size() == 1 && IsCurrentFlat(); }
-    s32 GetLevel() const; // even on flat ground, odd on frontiers and transitions
+    // Counts the steps from the base zone to the shown ground, not its height. Flat ground has an even number, and the
+    // frontiers and transitions between flat ground have odd ones.
+    s32 GetLevel() const;
 
     // The height -1 stands for an unknown one.
     s32 GetLastHeight() const;

@@ -43,7 +43,8 @@ private:
 
     bool ToggleClip(const GmNat3& cell, u32 dir);
     bool TogglePylon(const GmNat3& cell, u32 dir);
-    bool LetPylonsPass(const GmNat3& cell, u32 dir); // toggles whether pylons pass at this side of the column
+    // Toggles whether pylons pass at this side of the column. Returns false if nothing has changed.
+    bool LetPylonsPass(const GmNat3& cell, u32 dir);
 
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CGameCtnBlockInfo> m_Model;

@@ -12,7 +12,7 @@ struct SGameCtnCursorFeedback {
     bool Neutral = false; // nothing is placed
     bool Pick = false;
     bool Erase = false;
-    bool Multi = false; // the user edits the model of a block
+    bool Multi = false; // true while the user edits the model of a block
     bool CopyPaste = false;
     bool Shown = false; // the user still has blocks of this model in stock
     bool CanPlace = false;
@@ -82,7 +82,7 @@ private:
         bool operator==(const SBoxPlace&) const = default;
     };
     void PlaceBox(const SBoxPlace& place, u32 dir);
-    bool NeedsBox(const SBoxPlace& place); // whether the cursor's box has to be filled anew
+    bool NeedsBox(const SBoxPlace& place); // remembers `place`; returns whether the box has to be filled anew
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
     void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const;
@@ -98,7 +98,8 @@ private:
     GmColor CanPlaceColor{ 0.05f, 0.17f, 0.05f }, CanJoinColor{ 0.05f, 0.05f, 0.17f };
     GmColor CannotPlaceNorJoinColor{ 0.17f, 0.05f, 0.05f }, NothingToDoColor{ 0.05f, 0.05f, 0.05f };
 
-    const float m_Lift, m_HeightOffset; // how high the cursor and its shadow are drawn above the floor of their cell
+    // How high the cursor is drawn above the floor of its cell, and its shadow above the ground.
+    const float m_Lift, m_HeightOffset;
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;
     STarget m_Target;

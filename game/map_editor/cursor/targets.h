@@ -19,7 +19,9 @@ u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model,
 
 // The camera follows the cursor.
 void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event);
-bool KeepCursorOnScreen(CGameCtnEditorCommon& editor); // returns whether a side of the cursor is off the screen
+// Moves the camera if the cursor is near the edge of the screen. Returns true if one side of the cursor was off the
+// screen, but not the opposite one.
+bool KeepCursorOnScreen(CGameCtnEditorCommon& editor);
 // Returns how far the camera's target goes towards something at the edge of the screen: one `step` for each side that
 // it reaches. `seen` is the part of the screen that it takes up, whose x grows to the left.
 GmVec2 GetWayOntoScreen(const GmRect& seen, float cameraAngle, float step);

@@ -49,7 +49,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
     void SaveGroup();                         // saves the group of the brush under the name that was typed
     void MergeDecals(CGameCtnChallenge* map); // adds the decals that `map` has and this one lacks
-    void SetBitmap(CPlugBitmap* bitmap);      // to edit its decals; ignored while those of the map are edited
+    void SetBitmap(CPlugBitmap* bitmap);      // edits the decals of `bitmap`, unless those of the map are being edited
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
     CFastStringInt StatusText; // tells the user what the brush holds
@@ -138,7 +138,7 @@ private:
     template <EMode mode> void HoldMode() { m_FrameMode = mode; }
     template <bool Self::*flag> void Toggle() { this->*flag = !(this->*flag); }
 
-    // Placing and changing: placing.cpp.
+    // Placing and changing decals. These functions are defined in placing.cpp.
     void PositionBrush();
     void UpdateSelection();
     std::vector<SBitmapDecal> Project(std::vector<SBitmapDecal> decals) const;
@@ -174,7 +174,7 @@ private:
     template <s32 way> void StepHistory();
     void Undo_Clear();
 
-    // Sets of a bitmap: bitmap_editing.cpp.
+    // The decal sets of a bitmap. These functions are defined in bitmap_editing.cpp.
     std::vector<SDecalPlacement>* GetBitmapSet() const; // null if no decal set of a bitmap is being edited
     void CreatePlane();
     void DestroyPlane();

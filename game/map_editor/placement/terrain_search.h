@@ -4,6 +4,7 @@
 
 // Searches for ground that fits wherever columns meet. Some columns get the ground that is wished for, and those
 // further away stay as they are. In each column, the ground that changes the least is tried first.
+
 struct SColumnRect {
     GmNat3 Min, Max; // the corners of the rectangle; y does not count
 };

@@ -4,7 +4,7 @@
 
 class CGameCtnEditorCommon;
 
-// Let the user write a script that runs beside the map editor, which waits meanwhile.
+// Let the user write a script that will run beside the map editor. The editor waits until the user has finished.
 CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor);
 CMwRoutine EditPlugin(CGameCtnEditorCommon& editor); // edits CGameCtnEditorCommon::PluginToEdit
 CMwRoutine EditMapType(CGameCtnEditorCommon& editor);

@@ -58,7 +58,7 @@ private:
     void BeginDrag();
     void EndDrag();
     void CancelDrag();
-    void StayAtDrag(); // puts the cursor back to where the drag can reach
+    void StayAtDrag(); // puts the cursor back to the last cell that the drag could reach
     void DrawByButton();
     void FinishByButton();
     void DrawByAction();

@@ -43,7 +43,7 @@ private:
 
     static constexpr float kCentimetresPerInch = 2.54f;
     void SetDisplaySize(float centimetres);
-    float GetDisplaySize() const; // in cm; 0 without a viewport
+    float GetDisplaySize() const; // the screen's diagonal in cm; 0 without a viewport
     float GetInches() const { return GetDisplaySize() / kCentimetresPerInch; }
     void SetInches(float inches) { SetDisplaySize(inches * kCentimetresPerInch); }
 

@@ -16,7 +16,7 @@ class CStartPage : public CGameMenusPart, private SGameMenuInput {
     void OnTitleRemoved(const CGameDrovaTitle* title); // `title` is null if any title may have been removed
     void RefillScene();                                // called after titles or stations have changed
 
-    // The scene can only exist while the menus run.
+    // EnterMenus creates the scene, unless the current page has one of its own. LeaveMenus destroys it.
     void EnterMenus();
     void LeaveMenus();
     void Update(); // called in each frame

@@ -12,7 +12,7 @@ class CCampaignPage : public CGameMenusPart {
     void Clean() override;
     void OnScoresChanged() override { MenuCampaign_Update(); }
 
-    enum class EForm : u32 { Solo, Coop, Group }; // says where the way back from the page leads
+    enum class EForm : u32 { Solo, Coop, Group }; // decides where the way back leads, and what the page shows
     // `isFromList`: for Solo, the way back leads to the list of campaigns, else to the main page.
     void OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList = false);
     void MenuCampaign_Show(EForm form);

@@ -14,7 +14,7 @@ struct SInputValue;
 struct SMenuSceneItem {
     float X = 0, Y = 0;      // the item's first cell; in a group with free places, its position
     s32 Size = 1;            // the width and the height of the item, in cells
-    bool HasContent = false; // the player may move it, and change its size
+    bool HasContent = false; // true: the player may move the item, and change its size
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
     CMwNodLink<CControlBase> Control = {}; // the item is hidden while this control is
@@ -46,9 +46,9 @@ public:
     u32 Arrangement = CGameCoverFlowDesc::Linear;
     CGameMenuScene::SView View;
     GmIso4 Placement;
-    CMwNodRef<CControlBase> Card; // a page, which is shown where the group is
+    CMwNodRef<CControlBase> Card; // the page that stands at the place of the group; null: there is none
     bool IsEditable = false;
-    bool IsList = false; // the focus may be on one of its items
+    bool IsList = false; // true: the player can move the focus from item to item
     std::shared_ptr<CMenuSceneStyle> Style;
     CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups to which the player can go from this one
 
