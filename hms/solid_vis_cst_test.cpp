@@ -11,7 +11,7 @@ TEST(SolidVisCst, MapsTheSolidsRectangleOntoItsPlaceInTheAtlas)
     EXPECT_EQ(constants.FindConstant(EGpuConstant(227))[1], (GmVec4{ 0, 0.5f, 0, -0.125f }));
     EXPECT_FALSE(constants.GetLightMapTransform(EHmsLightMapSet::Second));
 
-    // The rectangle has no width, so that all coordinates are mapped to its left edge.
+    // The solid's rectangle has no width, so that every x is mapped to the left edge of LightMapRect.
     constants.SetLightMapTransformFromRect({ 1024, 512 }, { 0.25f, 0.5f, 0.25f, 1 }, EHmsLightMapSet::Second);
     EXPECT_EQ(constants.GetLightMapTransform(EHmsLightMapSet::Second),
               (GmScaleOffset2{ { 0, 0.5f }, { 0.125f, -0.125f } }));

@@ -122,7 +122,8 @@ class CControlStyle : public CPlug, public SControlStyleValues {
 
     CMwNodRef<CControlStyle> Clone() const; // the copy has no id, and keeps its present look under any style sheet
     void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
-    SControlTextLook GetTextLook(ETextMode mode) const; // with the colours and the font of `OwningSheet`
+    // Takes palette colours, and a font that the style lacks, from `OwningSheet`.
+    SControlTextLook GetTextLook(ETextMode mode) const;
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
     void CopyLabelTextAttributes();
     float GetLean() const { return -2 * Skew; } // returns Skew in the form that quads take

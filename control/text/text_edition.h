@@ -171,7 +171,7 @@ private:
     std::u32string m_SetText;
     std::vector<SRun> m_Runs;
     std::vector<SRow> m_Rows;
-    std::vector<float> m_Widths; // the width of each character at its place in the row
+    std::vector<float> m_Widths; // for each character of m_Text; the width depends on what stands before it in the row
     std::unordered_map<u64, float> m_PairWidths;
     GmBoxAligned m_Area;
     float m_OffsetY = 0; // how far the vertical alignment shifts the rows

@@ -237,7 +237,8 @@ class CGameCtnApp : public CGameApp {
     bool DrovaCodeIdle = true;                        // false while a downloaded document is still adding actions
     std::optional<SGamePendingAction> LaunchedAction; // what the menus have started; empty again when they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // the replay that the player wants to race against
-    SGameOnlineGame* OnlineGame = nullptr;                 // set by the session, and null without one
+    // Set while the network runs, even if the player plays alone. `IsRunning` tells whether there is a networked game.
+    SGameOnlineGame* OnlineGame = nullptr;
 
     CRunningMap* GetRunningMap() const { return m_Map.get(); } // null if there is no current map
 

@@ -61,7 +61,8 @@ class CNetMasterServer : public CMwNod {
     void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; } // the login as the server knows it
     const CFastString& GetLogin() const { return m_AccountLogin; }
 
-    // A token is an encrypted number of 256 bits. Only the holder of a key can read it, and it is valid once.
+    // A token is a checksum of 256 bits that the master server has signed. It can be read any number of times while its
+    // key is valid. Tokens that the master server has banned count as used, and are refused.
     void AddKey(CRsaKey key, u32 expiry, u8 id); // `expiry` is an engine time in ms
     const CRsaKey* FindKey(u8 id) const;
     void ClearKeys() { m_Keys.clear(); }
@@ -171,7 +172,7 @@ private:
     u32 m_EnvelopeCounter = 0;
     CFastString m_AccountLogin; // a copy, because tools and scripts can change Login
     std::vector<SKey> m_Keys;
-    std::unordered_set<CFastString> m_UsedTokens; // the bytes of each token that was used
+    std::unordered_set<CFastString> m_UsedTokens; // the bytes of the tokens that the master server has banned
     CNetMasterServerRequest::FHandler m_DefaultHandler;
     std::vector<SClient> m_HttpClients;
     CNetMasterTransferQueue m_Downloads{ *this, s_MaxDownloads }, m_Checks{ *this, s_MaxUpToDateChecks };

@@ -17,7 +17,8 @@ struct SLightningChannel {
     s64 Advance(s64 now, float minSeconds, float maxSeconds);
 
 private:
-    s64 SetPeriod(s32 period, float minSeconds, float maxSeconds); // returns the length of the period in ms
+    // Goes to the period with this number, and returns its length in ms.
+    s64 SetPeriod(s32 period, float minSeconds, float maxSeconds);
 };
 
 // The weather of a scene in each frame: the time of day, clouds, lightning, and the wind in trees and on decals.

@@ -22,7 +22,7 @@ public:
     void DrawRect(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 
     std::vector<SGmSurfPickItem> Selectables; // set by the owner, which keeps the surfaces of these items alive
-    float PickTolerance = 0.03f;              // in view coordinates
+    float PickTolerance = 0.03f;              // in the view, whose edges are at -1 and 1
     CFastBuffer<u32> Selected;                // the ids of the selected objects
     bool UsedRightButton = false;             // whether the last selection was made with the right button
     CMwNodCall<> OnSelectionChanged;

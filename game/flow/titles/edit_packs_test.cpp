@@ -831,7 +831,8 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     text = Files.Disk.Read(path);
     EXPECT_TRUE(text.find("Lid.jpg") != text.npos && text.find("<file ") == text.npos) << text;
 
-    Profile->AccountSettings->SetAccount("eve"); // the author has another account now
+    // The author has another login now, and goes on with the title of the former one.
+    Profile->AccountSettings->SetAccount("eve");
     Editing = {};
     Open();
     Do("PackInfo_EditTitle");

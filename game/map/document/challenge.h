@@ -195,7 +195,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     enum class EBaked : u32 {
         Unused,
         InUse,
-        Rebuilt, // BakedBlocks are made anew from `Blocks` whenever they are needed
+        Rebuilt, // BakedBlocks are made anew from `Blocks` before the map is saved or its content is hashed
     } BakedMode = EBaked::Unused;
     CFastBuffer<CMwNodRef<CGameCtnBlock>> Blocks, BakedBlocks;
     std::vector<SGameCtnBakedClips> BakedClips;

@@ -11,7 +11,8 @@
 namespace {
 
 struct Placement : testing::Test, SPlacementStage {
-    // Each cell has the block that the map's list names for it, and no two blocks share a cell.
+    // Each cell has the block that the map's list names for it. Only ground may share its cell, with the block that
+    // covers it.
     void CheckCells() const
     {
         std::map<u64, const CGameCtnBlock*> blocks;

@@ -3,7 +3,7 @@
 #include "game/session/messages/game_form.h"
 #include "script/setting.h"
 
-// A message about a vote, or about the maps and settings of a server, for which players ask.
+// A message about a vote, or one by which players ask a server for its list of maps or its settings, or get them.
 class CGameNetFormCallVote : public CGameNetForm {
     MW_CLASS(CGameNetFormCallVote, CGameNetForm)
 

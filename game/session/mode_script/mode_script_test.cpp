@@ -410,7 +410,7 @@ TEST_F(ModeScript, TalksWithTools)
     EXPECT_TRUE(Has(trigger("c"), "Not in script mode."));
 }
 
-// Only on the machine that hosts the game may scripts reach services of its owner.
+// Only on the machine that hosts the game may scripts reach that machine and its private networks.
 TEST_F(ModeScript, AsksTheWeb)
 {
     CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "hello"); });

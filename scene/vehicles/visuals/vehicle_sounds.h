@@ -11,7 +11,7 @@ class CSceneSoundManager;
 struct SVehicleSoundParams {
     float Priority = 1;
     bool UsesLowQuality = false;
-    bool IsBasic = false; // no more than horn, wheels, engine and turbo
+    bool IsBasic = false; // only horn, wheels, engine and turbo, and the impacts of the body
     float EngineVolume = 1;
     u32 AudioGroupId = 0xFFFFFFFF; // the group by which a listener prefers the sounds of this vehicle; -1: none
 };
