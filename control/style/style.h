@@ -78,7 +78,7 @@ struct SControlStyleValues {
         FocusAreaMaterialFocused;
     float FocusAreaMinWidth = 0.1f, FocusAreaMinHeight = 0.1f;
     float FocusAreaXMargin = 0, FocusAreaYMargin = 0, FocusAreaZOffset = 0.001f;
-    // A model that is drawn in place of the flat area, if it is set. It is made for a square of 1 x 1.
+    // A model for a square of 1 x 1. It is drawn in place of the flat area if `SFocusArea::UseSolid` is set.
     CMwNodRef<CPlugSolid> FocusAreaSolid;
     CMwNodRef<CPlugFont> Font;
     float FontHeight = 0.1f, FontRatioXY = 0.9f;
@@ -140,7 +140,8 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
 
     CMwId Id;
-    CMwNodLink<CControlStyleSheet> OwningSheet; // the sheet that found the style last, whose colours the style takes
+    // The sheet that found the style last. It gives the style palette colours, and a font if the style lacks one.
+    CMwNodLink<CControlStyleSheet> OwningSheet;
 
 private:
     const SControlTextColors& GetColors(ETextMode mode) const;

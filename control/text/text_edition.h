@@ -7,7 +7,7 @@
 
 #include <unordered_map>
 
-// Converts between a 16-bit text, in which some characters consist of two halves, and whole characters.
+// Convert a 16-bit text, in which some characters consist of two halves, into whole characters, and back.
 std::u32string ToCharacters(std::u16string_view text);
 CFastStringInt FromCharacters(std::u32string_view characters);
 

@@ -128,7 +128,7 @@ class CGameCtnApp : public CGameApp {
     };
     struct SProfileAnswer {
         enum EKind : u32 { Cancel, Select, Reconnect, Delete, Add, Create, GoOn } Kind = Cancel;
-        CMwNodRef<CGamePlayerProfile> Profile = {};    // the profile that the player has chosen for this
+        CMwNodRef<CGamePlayerProfile> Profile = {};    // the profile to select, reconnect or delete
         CFastStringInt NickName = {}, AvatarName = {}; // of the new profile
     };
     virtual CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion question);
@@ -152,7 +152,8 @@ class CGameCtnApp : public CGameApp {
     struct SRaceSummary {
         EMedal FormerMedal, Medal;
         u32 FormerRecord, Record; // ms or points
-        u32 FormerPoints, Points; // the player's points in all campaigns; 0xFFFFFFFF: unknown
+        u32 FormerPoints, Points; // the player's skill points in all campaigns; 0xFFFFFFFF: unknown
+        // `HasReplay` says that the run has earned skill points.
         bool IsOnline, HasReplay, HasCustomRankings;
     };
     virtual CMwRoutine DialogEndRaceSummary(SRaceSummary run);
@@ -196,7 +197,7 @@ class CGameCtnApp : public CGameApp {
     }
 
     std::list<SInputBindingSet> InputBindingSets; // see game/application/profiles/input_bindings.h
-    bool HasScannedContent = false;               // true once the content was scanned
+    bool HasScannedContent = false;
     CSystemCommandLine CommandLine;
     CMwNodRef<CSystemFids> CacheFolder; // holds downloads and computed light maps
 
@@ -248,7 +249,7 @@ class CGameCtnApp : public CGameApp {
     std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // see game/application/maps/undo_stack.h
     SMapChoice LocalGame;                                        // what is played or edited without a server
-    CFastStringInt SoloModeScriptName; // the title's mode for one player, unless the campaign names another one
+    CFastStringInt SoloModeScriptName; // the title's mode for one player; a campaign can name another one
     bool IsEditorSimple = false;       // true: the simple map editor is used
     bool CanModifyWithoutInvalidate = false;
     bool MenuBackground_MustLoopIntro = false;

@@ -187,8 +187,8 @@ TEST(SceneFx, KeepWhatIsWanted)
     EXPECT_EQ(world.Draw(), "Scene>Color0 B>Color0 A>Screen");
 }
 
-// Scenes can name the same file of effects. The map must have its effects while a menu in another scene is shown, and
-// after it.
+// Scenes can name the same file of effects. While the camera of a menu in another scene is active, the map has no
+// effects. It must get them back afterwards.
 TEST(SceneFx, AChainServesOneSceneAfterAnother)
 {
     SEffectsScene map;

@@ -4,7 +4,7 @@
 
 struct SGameEditViewContext;
 
-// The look of gizmos, which their owner may change. Widths are in view coordinates: a view is 2 wide.
+// The look of gizmos, which their owner may change. Widths are measured in the view, whose edges are at -1 and 1.
 struct SGameControlStyle {
     struct SHandles {
         std::array<GmVec4, 3> Axes;

@@ -4,8 +4,9 @@
 
 // Official records: runs on the current map whose results count online, on the master server or on one that a document
 // from the web has named.
-void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // sets when the player may start the next run
-// No code calls this yet, because a run cannot be stopped for it, and its replay cannot be uploaded.
+void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // sets when the player may start the next official run
+// So far, only tests call the next two functions, because the game can neither stop a run for an official one nor
+// upload its replay.
 CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom);
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom);
 

@@ -60,25 +60,26 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void OnArchiveRead() override;
     CMwId* GetIdPtr() override { return &Identifier.Id; }
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
-    void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override; // called when the file of its own music has come
+    // Called when the file for `CustomMusic` has arrived.
+    void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override;
 
     // The map's identity, decoration, author and file.
     void CreateUid();
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
-    void SetDecoration(CGameCtnDecoration* decoration); // also makes it the current one
+    void SetDecoration(CGameCtnDecoration* decoration); // also activates `decoration`, unless the map has it already
     // The decoration that the map asks for, even while another one stands in for it.
     const SGameCtnIdentifier& GetDecorationIdentifier() const;
     CFastString GetMoodName() const; // the name of the decoration, as users see it
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
-    // Returns the place of the map's file below the folders of that kind. It is made in the file tree if it is not
-    // there.
+    // Returns the file that is named by the map's author and name, from the folders of the kind `folderKind`. If there
+    // is none, adds one to the file tree, in the user's folder.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // Returns a copy without what only dresses the map up, for replays that are exported to be validated.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
-    // Updates and returns the map's entry in the list of maps. `create` makes an entry even for a map that was never
-    // saved. See game/map/lists/.
+    // Updates the map's entry in the list of maps, and returns it. If the map has no entry, adds one if `create` is
+    // set, and returns null otherwise. See game/map/lists/.
     CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // What kind of game the map is for, and the results that players have to reach.
@@ -100,7 +101,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
     void ClearBlocks(bool releaseBlocks); // also removes the map's grid
     void RebuildBakedBlocks();
-    void ReleaseBlockStock(); // called when the simple editor no longer edits the map
+    void ReleaseBlockStock(); // called when a map of the simple editor is loaded for another use
     std::shared_ptr<CMapGrid> Grid;
     // Notes that a part of the map is missing on this machine. The map shows what it can, and never replaces the file
     // that it came from.
@@ -109,7 +110,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // Set by the code that changes, loads or saves the map.
     bool IsModified = false;       // whether the map was changed since it was loaded or saved
     bool IsCourseModified = false; // the course has changed, so that older runs tell nothing about the map
-    SSha256 FileDigest = {};       // the digest of the file that the map came from; zeros: none
+    SSha256 FileDigest = {};       // the digest of the map's file when it was last loaded or saved; zeros: none
     struct SCopy {
         CMwNodLink<CSystemFid> File;
         CMwId Id;
@@ -134,13 +135,13 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
     CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
     using FPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
-    // Blocks and items of others, as they were when the map's file was written. They are needed where the player has
-    // different ones of the same names.
+    // The files of players' own blocks and items with which the map was made. They are needed where the player has none
+    // of the same names, or different ones.
     FPacks CustomContents;
     FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
         FPacks Packs;
-        // The files of items and of players' own blocks, if the catalogue knows them.
+        // The files of items and of players' own blocks that the catalogue knows, and players' files that these need.
         std::vector<CMwNodRef<CSystemFid>> Files;
     };
     using CMwNod::CollectDependencies;
@@ -148,7 +149,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
 
     // Functions that need the catalogue.
-    CGameCtnChapter* GetChapter() const; // the chapter of its environment; null if the environment has no file
+    CGameCtnChapter* GetChapter() const; // the chapter of the map's environment; null if the environment has no file
     const SGameCtnIdentifier& GetEffectiveVehicle() const;
     std::array<u32, 4> GetPackMask() const;
     // Returns the blocks and items that are missing on this machine, or only "<collection>" if the whole environment
@@ -275,7 +276,7 @@ private:
     bool m_IsLayerFixed = false;          // false: blocks of an old map may lie a level too low
     bool m_AreCheckpointsGuessed = false; // guessed by the names of blocks without models; files do not hold guesses
     bool m_IsIncomplete = false;
-    CMwNodLink<CSystemFid> m_Source;         // the file that it was read from: an incomplete map is not written there
+    CMwNodLink<CSystemFid> m_Source; // the file from which the map was read; never replaced by an incomplete map
     CMwNodRef<CGameCtnDecoration> m_StandIn; // stands in for a decoration that is missing
     // Values for the header of the map's file. They follow from collection and decoration, which are not always loaded.
     struct SStored {
@@ -287,7 +288,8 @@ private:
     const std::shared_ptr<SScriptTraitsSet> m_ScriptTraits;
 };
 
-// While one of these lives, maps are written without their clips: replays have their own.
+// While an object of this class exists, maps are written without the clips for the intro, the podium, the race and its
+// end. This is done for replays that hold only the inputs of one race.
 class CMapsWithoutClips {
 public:
     CMapsWithoutClips() { ++s_Count; }

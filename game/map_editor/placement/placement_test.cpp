@@ -127,8 +127,8 @@ TEST_F(Placement, MapsStayConsistent)
     CGameCtnBlockInfo* const models[] = { AsBlockInfo(Environment.House.Nod()).Get(),
                                           AsBlockInfo(Environment.Tower.Nod()).Get(),
                                           AsBlockInfo(Environment.Road.Nod()).Get(), AsBlockInfo(bridge.Nod()).Get() };
-    const CMwNodRef<CGameCtnMacroBlockInfo> yard =
-        new CGameCtnMacroBlockInfo; // has a variant that no check would accept
+    // PlaceMacroblock does not check whether the variants of a macroblock's blocks fit where they are placed.
+    const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
     yard->Blocks = { { .Ident = Environment.Tower->Ident, .Coord = { 0, 0, 1 }, .Dir = kSouth, .IsGround = true },
                      { .Ident = Environment.House->Ident, .Coord = { 2, 1, 0 }, .Dir = kWest } };
     const CMwNodRef<CGameCtnBlockInfo> hill = Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();

@@ -17,9 +17,10 @@ class CGameNetFormCallVote : public CGameNetForm {
 
     EKind Kind;
     u16 VoteId = 0;
-    CFastString Command, Parameter; // a remote call: it runs when the vote passes
-    CFastString Caller;             // empty: a tool has called the vote
-    u32 EndTime = 0;                // the game time at which the vote ends; 1 if it has no end
+    // The method of the remote call that runs when the vote passes, and what players see of its parameters.
+    CFastString Command, Parameter;
+    CFastString Caller; // empty: a tool has called the vote
+    u32 EndTime = 0;    // the game time at which the vote ends; 1: players see no time
     u8 AllowedVoters = 0;
     bool IsYes = false; // in a ballot: the player is for it; in a result: the vote has passed
     u8 YesCount = 0, NoCount = 0;

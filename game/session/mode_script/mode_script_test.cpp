@@ -24,7 +24,7 @@
 
 namespace {
 
-// A kind of game in which the records of players tell which barriers they have reached.
+// A kind of game in which a player has reached all barriers up to the number in PlaygroundAux.
 class CTestMode : public CGamePlaygroundScript {
 public:
     using CGamePlaygroundScript::CGamePlaygroundScript;
@@ -100,8 +100,8 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
     }
 }
 
-// A changed program may send any text. Others see it as one line that does nothing, also in a page that the mode makes
-// of it.
+// A changed program may send any text. On other machines the text must do nothing, even in a page that the mode makes
+// of it, and names and chat messages must stay on one line.
 TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
 {
     const CFastStringInt harmful = u"\"/><script>main(){}</script>\n$l[http://a]", honest = u"Rock'n'Roll & S\u00F6hne";
@@ -148,7 +148,8 @@ TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
     }
 }
 
-// The author of a map also names its types, so the script gets these names in a harmless form.
+// The author of a map also chooses the names of its type and style. The script gets these names in a harmless form, but
+// can still compare them.
 TEST_F(ModeScript, ComparesTheNamesOfOtherScripts)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
@@ -237,7 +238,7 @@ TEST_F(ModeScript, TakesNobodyForAnotherPlayer)
     }
 }
 
-// The profile of the player who hosts the game keeps these variables.
+// The profile of the player who hosts the game keeps the persistent variables of players.
 TEST_F(ModeScript, KeepsVariablesOfPlayersForTheNextEvening)
 {
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
@@ -428,8 +429,8 @@ TEST_F(ModeScript, AsksTheWeb)
     Host->IsHosting = false;
 }
 
-// A page of a former script may still send another value by the same name, and so may a player who wants to end the
-// match.
+// A page of a former script may still send a value of another type under the same name, and so may a player who wants
+// to end the match.
 TEST_F(ModeScript, OutlivesWhatPlayersTellIt)
 {
     CNetMachine<> ann("ann");
