@@ -1,4 +1,5 @@
 // Hosts run their games for days, and meanwhile get another address, another session and another password.
+#include "core/text/encode.h"
 #include "game/session/play/players_ui.h"
 #include "system/crypto/blowfish_key.h"
 #include "tests/net_machines.h"
@@ -83,6 +84,16 @@ TEST_F(LongHosting, AFullMasterServerKeepsWhoIsThere)
     Pass(1);
     EXPECT_GT(Count("OpenSession"), 0u);
     EXPECT_TRUE(Client->RequestCipher) << "what this host asks would not be signed any more";
+}
+
+// The master server has given the host a new key, but then fails before the host is signed in with it.
+TEST_F(LongHosting, AHalfFinishedSignInIsSoonRepeated)
+{
+    Server.Answers["OpenSession"] = "<c><k>" + Base64Encode("0123456789abcdef") + "</k></c>";
+    Server.Mischief["Connect"] = CStandInMasterServer::Status500;
+    Pass(1);
+    EXPECT_TRUE(Client->RequestCipher);
+    EXPECT_GE(Count("Connect"), 20u) << "the session may not know the key with which the host signs its requests";
 }
 
 TEST_F(LongHosting, NoPasswordIsRefusedTwice)

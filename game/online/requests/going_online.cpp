@@ -131,6 +131,8 @@ void CGameMasterServer::RenewKeys()
     opening->Read = [read = opening->Read](const CGameMasterAnswer& opened) {
         if (opened.Flag("x")) return; // the master server has no room for another session: the present one goes on
         read(opened);
+        // If "Connect" fails, the present session may not know the new key: StaySignedIn tries again in a minute.
+        opened.Server.m_KeysDue = opened.Server.m_ConnectTime;
         const FRequest request = opened.Server.Connect(opened.Server.Session);
         request->Read = [](const CGameMasterAnswer& answer) {
             CGameMasterServer& server = answer.Server;
