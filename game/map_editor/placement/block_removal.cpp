@@ -246,7 +246,9 @@ void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixe
     for (u32 y = end; y > bottom.y;) {
         --y;
         CGameCtnBlock* const pillar = grid.GetBlockAt({ bottom.x, y, bottom.z });
-        if (pillar && pillar->BlockInfo == unit.BlockUnitModel->PillarBlockInfo)
+        if (!pillar || pillar->BlockInfo != unit.BlockUnitModel->PillarBlockInfo) continue;
+        // Pillars that came with the map support another block, unless `block` came with the map, too.
+        if (IsBlockFixed(*this, block) || !IsBlockFixed(*this, *pillar))
             RemoveBlockRaw(*pillar, fixesNeighbours, false);
     }
 }

@@ -632,18 +632,25 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
 TEST_F(MapBuilding, BridgesStandOnTheirPillars)
 {
     const auto [bridge, post, shed] = AddBridge();
-    ASSERT_TRUE(Place(*shed, { 4, 5, 4 }));
+    // a bridge that other bridges can cross: it lets their posts pass, and stands on such posts itself
+    const auto deck = AddModel<CGameCtnBlockInfoClassic>("Deck");
+    LetPass(*deck, *post);
+    for (CGameCtnBlockInfoVariant* variant : deck->GetVariants())
+        if (!variant->IsGround()) variant->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
+    ASSERT_TRUE(Place(*shed, { 4, 5, 4 }) && Place(*deck, { 12, 5, 12 }));
+    ASSERT_EQ(Count(*post), 3u);
     const CMwNodRef<CGameCtnBlock> given = Grid().GetBlockAt({ 4, 5, 4 });
     for (const bool isSimple : { false, true }) {
         SCOPED_TRACE(isSimple);
         Edit(isSimple ? CMwNodRef<CGameCtnEditorCommon>(new CGameCtnEditorSimple) : new CGameCtnEditorPuzzle);
-        SetStock(*bridge, 2), SetStock(*shed, 1);
+        SetStock(*bridge, 3), SetStock(*shed, 1);
         ASSERT_TRUE(Place(*shed, { 8, 5, 8 }));
-        EXPECT_TRUE(Place(*bridge, { 4, 8, 4 }) && Place(*bridge, { 8, 8, 8 }));
-        EXPECT_EQ(Count(*post), 10u);
+        EXPECT_TRUE(Place(*bridge, { 4, 8, 4 }) && Place(*bridge, { 8, 8, 8 }) && Place(*bridge, { 12, 8, 12 }));
+        EXPECT_EQ(Count(*post), 15u);
         EXPECT_EQ(Grid().GetBlockAt({ 8, 5, 8 })->Flags.VariantIndex, 1u);
         GetEditor().SweepBlocks(true);
-        EXPECT_EQ(Count(*post) + Count(*bridge), 0u);
+        EXPECT_EQ(Count(*bridge), 0u);
+        EXPECT_EQ(Count(*post), 3u) << "those of the author's deck";
         EXPECT_EQ(Count(*shed), 1u);
         EXPECT_EQ(Grid().GetBlockAt({ 4, 5, 4 }), given.Get());
     }
