@@ -28,6 +28,7 @@
 #include "tests/map_files.h"
 #include "tests/members.h"
 #include "tests/web_game.h"
+#include "tests/web_server.h"
 
 #include <algorithm>
 #include <set>
@@ -593,6 +594,19 @@ TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
         EXPECT_FALSE(Dialogs->IsDialogShown()) << "after \"Cancel\": " << GetMessage();
         Server.Mischief.clear();
     }
+    // The master server tells where the pack is, but the download gets no further.
+    CScriptedWebServer stuck([](const std::string&) { return std::string(CScriptedWebServer::kSilence); });
+    const std::string address = std::exchange(Server.Answers["GetPackageUpdateUrl"],
+                                              "<c><u><i><u>" + stuck.GetUrl() + "/Foo</u><n>1</n></i></u></c>");
+    ChooseExisting();
+    FindControlByName(GetCard(), "CardOk")->OnAction();
+    FramesUntil([&] { return Step(), GetMessage().starts_with("Downloading"); });
+    for (const char* const button : { "ButtonAbort", "ButtonYes" }) {
+        ASSERT_TRUE(Press(button));
+        for (int i = 0; i < 100; ++i) Step();
+    }
+    EXPECT_FALSE(Dialogs->IsDialogShown()) << "after \"Cancel\": " << GetMessage();
+    Server.Answers["GetPackageUpdateUrl"] = address;
     ask();
     for (const char16_t* const name : { u"a.txt", u"b.zip" })
         ASSERT_TRUE(GetUserFile(u"Maps\\" + CFastStringInt(name)).DeleteOnDisk(true));

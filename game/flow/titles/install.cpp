@@ -16,6 +16,7 @@
 #include "game/session/ctn_network.h"
 #include "game/session/downloads/update_run.h"
 #include "game/user_folders.h"
+#include "net/master/errors.h"
 #include "system/engine.h"
 
 using FDialogs = CMwNodRef<CGameDialogs>;
@@ -117,7 +118,10 @@ CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId id)
     if (!co_await ChangeTitleOfStation(app, station, title)) co_return false;
     const SSha256 last = station->Desc->TitleChecksum;
     if (title->Pack.Checksum == last) co_return true;
-    co_return station->Desc->StoredOnline && (co_await FetchPack(app, *title, last, false)).IsOk;
+    if (!station->Desc->StoredOnline) co_return false;
+    const SGamePackagesResult end = co_await FetchPack(app, *title, last, false);
+    if (end.IsCancelled && app.Game.MasterServer) app.Game.MasterServer->LastError = kNetCancelled;
+    co_return end.IsOk;
 }
 
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)

@@ -18,5 +18,6 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app); // fetches the titles t
 void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files);
 
 // Fetches the title's pack if its author has published a newer one on another computer. Returns false if that could not
-// be fetched, or if the master server does not tell which one is the last.
+// be fetched, or if the master server does not tell which one is the last. After the author has cancelled, the master
+// server's LastError is kNetCancelled.
 CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId title);
