@@ -153,8 +153,7 @@ class CGameCtnApp : public CGameApp {
         EMedal FormerMedal, Medal;
         u32 FormerRecord, Record; // ms or points
         u32 FormerPoints, Points; // the player's skill points in all campaigns; 0xFFFFFFFF: unknown
-        // `HasReplay` says that the run has earned skill points.
-        bool IsOnline, HasReplay, HasCustomRankings;
+        bool IsOnline, HasSkillPoints, HasCustomRankings;
     };
     virtual CMwRoutine DialogEndRaceSummary(SRaceSummary run);
     CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);

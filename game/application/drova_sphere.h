@@ -83,8 +83,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
     CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() override;
-    STitleRequest GetTitleRequest() override;
-    void RefuseTitleRequest() override;
+    SWaitingGame GetWaitingGame() override;
+    void RefuseWaitingGame() override;
     CMwRoutine AddBuddy(CFastString login) override;
     CMwRoutine RemoveBuddy(CFastString login) override;
     CMwRoutine InviteBuddy(CFastString address) override;

@@ -23,12 +23,12 @@
 // Takes the title that the network game asks for. Returns false if it asks for none, or for one that is not here.
 static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
 {
-    const auto request = menus.Platform ? menus.Platform->GetTitleRequest() : SGameMenusPlatform::STitleRequest();
+    const auto request = menus.Platform ? menus.Platform->GetWaitingGame() : SGameMenusPlatform::SWaitingGame();
     if (!request.IsThere) return false;
     menus.TitleToLaunch =
         request.Title.IsAssigned() ? menus.Platform->FindTitle(request.Title) : menus.Platform->GetLoadedTitle();
     if (menus.TitleToLaunch || (request.MayComeLater && !request.Title.IsAssigned())) return true;
-    menus.Platform->RefuseTitleRequest();
+    menus.Platform->RefuseWaitingGame();
     EndLaunchedAction(menus);
     if (request.Title.IsAssigned())
         menus.BasicDialogs->DoMessage(

@@ -183,7 +183,7 @@ void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
     if (!menus.App || !menus.App->LaunchedAction) return;
     // A player who joins a server of another title passes through the menus. The action is not over then.
     const bool goesOn = menus.App->LaunchedAction->Kind == EAction::Join && menus.Platform;
-    if (goesOn && menus.Platform->GetTitleRequest().IsThere) return;
+    if (goesOn && menus.Platform->GetWaitingGame().IsThere) return;
     const SGamePendingAction action = *std::exchange(menus.App->LaunchedAction, {});
     const SSubject subject(action);
     if (const auto browser = menus.App->SystemOverlay->GetDrovalinkBrowser()) browser->Return(action.Value != 0);

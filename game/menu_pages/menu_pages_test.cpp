@@ -34,8 +34,8 @@ struct CScriptedPlatform : SGameMenusPlatform {
     CMwNodRef<CGameDrovaTitle> GetLoadedTitle() override { return Title; }
     CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle>) override { co_return IsLoadable; }
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override { return {}; }
-    STitleRequest GetTitleRequest() override { return Request; }
-    void RefuseTitleRequest() override { Request = {}, Log += "refused "; }
+    SWaitingGame GetWaitingGame() override { return Request; }
+    void RefuseWaitingGame() override { Request = {}, Log += "refused "; }
     CMwRoutine AddBuddy(CFastString login) override
     {
         co_await NextFrame();
@@ -55,7 +55,7 @@ struct CScriptedPlatform : SGameMenusPlatform {
 
     CMwNodRef<CGameDrovaTitle> Title;
     bool HasTitles = true, IsLoadable = true;
-    STitleRequest Request;
+    SWaitingGame Request;
     CFastString Log;
 };
 

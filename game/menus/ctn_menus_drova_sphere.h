@@ -17,15 +17,15 @@ public:
     virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() { return {}; }
 
     // A networked game that waits to be joined or started, and the title that it needs.
-    struct STitleRequest {
+    struct SWaitingGame {
         bool IsThere = false;
         CMwId Title = {}; // unassigned: the one that is loaded
         // If this is true and `Title` is unassigned, the server that the player joins may still tell its title. It can
         // also be true if `Title` is known.
         bool MayComeLater = false;
     };
-    virtual STitleRequest GetTitleRequest() = 0;
-    virtual void RefuseTitleRequest() = 0;
+    virtual SWaitingGame GetWaitingGame() = 0;
+    virtual void RefuseWaitingGame() = 0;
 
     virtual CMwRoutine AddBuddy(CFastString login) = 0;
     virtual CMwRoutine RemoveBuddy(CFastString login) = 0;

@@ -86,7 +86,7 @@ void CPaintCanvas::Project(const SProjection& projection, bool commit)
     if (!SetConstant(*Shader, "ToModulate", WithAlpha(projection.Color, projection.Transparency)) && generic)
         generic->SetGlobalColor(projection.Color, projection.Transparency, false, false);
     SetConstant(*Shader, "Shiny", { 0, 0, 0, projection.Shininess });
-    SetTreeShaders(*Solid->GetTree(), Shader.Get());
+    SetChildShaders(*Solid->GetTree(), Shader.Get());
     m_Surfaces.DrawSolid(commit);
 }
 

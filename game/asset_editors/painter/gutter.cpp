@@ -71,7 +71,7 @@ bool CPaintGutter::Acquire()
 void CPaintGutter::Fill(SPaintPicture& target, CPlugSolid& solid)
 {
     if (m_Pictures.empty()) return;
-    SetTreeShaders(*solid.GetTree(), NewWhiteShader().Get());
+    SetChildShaders(*solid.GetTree(), NewWhiteShader().Get());
     CPlugBitmapRenderSolid& mask = *m_Pictures[kMask].Render;
     mask.Solids.clear();
     mask.AddSolid(solid, {});

@@ -111,7 +111,7 @@ void ReplaceTreeBitmap(CPlugTree& tree, const CPlugBitmap& former, CPlugBitmap& 
         }
 }
 
-void SetTreeShaders(CPlugTree& tree, CPlugShader* shader)
+void SetChildShaders(CPlugTree& tree, CPlugShader* shader)
 {
     for (const auto& child : tree.GetChilds()) child->Shader = shader;
 }

@@ -24,4 +24,4 @@ std::optional<GmVec2> FindPaintedUv(CPlugTree& tree, const CPlugBitmap& painted,
 // Replaces a bitmap in `tree` and in all trees below it.
 void ReplaceTreeBitmap(CPlugTree& tree, const CPlugBitmap& former, CPlugBitmap& now);
 // Sets the shader of each direct child of `tree`.
-void SetTreeShaders(CPlugTree& tree, CPlugShader* shader);
+void SetChildShaders(CPlugTree& tree, CPlugShader* shader);

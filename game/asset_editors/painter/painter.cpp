@@ -213,7 +213,7 @@ void CGameCtnPainter::UpdateTool()
     CPaintStrokes& strokes = m_Session->Strokes;
     const std::optional<CPaintStrokes::SHit> hit = strokes.FindHit();
     if (hit && m_Tool.Mode == EPaintMode::Brush) m_Tool.FollowDistance(strokes.GetDistanceFactor(*hit));
-    if (IsPointerOverInterface() || !HasImage()) return m_Session->Surfaces.Show();
+    if (IsPointerOverInterface() || !HasImage()) return m_Session->Surfaces.ShowWithoutTool();
     if (m_Tool.Mode == EPaintMode::Brush)
         strokes.PaintBrush(m_IsStroking);
     else if (strokes.IsStickerHeld())
@@ -221,5 +221,5 @@ void CGameCtnPainter::UpdateTool()
     else if (hit)
         strokes.PaintSticker(*hit, false);
     else
-        m_Session->Surfaces.Show();
+        m_Session->Surfaces.ShowWithoutTool();
 }

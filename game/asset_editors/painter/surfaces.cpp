@@ -56,7 +56,7 @@ void CPaintSurfaces::Load(CPlugBitmap& texture)
     Show();
 }
 
-void CPaintSurfaces::Show()
+void CPaintSurfaces::ShowWithoutTool()
 {
     if (!std::exchange(m_IsShown, true)) DrawOutput();
 }

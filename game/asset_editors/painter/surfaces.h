@@ -26,7 +26,7 @@ public:
     void Restore(); // call it after the device was lost
 
     void Load(CPlugBitmap& texture); // replaces what was painted
-    void Show();                     // shows the target alone, without what a tool would add
+    void ShowWithoutTool();          // shows the target alone, without what a tool would add
     void DrawSolid(bool commit);     // draws the solids of `Output.Render` over the target
     void DrawShader(CPlugShader& shader);
     void Commit(); // keeps what was drawn last, by exchanging `Target` and `Output`

@@ -85,7 +85,7 @@ std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const
 SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
 {
     constexpr u32 kBest = u32(EMedal::Author), kLeast = u32(EMedal::Finished);
-    SReward reward{ .IsSkill = run.HasReplay,
+    SReward reward{ .IsSkill = run.HasSkillPoints,
                     .FormerMedal = std::clamp(u32(run.FormerMedal), kLeast, kBest),
                     .Medal = std::clamp(u32(run.Medal), kLeast, kBest),
                     .Map = app.Game.Map ? MapInfoCache().FindByUid(app.Game.Map->Identifier.Id) : nullptr };
@@ -299,7 +299,7 @@ CMwRoutine CRewardShow::Play(SRaceSummary run)
     if (!m_Reward.IsSkill) co_await RaiseMedal();
     if (run.IsOnline) { // an online race goes on behind the dialog, so the dialog closes by itself
         m_IsHurried = false;
-        co_await Take(run.HasReplay ? 10000 : 3000);
+        co_await Take(run.HasSkillPoints ? 10000 : 3000);
         co_return;
     }
     if (!m_Reward.Zones.empty()) {
@@ -330,9 +330,9 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     if (!Menus) co_return;
     if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty())
         co_await ShowMessage(BasicDialogs, victory);
-    if (run.HasReplay && run.HasCustomRankings) co_return;
+    if (run.HasSkillPoints && run.HasCustomRankings) co_return;
     // Only a better medal is rewarded, from bronze up.
-    if (!run.HasReplay && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
+    if (!run.HasSkillPoints && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
         if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord)
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));
         co_return;

@@ -60,7 +60,7 @@ struct RaceSummary : testing::Test, SOnlineMenus {
                                                            .FormerPoints = kNoScore,
                                                            .Points = kNoScore,
                                                            .IsOnline = false,
-                                                           .HasReplay = false,
+                                                           .HasSkillPoints = false,
                                                            .HasCustomRankings = false };
 };
 
@@ -84,12 +84,12 @@ TEST_F(RaceSummary, AMedalRisesStepByStep)
 
 TEST_F(RaceSummary, ClosesByItselfWhileTheRaceGoesOn)
 {
-    for (const bool hasReplay : { false, true }) {
+    for (const bool hasSkillPoints : { false, true }) {
         auto run = kBronze;
         run.IsOnline = true;
-        run.HasReplay = hasReplay;
+        run.HasSkillPoints = hasSkillPoints;
         CMwRoutine summary = Game->DialogEndRaceSummary(run);
-        Watch(summary, hasReplay ? 9900 : 3600, "LabelScore");
+        Watch(summary, hasSkillPoints ? 9900 : 3600, "LabelScore");
         EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogReward");
         Watch(summary, 200, "LabelScore");
         EXPECT_EQ(GetShown(Menus->Dialogs), "");
@@ -105,7 +105,7 @@ TEST_F(RaceSummary, PointsAndRanksAreCounted)
     } cases[] = { { 10, { u"10" } }, { 12, { u"11", u"12" } } };
     for (const auto& [points, shown] : cases) {
         auto run = kBronze;
-        run.HasReplay = true;
+        run.HasSkillPoints = true;
         run.FormerPoints = 10;
         run.Points = points;
         CMwRoutine summary = Game->DialogEndRaceSummary(run);

@@ -138,7 +138,7 @@ static CMwRoutine GetCustomOfficialChallengeRankings(CGameCtnApp& app, CMwId map
 
 CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
 {
-    if (result.IsNetworkGame && !result.HasReplay) co_return;
+    if (result.IsNetworkGame && !result.HasSkillPoints) co_return;
     const CGameChallengeScores* const records = result.Map ? result.Map->GeneralOfficialScores.Get() : nullptr;
     const auto* const account = GetSignedInAccount();
     if (records && account && IsSignedInPlayersTurn() && IsOfferedOnline("SoloSkillsScores") &&
@@ -155,9 +155,9 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
                                         .FormerPoints = points == kNoScore ? kNoScore : points - std::min(points, gain),
                                         .Points = points,
                                         .IsOnline = result.IsNetworkGame,
-                                        .HasReplay = result.HasReplay,
+                                        .HasSkillPoints = result.HasSkillPoints,
                                         .HasCustomRankings = result.HasCustomRankings });
-    if (!result.HasReplay || !result.HasCustomRankings || !result.Map) co_return;
+    if (!result.HasSkillPoints || !result.HasCustomRankings || !result.Map) co_return;
     co_await GetCustomOfficialChallengeRankings(app, result.Map->MapIdent.Id);
     if (app.Menus)
         co_await WaitForAnswer(app.Menus,

@@ -40,7 +40,7 @@ CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundClip()
 
 // Returns which title is asked for: the player has chosen a server of another title, or a tool or another program wants
 // a networked game.
-CGameDrovaSphere::STitleRequest CGameDrovaSphere::GetTitleRequest()
+CGameDrovaSphere::SWaitingGame CGameDrovaSphere::GetWaitingGame()
 {
     const CGameNetServerInfo* const server =
         Network && Network->PendingJoin ? Network->PendingJoin->Server.Get() : nullptr;
@@ -49,7 +49,7 @@ CGameDrovaSphere::STitleRequest CGameDrovaSphere::GetTitleRequest()
              .Title = ServerRequest.Title,
              .MayComeLater = ServerRequest.Kind == SGameServerRequest::Join };
 }
-void CGameDrovaSphere::RefuseTitleRequest()
+void CGameDrovaSphere::RefuseWaitingGame()
 {
     if (Network) Network->PendingJoin.reset();
     ServerRequest = {};

@@ -358,7 +358,7 @@ CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
     CellKeys cells; // collects the cells of removed blocks, but nobody reads them, so the user's items there stay
-    const CScopedValue together(editor.Placement->RemovedTogether, &cells);
+    const CScopedValue together(editor.Placement->CellsToClear, &cells);
     const CScopedValue isInternal(editor.Placement->IsInternal, true);
     SPlace place = editor.Placement->PreviewPlace;
     place.MobilVariantIndex = place.VariantIndex;
@@ -371,7 +371,7 @@ bool RemovePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo || !editor.BlockEditor_PreviewBlock) return false;
     CellKeys cells;
-    const CScopedValue together(editor.Placement->RemovedTogether, &cells);
+    const CScopedValue together(editor.Placement->CellsToClear, &cells);
     editor.RemoveBlock(*editor.BlockEditor_PreviewBlock, false);
     editor.BlockEditor_PreviewBlock = nullptr;
     return true;

@@ -154,7 +154,7 @@ void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     for (const auto& unit : block.BlockUnits) // leaves out the cells in which another block covers the ground
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
-            editor.Placement->RemovedTogether->insert(GetCellKey(cell));
+            editor.Placement->CellsToClear->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);
 }
 
@@ -329,14 +329,14 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
 
 CCellRemovalBatch::CCellRemovalBatch(CGameCtnEditorCommon& editor) : m_Editor(editor)
 {
-    if (!editor.Placement->RemovedTogether) editor.Placement->RemovedTogether = &m_Cells;
+    if (!editor.Placement->CellsToClear) editor.Placement->CellsToClear = &m_Cells;
 }
 
 CCellRemovalBatch::~CCellRemovalBatch()
 {
     // another object of this class was there first, and removes all items and lanes at its end
-    if (m_Editor.Placement->RemovedTogether != &m_Cells) return;
-    m_Editor.Placement->RemovedTogether = nullptr;
+    if (m_Editor.Placement->CellsToClear != &m_Cells) return;
+    m_Editor.Placement->CellsToClear = nullptr;
     if (IsGroundFixed(m_Editor)) return; // in a puzzle, all items and lanes came with the map, and stay
     RemoveItemsInCells(m_Editor, m_Cells);
     CutTrafficSplines(m_Editor, m_Cells);

@@ -54,7 +54,7 @@ struct SMapPlacement {
     CGameCtnBlock::SPlace PreviewPlace;
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
-    CellKeys* RemovedTogether = nullptr;                   // see CCellRemovalBatch
+    CellKeys* CellsToClear = nullptr;                      // see CCellRemovalBatch
     SGameCtnChallengeUndoStack::FChanges MapExtrasChanges; // what has changed in SMapExtras since the last undo step
     bool IsRecordingMapExtras = false;                     // a CMapExtrasRecorder, or undo, is under way
     u32 RoadHints = 0;                                     // how often the user was told how to draw a road

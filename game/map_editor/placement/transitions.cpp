@@ -51,7 +51,7 @@ void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 static void KeepWhatIsOn(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     for (const auto& unit : block.BlockUnits)
-        editor.Placement->RemovedTogether->erase(GetCellKey(unit->GetAbsoluteCoord()));
+        editor.Placement->CellsToClear->erase(GetCellKey(unit->GetAbsoluteCoord()));
 }
 
 // Opens or closes a side of a road. Items and lanes on the road stay, because a new piece of road takes its place.

@@ -278,8 +278,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
         // also removes the lanes on the ground of these cells, because the copy has them
         const CCellRemovalBatch together(editor);
         if (isWholeMap)
-            for (const GmNat3& cell : editor.SelectedCoords)
-                editor.Placement->RemovedTogether->insert(GetCellKey(cell));
+            for (const GmNat3& cell : editor.SelectedCoords) editor.Placement->CellsToClear->insert(GetCellKey(cell));
         hasChanged |= editor.SweepSelection(false);
     }
     editor.SelectedCoords.clear();

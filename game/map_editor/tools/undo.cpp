@@ -178,7 +178,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     bool isOtherCourse = false;
     const CMapGrid::CPylonUpdateBatch pylons(GetGrid(editor));
     CellKeys cells; // not used further, so that items and lanes in the cells of removed blocks stay
-    const CScopedValue together(editor.Placement->RemovedTogether, &cells);
+    const CScopedValue together(editor.Placement->CellsToClear, &cells);
     const CScopedValue crossing(editor.Placement->CrossesRoads, true);
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
     isOtherCourse |= RestoreGround(editor, state);

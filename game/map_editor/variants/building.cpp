@@ -130,7 +130,7 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
     {
         const CReplacedBlocksRestorer replaced(m_Editor, true);
         CellKeys cells; // not used further, so that the items and lanes on the block stay
-        const CScopedValue together(m_Editor.Placement->RemovedTogether, &cells);
+        const CScopedValue together(m_Editor.Placement->CellsToClear, &cells);
         if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
         if (CGameCtnBlock* const next = m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))
             next->CopySettingsFrom(*block);

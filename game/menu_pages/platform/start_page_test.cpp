@@ -46,8 +46,8 @@ struct CTestPlatform : SGameMenusPlatform {
     CMwNodRef<CGameDrovaTitle> GetLoadedTitle() override { return {}; }
     CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle>) override { co_return false; }
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override { return {}; }
-    STitleRequest GetTitleRequest() override { return {}; }
-    void RefuseTitleRequest() override {}
+    SWaitingGame GetWaitingGame() override { return {}; }
+    void RefuseWaitingGame() override {}
     CMwRoutine AddBuddy(CFastString) override { return {}; }
     CMwRoutine RemoveBuddy(CFastString) override { return {}; }
     CMwRoutine InviteBuddy(CFastString) override { return {}; }

@@ -65,7 +65,7 @@ void CVehicleSounds::Reset()
 {
     Stop();
     m_LastGear = -1;
-    m_IsRoaring = m_WasBraking = false;
+    m_WasRoaring = m_WasBraking = false;
 }
 
 // Plays the horn, unless its sound is longer than 10 seconds or in stereo.
@@ -160,8 +160,8 @@ void CVehicleSounds::UpdateOneShots(const SVehicleVisState& state)
     constexpr u32 kTakesOff = 0, kVariantOfGear[] = { 0, 0, 1, 1, 2, 3, 4, 5, 6 };
     const bool isRoaring =
         !state.IsEngineOff && state.RpmUpdtMode == kTakesOff && state.Throttle > kRoars && !state.IsInWater;
-    if (isRoaring && !m_IsRoaring) Play(kRoar);
-    m_IsRoaring = isRoaring;
+    if (isRoaring && !m_WasRoaring) Play(kRoar);
+    m_WasRoaring = isRoaring;
     const bool isBraking = state.IsBraking && !state.IsInWater;
     if (isBraking && !m_WasBraking) Play(kBrakeLights);
     m_WasBraking = isBraking;

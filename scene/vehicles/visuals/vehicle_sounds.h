@@ -53,7 +53,7 @@ private:
     std::array<CMwNodRef<CSceneSoundSource>, CPlugVehicleVisModel::kSoundCount> m_Sources;
     float m_EngineVolume = 0;
     s32 m_LastGear = -1;
-    bool m_IsRoaring = false, m_WasBraking = false;
+    bool m_WasRoaring = false, m_WasBraking = false;
     u32 m_ImpactTime = 0;
     std::optional<u32> m_BodyImpactTime;
 };
