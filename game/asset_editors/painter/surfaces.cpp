@@ -53,7 +53,7 @@ void CPaintSurfaces::Load(CPlugBitmap& texture)
     Target.Render->TriggerBitmap = EPlugTrigger::Once;
     m_Device.RenderBitmap(*Target.Bitmap);
     m_IsShown = false;
-    Show();
+    ShowWithoutTool();
 }
 
 void CPaintSurfaces::ShowWithoutTool()
