@@ -82,7 +82,7 @@ public:
     // A manager is made at its first use and leaves after its last. Returns null if the scene does without it.
     virtual CMotionManager* GetMotionManager(u32 classId) = 0;
     virtual void ReleaseMotionManager(u32 classId) = 0;
-    // These hand the motion to the manager that is a copy of `model`, and take it away again.
+    // These functions hand the motion to the manager that is a copy of `model`, and take it away again.
     virtual CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
     virtual void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
 

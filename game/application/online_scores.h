@@ -31,7 +31,7 @@ public:
     // player's record.
     void RefreshCampaignPlayerScores(CGameCtnCampaign& campaign);
 
-    // These request data from the master server, unless the known data is new enough.
+    // These functions request data from the master server, unless the known data is new enough.
     void AddMapRecordsRequest(CGameCtnChallengeInfo& map);
     void RequestCampaignScores(CMwId campaign);
     void StartUpdateSoloScores();

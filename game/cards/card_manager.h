@@ -25,7 +25,7 @@ class CGameControlCardManager : public CMwNod {
     CGameControlDataType* FindDataTypeByName(std::string_view name) const;
     CGameControlDataType* FindDataTypeForNod(CMwNod* nod) const;
 
-    // These return null if there is no such type, or no template for it.
+    // These functions return null if there is no such type, or no template for it.
     CMwNodRef<CControlBase> CreateCardFromDataType(const CGameControlDataType& type) const;
     CMwNodRef<CControlBase> CreateCardByTypeName(std::string_view name) const;
     CMwNodRef<CControlBase> CreateCardForNod(CMwNod* nod) const;

@@ -41,7 +41,7 @@ class CGameDialogs : public CMwNod {
         CFastStringInt Abort = {}; // if given, the message has a button with this label, which answers Yes
     };
     CAnswer DoWaitMessage(const SWaitMessage& values);
-    // These change a wait message, also while another dialog covers it. `detail` is shown after the message.
+    // These functions change a wait message, also while another dialog covers it. `detail` is shown after the message.
     void SetWaitMessage(const CAnswer& wait, const CFastStringInt& message);
     void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {});
     bool IsHideLocked = false; // wait messages stay, even if answered, while a long task runs

@@ -47,7 +47,7 @@ class CGameRemoteBuffer : public CMwNod {
 
     u32 RegisterUser(SGameRemoteBufferUser user);
     bool UnregisterUser(u32 index); // returns false if no user ever had this index
-    // These request the pages that are missing or old. They give items only if the result is Ready.
+    // These functions request the pages that are missing or old. They give items only if the result is Ready.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
     // These functions only give what is already here, and never send a request.

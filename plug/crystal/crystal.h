@@ -104,8 +104,8 @@ public:
     // Defined in crystal_copy.cpp. Copies share their vertices where these lie in one place.
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
-    // These replace the content of `destination` by copies: of the faces and edges whose mark is 1, or of those at the
-    // vertices.
+    // These functions replace the content of `destination` by copies: of the faces and edges whose mark is 1, or of
+    // those at the vertices.
     void CopyMarkedTo(CCrystal& destination);
     void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
 

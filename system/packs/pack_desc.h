@@ -40,7 +40,7 @@ class CSystemPackDesc : public CMwNod {
     };
     SContent GetContainerFolder();
 
-    // These stand in `Checksum` for a file that is known by its address alone, and for one that lies in an archive.
+    // The values of `Checksum` for a file that is known by its address alone, and for one that lies in an archive.
     static constexpr SSha256 kByUrl = { 1 }, kInContainer = { 2 };
     bool IsKnownByPlace() const // returns true for a file in an archive, or one known by its address alone
     {

@@ -17,7 +17,7 @@ CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // warns the player of t
 
 CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds);
 
-// These make a player of a list a friend, or end the friendship, and likewise for a favourite server. They run in the
-// background, one at a time: a call while another one runs does nothing.
+// These functions make a player of a list a friend, or end the friendship, and likewise for a favourite server. They
+// run in the background, one at a time: a call while another one runs does nothing.
 void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player);
 void StartFavouriteSwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> server);

@@ -14,8 +14,8 @@ struct SMapSave {
 // Saves the map. Returns false if it was not saved. The map then keeps its former name and identity.
 CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save);
 
-// These save the current map for its editor.
-// asks for a name and a folder; with `reminds`, first says what the map still lacks
+// Saves the current map for its editor, and asks for a name and a folder. With `reminds`, first says what the map still
+// lacks.
 CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds);
-// Keeps the map's identity, so that its replays and records still belong to it.
+// Saves the current map in its own file. Keeps its identity, so that its replays and records still belong to it.
 CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app);

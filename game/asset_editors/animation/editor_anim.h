@@ -52,7 +52,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
     bool IsBusy() const; // returns true while something is dragged or previewed
 
-    // These select by index; kNoAnimIndex selects nothing.
+    // These functions select by index; kNoAnimIndex selects nothing.
     void SelectClip(u32 clip);
     void SelectSpot(u32 spot);
     void SelectPhase(u32 phase);

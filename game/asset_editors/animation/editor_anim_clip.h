@@ -137,7 +137,7 @@ private:
     GmIso4 GetFirstPersonPlace() const; // the place of the eyes, not turned by m_LookAside
     void UpdateJointList();
 
-    // These are defined in clip_time_line.cpp.
+    // These functions are defined in clip_time_line.cpp.
     bool IsAtRest() const; // returns false while the clip plays, or is shown without root motion
     void UpdateKeyTimes();
     void ShowTimeLine() const;

@@ -164,7 +164,7 @@ private:
     void SnapNearGrid(CCrystalVertices vertices) const;
     void Translate(CCrystalVertices vertices, const GmVec3& offset);
 
-    // These are defined in shaping.cpp.
+    // These functions are defined in shaping.cpp.
     void AddFaces(CCrystalFaces faces); // selects the new faces, and gives a material to those without one
     void CreateFaceFromEdges(u32 minCount, u32 maxCount);
     void Delete();

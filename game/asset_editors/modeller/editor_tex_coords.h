@@ -76,7 +76,7 @@ private:
     std::vector<GmVec2*> m_Points;
     std::vector<GmVec2> m_StartUvs; // the dragged points before the drag
 
-    // These belong to `Overlay`.
+    // The following visuals and trees belong to `Overlay`.
     CPlugVisualQuads* m_Texture = nullptr;
     CPlugTree* m_TextureTree = nullptr;
     CPlugVisualIndexedLines *m_UnitSquare = nullptr, *m_Lines = nullptr;

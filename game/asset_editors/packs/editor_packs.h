@@ -30,7 +30,7 @@ private:
     enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };
     template <EAction Action> void Do() { m_Action = Action; }
 
-    // These work on the card that has the editor's controls.
+    // These functions work on the card that has the editor's controls.
     CControlBase* FindControl(const char* name) const;
     void ShowCard();
     void ShowFrames(std::initializer_list<std::string_view> shown);

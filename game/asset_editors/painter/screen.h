@@ -24,7 +24,7 @@ public:
     void ShowToolTip() const; // shows the tooltip of the control that has the focus
     static void ShowLibrary(CGameControlGridCard* grid, const SPaintLibrary& library);
 
-    // These return null if the page has no such control.
+    // These functions return null if the page has no such control.
     CGameControlGridCard *GetImages() const, *GetMasks() const;
     CControlColorChooser2* GetChooser() const;
     CControlColorChooser* GetTeamChooser(u32 team) const;

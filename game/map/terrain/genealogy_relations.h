@@ -29,8 +29,8 @@ EGenealogyRelation CompareGenealogies(const CGameCtnZoneGenealogy& a, const CGam
 EGenealogyRelation CompareGenealogyTails(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 EGenealogyRelation CompareGenealogiesEx(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, bool* viaTails);
 
-// These compare steps of columns whose heights differ by `heightOffset`. The Find functions return an index, or -1 for
-// none. As `stepA`, -1 is the last step.
+// These functions compare steps of columns whose heights differ by `heightOffset`. The Find functions return an index,
+// or -1 for none. As `stepA`, -1 is the last step.
 bool MatchGenealogyStep(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, u32 stepB,
                         s32 heightOffset, bool ignoreHeights);
 s32 FindLastGenealogyMatch(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, s32 heightOffset,

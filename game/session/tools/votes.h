@@ -35,8 +35,8 @@ bool CanLocalPlayerVote(const CGameNetwork& session);
 void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);
 
-// These ask for a vote in the name of the local player, also on a server of others. They return why there is none.
-// Empty: the vote is open.
+// These functions ask for a vote in the name of the local player, also on a server of others. They return why there is
+// none. Empty: the vote is open.
 CMwRoutineOf<CFastString> CallVoteOn(CMwNodRef<CGameNetwork> session, CFastString method, CRpcValue parameters);
 CMwRoutineOf<CFastString> CallVoteKick(CMwNodRef<CGameNetwork> session, CFastString login);
 CMwRoutineOf<CFastString> CallVoteBan(CMwNodRef<CGameNetwork> session, CFastString login);

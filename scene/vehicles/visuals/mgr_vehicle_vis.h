@@ -28,7 +28,7 @@ class CSceneMgrVehicleVis : public CSceneManager {
     void UpdateFromPhysics(u32 now, float dt); // to be called after each step of the scene's physics
     void Update(u32 now, float dt);
 
-    // These keep a model in the scene, so that it is there before the first vehicle that shows it.
+    // These functions keep a model in the scene, so that it is there before the first vehicle that shows it.
     void AddModelHandle(const CSceneVehicleVisModelHandle& handle);
     void RemoveModelHandle(const CSceneVehicleVisModelHandle& handle);
 
