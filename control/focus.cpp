@@ -117,13 +117,13 @@ void CControlBase::UpdateHover()
 // put it.
 void CControlBase::OnPickMove(const SScenePickInfo& info)
 {
-    if (info.HasMoved && !IsFocused) FocusControl(*this, true);
+    if (info.HasPointerMoved && !IsFocused) FocusControl(*this, true);
 }
 
 void CControlBase::OnPickLeave(const SScenePickInfo& info)
 {
     if (std::exchange(IsFocusPending, false)) Draw();
-    if (info.HasMoved && IsFocused && !HasCapturedFocus()) Unfocus(this);
+    if (info.HasPointerMoved && IsFocused && !HasCapturedFocus()) Unfocus(this);
 }
 
 bool CControlBase::IsPicked() const

@@ -96,7 +96,7 @@ CControlBase* CControlForm::FindChildOf(const CPlugTree* part) const
 
 void CControlForm::OnPickMove(const SScenePickInfo& info)
 {
-    if (!info.HasMoved) return;
+    if (!info.HasPointerMoved) return;
     const CMwNodRef<CControlBase> child = FindChildOf(info.Pick.Tree.Get());
     FocusControl(child ? *child : *this, true);
 }

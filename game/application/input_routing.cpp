@@ -174,7 +174,7 @@ void CGameInputRouting::UpdatePicking()
     else if (mouse && mouse->IsInsideWindow)
         SetPointer(mouse->PosInViewport); // needed if the mouse has moved while nothing read the events
     const bool hasMoved = mouse && !(mouse->Delta == GmVec2() && mouse->PosInViewport == mouse->PrevPos);
-    picker->SetInput({ .Position = m_Pointer, .HasMoved = hasMoved });
+    picker->SetInput({ .Position = m_Pointer, .HasPointerMoved = hasMoved });
 }
 
 CSceneMobil* CGameInputRouting::GetPointedControl() const

@@ -40,7 +40,7 @@ struct PageScripts : PageScene {
         CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
         picker.Picker->Result.Corpus = control ? control->Item->GetCorpora()[0] : nullptr;
         picker.Picker->Result.Tree = control ? control->GetDisplayTree() : nullptr;
-        picker.SetInput({ .HasMoved = hasMoved });
+        picker.SetInput({ .HasPointerMoved = hasMoved });
         picker.ProcessHover();
         Update();
     }

@@ -101,8 +101,8 @@ MW_CLASS_TABLE(CGameNetwork) = {
         VALUE(u32, NbrConnectionsDisconnecting, .Access = kRead, GET(SumOfSides<kEnding>)),
         VALUE(u32, NbrConnectionsInProgress, .Access = kRead, GET(GetPendingCount)),
         VALUE(u32, NbrConnectionsPending, .Access = kRead, GET(GetPendingCount)),
-        VALUE(u32, NbrAcceptPerSecond, .Access = kRead, GET(GetAcceptRate)),
-        VALUE(u32, NbrNewConnectionPerSecond, .Access = kRead, GET(GetConnectRate)),
+        VALUE(u32, NbrAcceptPerSecond, .Access = kRead, GET(GetAcceptsPerSecond)),
+        VALUE(u32, NbrNewConnectionPerSecond, .Access = kRead, GET(GetConnectsPerSecond)),
     },
 };
 
@@ -335,5 +335,5 @@ u32 CGameNetwork::GetConnectionCount() const
     return Client && Server ? Client->GetConnectionCount() + u32(Server->GetClients().size()) : 0;
 }
 u32 CGameNetwork::GetPendingCount() const { return Client ? Client->NbrConnectionsPending : 0; }
-u32 CGameNetwork::GetAcceptRate() const { return Server ? Server->GetNewConnectionCount() : 0; }
-u32 CGameNetwork::GetConnectRate() const { return Client ? Client->GetNewConnectionCount() : 0; }
+u32 CGameNetwork::GetAcceptsPerSecond() const { return Server ? Server->GetNewConnectionCount() : 0; }
+u32 CGameNetwork::GetConnectsPerSecond() const { return Client ? Client->GetNewConnectionCount() : 0; }

@@ -270,8 +270,8 @@ private:
     template <auto Rate> u32 SumOfSides() const; // adds up a rate of client and server; 0 unless both exist
     u32 GetConnectionCount() const;
     u32 GetPendingCount() const;
-    u32 GetAcceptRate() const;
-    u32 GetConnectRate() const;
+    u32 GetAcceptsPerSecond() const;
+    u32 GetConnectsPerSecond() const;
 
     void ProcessPending();
     void UpdatePacketLoss(u32 now);

@@ -82,7 +82,7 @@ std::unique_ptr<SSceneParticleGroup> SSceneParticleGroup::Create(CSubModel& mode
         return nullptr;
     }
     auto group = count ? make(model, seed) : Make<SSceneParticleGroup>(model, seed);
-    group->m_Room = u32(count);
+    group->m_ReservedCount = u32(count);
     return group;
 }
 

@@ -79,7 +79,7 @@ SSceneParticleGroup* CSceneMgrParticle::FindOrCreateGroup(CSubModel& subModel)
     if (SSceneParticleGroup* group = FindGroup(subModel)) return group;
     if (!ItemParticles) return nullptr;
     u32 room = SSceneParticleGroup::kMaxParticles;
-    for (const auto& group : m_Groups) room -= group->GetRoom();
+    for (const auto& group : m_Groups) room -= group->GetReservedCount();
     std::unique_ptr<SSceneParticleGroup> group = SSceneParticleGroup::Create(subModel, m_Seed, room);
     if (!group) return nullptr;
     group->SetZone(m_Zone.Get());

@@ -25,7 +25,7 @@ void CScenePickerManager::SetInput(const SInput& input)
     pick.IsEnable = input.IsEnabled && std::fabs(input.Position.x) < 1 && std::fabs(input.Position.y) < 1;
     pick.InputPos = input.Position;
     m_Extras = input.Extras;
-    m_HasMoved = input.HasMoved;
+    m_HasPointerMoved = input.HasPointerMoved;
     if (pick.IsEnable) return;
     pick.Corpus = nullptr;
     pick.Tree = nullptr;
@@ -41,9 +41,9 @@ void CScenePickerManager::TellFormer()
 {
     const CMwNodRef<CSceneMobil> former = m_Former.Get();
     const bool isBack = former && FindMobil(Picker->Result) == former.Get();
-    if (!former || !(m_HasMoved || isBack)) return;
+    if (!former || !(m_HasPointerMoved || isBack)) return;
     m_Former = nullptr;
-    if (!isBack) former->OnPickLeave({ .Pick = Picker->Result, .Sector = {}, .Extras = m_Extras, .HasMoved = true });
+    if (!isBack) former->OnPickLeave({ .Pick = Picker->Result, .Sector = {}, .Extras = m_Extras, .HasPointerMoved = true });
 }
 
 void CScenePickerManager::ProcessHover()
@@ -54,12 +54,12 @@ void CScenePickerManager::ProcessHover()
     const CMwNodRef<CSceneMobil> mobil = FindMobil(pick);
     const bool stays = mobil && m_Mobil.Get() == mobil.Get();
     if (!stays) {
-        if (!m_HasMoved && m_Mobil) m_Former = m_Mobil.Get();
-        EndHover(m_Mobil.Get(), m_HasMoved);
+        if (!m_HasPointerMoved && m_Mobil) m_Former = m_Mobil.Get();
+        EndHover(m_Mobil.Get(), m_HasPointerMoved);
         if (!mobil || pick.Corpus.Get() != corpus || !pick.Tree) return; // OnPickLeave may have removed this mobil
         m_Mobil.SetNod(mobil.Get());
     }
-    m_Info = { pick, corpus->Zone ? corpus->Zone->UserData.Get() : nullptr, m_Extras, m_HasMoved };
+    m_Info = { pick, corpus->Zone ? corpus->Zone->UserData.Get() : nullptr, m_Extras, m_HasPointerMoved };
     if (stays)
         mobil->OnPickMove(m_Info);
     else
@@ -82,6 +82,6 @@ void CScenePickerManager::EndHover(CSceneMobil* mobil, bool hasMoved)
     SScenePickInfo info = std::exchange(m_Info, {});
     info.Pick.InputPos = Picker->Result.InputPos;
     info.Extras = m_Extras;
-    info.HasMoved = hasMoved;
+    info.HasPointerMoved = hasMoved;
     if (mobil) mobil->OnPickLeave(info);
 }

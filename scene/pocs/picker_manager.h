@@ -8,7 +8,7 @@ struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
     std::array<u32, 3> Extras = {}; // the `Extras` of SInput
-    bool HasMoved = false;          // whether the player moved the pointer; false: only what lies below it has changed
+    bool HasPointerMoved = false;   // whether the player moved the pointer; false: only what lies below it has changed
 };
 
 // Tells mobils when the pointer comes, stays and goes. The viewport finds the mobil under the pointer, because it draws
@@ -22,7 +22,7 @@ class CScenePickerManager : public CMwNod {
     struct SInput {
         GmVec2 Position = {}; // the screen reaches from -1 to 1; at its edges and beyond, nothing is picked
         bool IsEnabled = true;
-        bool HasMoved = true;
+        bool HasPointerMoved = true;
         std::array<u32, 3> Extras = {};
     };
     // Must be called once a frame.
@@ -45,5 +45,5 @@ private:
     CMwNodLink<CSceneMobil> m_Former;
     SScenePickInfo m_Info; // what the mobil was told last
     std::array<u32, 3> m_Extras = {};
-    bool m_HasMoved = false;
+    bool m_HasPointerMoved = false;
 };

@@ -15,13 +15,13 @@ struct CNamedMobil : CSceneMobil {
         s_Events += { '+', Name };
         EXPECT_TRUE(info.Sector && info.Pick.Corpus);
         EXPECT_EQ(info.Extras[1], 8u);
-        if (!info.HasMoved) s_Events += '?';
+        if (!info.HasPointerMoved) s_Events += '?';
     }
     void OnPickMove(const SScenePickInfo&) override { s_Events += Name; }
     void OnPickLeave(const SScenePickInfo& info) override
     {
         s_Events += { '-', Name };
-        if (!info.HasMoved) s_Events += '?';
+        if (!info.HasPointerMoved) s_Events += '?';
     }
     const char Name;
 };
@@ -40,7 +40,7 @@ struct ScenePicker : testing::Test {
         s_Events.clear();
         Manager->Picker->Result.Corpus = found ? found->Item->GetCorpora()[0] : nullptr;
         Manager->Picker->Result.Tree = found ? found->GetTree() : nullptr;
-        Manager->SetInput({ .Position = { x, 0 }, .HasMoved = hasMoved, .Extras = { 7, 8, 9 } });
+        Manager->SetInput({ .Position = { x, 0 }, .HasPointerMoved = hasMoved, .Extras = { 7, 8, 9 } });
         Manager->ProcessHover();
         return s_Events;
     }

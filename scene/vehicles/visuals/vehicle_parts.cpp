@@ -26,7 +26,7 @@ void CVehicleParts::Simulate(const SHmsDynaItem& car, const CVehicleRig* rig, CH
         SPart& part = m_Parts[i];
         if (state->PartModes[i] == SVehicleVisState::kDetached && part.Body) {
             state->PartPoses[i] = { part.Body->Orientation, part.Body->Location.Transl };
-            part.HasLeftCar |= !std::exchange(part.TouchesCar, false);
+            part.HasBeenApart |= !std::exchange(part.TouchesCar, false);
         }
         if (state->PartModes[i] != SVehicleVisState::kSwinging) continue;
         Swing(i, car, dt, state);
@@ -77,7 +77,7 @@ void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* col
     part.Body = dynaZone->AddBody(m_Body.PartBodies[index], part.Ground, part.Bumper, place);
     part.Car = &car;
     part.TouchesCar = true; // the part begins inside the car's shape
-    part.HasLeftCar = false;
+    part.HasBeenApart = false;
     SHmsDynaItem& body = *part.Body;
     part.Ground->ContactCallback = [](u64, float, SHmsCollContactInfo& contact) {
         if (ESurfaceId(contact.OtherSurfaceId) != ESurfaceId::Water) return;
@@ -107,7 +107,7 @@ void CVehicleParts::OnBumped(const SHmsCollContactInfo& contact, SPart& part) co
     if (item->DynaItem == part.Car) {
         part.TouchesCar = true;
         // a part that is still at the car must not be pushed, because the car would take it along
-        if (!part.HasLeftCar) return;
+        if (!part.HasBeenApart) return;
     }
     const GmVec3 &velocity = item->DynaItem->LinearVelocity, relative = velocity - part.Body->LinearVelocity;
     if (Dot(relative, velocity) >= 0) part.Body->ApplyLinearImpulse(relative * m_Settings.ImpulseCoef);

@@ -40,7 +40,7 @@ private:
         SHmsDynaItem* Body = nullptr;
         SHmsCollItem *Ground = nullptr, *Bumper = nullptr;
         const SHmsDynaItem* Car = nullptr; // the car that lost the part, and pushes it once they have been apart
-        bool TouchesCar = false, HasLeftCar = false;
+        bool TouchesCar = false, HasBeenApart = false;
         u32 Instance = kNoPlace;
     };
 
