@@ -82,7 +82,7 @@ constexpr SProgram kPrograms[] = {
     { "log(\"S\xFC"
       "d\");",
       "Süd\n" }, // old files are no UTF-8
-    // Errors tell the line and the column of what ran last.
+    // Errors name the place just behind the expression that ran last.
     { "log(1 / 0);", "", "[1, 10] Division by zero" },
     { "declare Z = 0.;\nlog(1. / Z);", "", "[2, 11] Division by zero" },
     { "declare N = 0; if (True) { N = 1; } else { N = 2; } log(1 / (N - 1));", "", "[1, 67] Division by zero" },

@@ -238,7 +238,8 @@ TEST_F(TimeLine, LeavesReadOnlyTracksAlone)
     Io->ReadOnlyTrack = 1;
     Set("TimeMax", 4.f);
     Frame();
-    for (const float pressed : { 1.f, 2.f }) { // the first drag moves a key, the second one the block
+    // the first drag begins at a key, the second one between keys: neither may change this track
+    for (const float pressed : { 1.f, 2.f }) {
         Press(pressed, kSecondTrack);
         Drag(pressed + 0.25f, kSecondTrack), Release();
     }
@@ -327,7 +328,7 @@ TEST_F(TimeLine, KeepsItsStoredForm)
     CControlTimeLine2 line;
     EXPECT_EQ(Save(line).size(), 356u);
     const CMwNodRef<CMwNod> read = new CControlTimeLine2;
-    // Keys had another width in the first version.
+    // The first version of the chunk holds a width for keys, too, but 0.03 counts instead.
     std::vector<u8> bytes = Save(line);
     const std::vector<u8> id = { 0x06, 0x20, 0x02, 0x07 };
     const auto chunk = std::ranges::search(bytes, id).begin();

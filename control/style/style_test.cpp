@@ -81,7 +81,7 @@ TEST_F(ControlStyles, OldLooksLoad)
     ASSERT_TRUE(Load(*Style, "01 70 01 07  FF FF FF FF  00 00 00 3F  00 00 80 3F " + color +
                                  "FF FF FF FF  00 00 00 00  00 00 00 00 " + color + "01 DE CA FA"));
     EXPECT_EQ(Style->Grayed.Color, (GmColor{ 0.25f, 0.5f, 0.75f }));
-    // Chunk 0x05 of a sheet with three colours.
+    // Chunk 0x05 of a sheet with a single colour. The others get their defaults.
     CMwNodRef<CControlStyleSheet> sheet = new CControlStyleSheet;
     ASSERT_TRUE(Load(*sheet, "05 70 02 07  01 00 00 00  00 00 00 00 00 00 00 00 00 00 00 00  01 00 00 00  00 00 00 00"
                              "01 DE CA FA"));

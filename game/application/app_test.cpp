@@ -113,7 +113,7 @@ TEST(Application, FindsItsCampaignsBelowOneFolder)
 
 namespace {
 
-// The global state that applications change.
+// A copy of the global state that applications change, to be compared.
 struct SSurroundings {
     const CSystemConfig* Config = CSystemConfig::s_Instance;
     const CSystemConfigDisplay* Display = CHmsLightMap::s_Display;

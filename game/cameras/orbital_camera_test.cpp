@@ -144,7 +144,8 @@ TEST(OrbitalCamera, SeesThroughTheCharacterThatItWatches)
     bodies.Simulate(25, 25, {});
     ASSERT_EQ(bodies.GetBodies().size(), 1u);
     SBody& body = *bodies.GetBodies()[0];
-    zone.RemoveItem(body.CollItem); // the body's own cylinder does not stop the camera's ball
+    // a ball takes the place of the body's cylinder, which could not stop the camera's ball
+    zone.RemoveItem(body.CollItem);
     body.CollItem = zone.AddItem(Ball(1), 1, nullptr, EHmsCollCategory::Static, 4, { {}, { 0, 1, 0 } });
     zone.UpdateAll();
     const GmVec3 aboveHead = { 0, 3, 0 };

@@ -43,8 +43,9 @@ struct Aborts : SLocalPlay {
         const CMwNodRef<CGameCtnMediaBlockShoot> block = new CGameCtnMediaBlockShoot;
         block->SetEnd(0.3f);
         replay->Clip = MakeClip(*block);
-        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // goes into the clip, as in replays from an editor
-        ghost->Driver.Vehicle = Environment.Decoration->Ident;    // any object will do, if it exists
+        // this ghost is a part of the clip, as in replays that an editor has saved
+        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
+        ghost->Driver.Vehicle = Environment.Decoration->Ident; // any object will do, if it exists
         ghost->EditSamples().Period = 100;
         for (u32 i = 0; i < 4; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
         replay->Clip->AddGhosts({ &ghost, 1 });

@@ -493,7 +493,7 @@ TEST_F(MapEditor, KnowsWhatTheMapMayStillCost)
     EXPECT_EQ(Member<s32>(*Editor, "NbAvailableCoppers"), 1);
 }
 
-// However a run ends, and whatever the user has done before, the editor leaves the game as it was.
+// However a session of the editor ends, and whatever the user has done in it, the game is afterwards as it was.
 TEST_F(MapEditor, LeavesEverythingAsItWas)
 {
     std::mt19937 random(1);

@@ -382,7 +382,7 @@ TEST_F(MediaTracker, CamerasFollowTheirPlayersWhoeverComesOrGoes)
 
     Set("ButExportClip");
     Answer("ButtonSave");
-    Editor->RemoveTrack(0); // removes the track of cameras, because a clip can get only one
+    Editor->RemoveTrack(0); // removes the track of cameras, because an import adds none beside it
     Set("ButImportClip");
     Game->BasicDialogs->String = u"Clip.Clip.Kvz";
     Answer("ButtonSave");

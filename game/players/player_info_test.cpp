@@ -51,7 +51,7 @@ TEST(PlayerInfo, TravelsInThreeLevels)
 {
     CGamePlayerInfo player;
     EXPECT_EQ(ToHex(Send(player, kPlayerState)), ToHex(Hex(R"(
-        00 00 00 00  00 00 00 00  00 00 00 00  // state, map, another one
+        00 00 00 00  00 00 00 00  00 00 00 00  // the state, the number of the map, since when the state holds
         02 FF  00 00 00 00                     // has a seat, follows nobody; nothing further
         00 00 00 00  01                        // round, team)")));
     EXPECT_EQ(Send(player, kPlayerScores).size(), 62u);

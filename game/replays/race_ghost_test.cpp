@@ -46,7 +46,7 @@ TEST(RaceGhost, KeepsItsChunksInOrder)
 
 TEST(RaceGhost, FormerFilesAreRead)
 {
-    // Names and texts are empty in these files.
+    // All texts are empty in these files, and vehicles have numbers in place of names.
     const struct {
         std::vector<u8> File;
         const char* Members;

@@ -276,7 +276,7 @@ TEST(ReaderFbx, SaysWhyItCannot)
     const std::pair<std::string, std::string> cases[] = {
         { "no scene", "Unable to initialize import for a.fbx" },
         { "", "Unable to initialize import for a.fbx" },
-        { WriteFbx(MakeFbxScene({}, 7400), {}), "" }, // a valid file without a mesh: this is no error
+        { WriteFbx(MakeFbxScene({}, 7400), {}), "" }, // a valid file without a mesh gives no error message
         { whole.substr(0, 200), "Unable to import file a.fbx .Error reported:A record reaches beyond its list" },
         { endless, "Unable to import file a.fbx .Error reported:Too many levels" },
         { "; FBX\nObjects: { Model: \"a", "Unable to import file a.fbx .Error reported:A text has no end" },

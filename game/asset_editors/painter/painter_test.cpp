@@ -348,7 +348,7 @@ TEST_F(Painter, UndoesWhateverWasDone)
                 WriteMember(*Painted, kModes[kind], true);
                 const auto part = [&] { return float(random() % 256) / 255; };
                 WriteMember(*Painted, "PaintColor", GmColor{ part(), part(), part() });
-                if (kind != 0) PickImage(0); // picking an image already adds a layer
+                if (kind != 0) PickImage(0); // in layer mode (1), this adds the layer without a click
                 if (kind != 1) Press("_MouseButLeft"), Frames(1), Press("_MouseButLeft", false);
                 pictures.resize(++now);
                 pictures.push_back(GetPicture());

@@ -395,7 +395,7 @@ TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
         result.Solid = new CPlugSolid;
         result.IsSaved = true;
         ApplyBlockSolid(GetEditor(), result);
-        return Game->UndoStack->PushState(); // AutoSave of this test's editor adds no undo step
+        return Game->UndoStack->PushState(); // needed because AutoSave of this test's editor adds no undo step
     };
     ASSERT_TRUE(edit(*once));
     u32 count = 0;

@@ -372,7 +372,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_TRUE(Read(u"Packs\\Cup.Pack.Kvz")->IncludedPacks.Records.empty())
         << "it does not need its own former version";
 
-    // The author changes files while the editor is open.
+    // The file b.txt changes before the pack is opened in the editor. The deleted c.txt comes back afterwards.
     ASSERT_TRUE(GetUserFile(u"Maps\\c.txt").DeleteOnDisk(true));
     ComeBackNextDay();
     Files.Disk.Write("user/Maps/b.txt", "b is new");

@@ -339,7 +339,8 @@ TEST(BlockInfo, ReadsOldChunks)
     CGameCtnBlockInfoClip clip;
     ASSERT_TRUE(Load(clip, "03 30 05 03  01 00 00 00  01 DE CA FA"));
     EXPECT_EQ(clip.ClipType, EClipType::FreeClipSide);
-    for (const char* chunk : { "00", "01" }) { // old files hold the clip's partner itself, newer files only its name
+    // these old chunks hold the clip's partner itself, newer ones only its name
+    for (const char* chunk : { "00", "01" }) {
         CGameCtnBlockInfoClip old;
         ASSERT_TRUE(Load(old, chunk + std::string(" 30 05 03  01 00 00 00  00 30 05 03  02 A0 01 03  03 00 00 00"
                                                   "00 00 00 40  03 00 00 00 45 6E 64  FF FF FF FF  FF FF FF FF"

@@ -273,7 +273,7 @@ TEST_F(CurrentDecoration, LeavesNothingBehindWhenItEnds)
     EXPECT_TRUE(Port->Sounds.empty());
 }
 
-// A server neither plays sounds nor shows anything, but it has the scene.
+// A decoration may lack all its parts. On a server, which shows nothing, it does not change how files are loaded.
 TEST_F(CurrentDecoration, WorksWithoutItsParts)
 {
     const CMwNodRef<CGameCtnDecoration> empty = new CGameCtnDecoration;

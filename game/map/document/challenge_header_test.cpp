@@ -44,7 +44,7 @@ TEST(ChallengeHeader, SummariesOfAllVersionsLoad)
         { 6, 6, "01 00 00 00" },
         { 7, kNewest, "06 00 00 00" }, // the type of the map
         { 9, kNewest, "00 00 00 00" },
-        { 10, kNewest, "09 00 00 00" }, // score
+        { 10, kNewest, "09 00 00 00" }, // the author's score
         { 11, kNewest, "03 00 00 00" }, // made with the simple editor
         { 12, kNewest, "01 00 00 00" },
         { 13, kNewest, "0B 00 00 00  0C 00 00 00" }, // 11 checkpoints, 12 laps

@@ -41,7 +41,7 @@ struct SceneObjects : testing::Test, SMapEnvironment {
         Files.Disk.Write("app/GameData/" + folder + "/Grass.dds");
         return *Files->GetDataFolder()->GetFidByPath(Widen(folder) + u"\\Grass.dds");
     }
-    // Returns the file that takes the place of the ground's texture.
+    // Lets `modifier` replace the ground's texture by a file in `folder`, and returns that file.
     const CMwNod* Modify(CGameCtnDecorationTerrainModifier& modifier, const std::string& folder)
     {
         const CSystemFid& file = AddFile(folder);

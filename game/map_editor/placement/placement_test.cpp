@@ -189,7 +189,7 @@ TEST_F(Placement, PillarsHoldUpWhatIsInTheAir)
     EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
 }
 
-// A house in the way of a pillar becomes a block that lets the pillar pass. It becomes the house again when the pillar
+// A shed in the way of a pillar takes a form that lets the pillar pass. It gets its former one back when the pillar
 // goes.
 TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
 {
@@ -275,7 +275,7 @@ TEST_F(Placement, RectanglesTakeTheirPillarsAlong)
     post->IsPillar = true;
     square->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
     const size_t count = Map->Blocks.size();
-    for (const u32 level : { 5, 3 }) { // the level of a piece, whose removal is tried first, and that of a pillar
+    for (const u32 level : { 5, 3 }) { // the level of a block of the rectangle, then that of a pillar below it
         ASSERT_TRUE(PlaceBlockRect(*Edit, *square, { 5, 5, 5 }, { 6, 5, 6 }));
         EXPECT_EQ(Map->Blocks.size(), count + 16);
         EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 5, level, 5 }), true));

@@ -30,7 +30,7 @@ struct MapStage : testing::Test, SStagedEnvironment {
     {
         const CLogCapture quiet;
         House->Sound1 = House->Sound2 = new CPlugSound;
-        // A lamp with a character who leans on it.
+        // A lamp with a spot where characters can lean on it.
         const CMwNodRef<CPlugMapObjectPhyModel> touched = new CPlugMapObjectPhyModel;
         touched->Surface = new CPlugSurface;
         touched->Surface->OnCreate();
@@ -267,8 +267,8 @@ TEST_F(MapStage, UnseenItemsAreTouched)
     EXPECT_EQ(Game->Stage->GetAnimatedParts().size(), 1u);
 }
 
-// An item may have thousands of characters, and stand on the map many times. Beyond a limit, the last items are not
-// shown.
+// An item may have thousands of spots for characters, and stand on the map many times. Beyond a limit, the last items
+// are invisible.
 TEST_F(MapStage, HoldsSoManyPartsOfItems)
 {
     const CLogCapture log;

@@ -49,7 +49,8 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         { ann, SGameChatLine::SpectatorsOfPlayer, idOfAnn, "ann cat " },
         { ann, SGameChatLine::Spectators, idOfAnn, "ann cat dan " },
         { ann, SGameChatLine::Spectators, idOfBob, "bob dan " },
-        { dan, SGameChatLine::SpectatorsOfPlayer, kAll, "cat dan " }, // Dan uses the free camera
+        // Dan uses the free camera, and so writes to all spectators
+        { dan, SGameChatLine::SpectatorsOfPlayer, kAll, "cat dan " },
         { cat, SGameChatLine::Spectators, kAll, "cat dan " },
         { ann, SGameChatLine::Team, kAll, "host ann " },
         { bob, SGameChatLine::Team, kAll, "bob dan " },

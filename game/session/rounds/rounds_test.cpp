@@ -214,7 +214,7 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
                   { "secret", "The match was interrupted", 8 } };
     for (const auto& [password, reason, players] : cases) {
         SCOPED_TRACE(reason);
-        Host.Frame(1000); // after a wrong password, the host ignores any other for a second
+        Host.Frame(1000); // after a wrong password, the host takes none from the same address for a second
         Host.Machine->ServerInfo->SetPlayerPassword("secret");
         Host.Do([&] { EXPECT_EQ(ApplyNextMaxPlayers(*Host.Machine, players), ""); });
         ASSERT_TRUE(StepUntil([&] { return Host.Machine->GetCtnServerInfo().Places.MaxPlayers == players; }));

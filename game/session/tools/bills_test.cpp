@@ -58,7 +58,7 @@ protected:
     CStandInMasterServer Server;
     CFastString Heard;
     u32 State = 0;
-    int Prizes = 0; // how many bills to create when a bill is paid
+    int Prizes = 0; // how many bills to create when the next bill is paid
 };
 
 } // namespace

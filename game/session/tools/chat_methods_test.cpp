@@ -184,7 +184,7 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
     // What players answer on pages.
     const auto answer = [&](const CFastString& id, u8 number) {
         CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
-        const CFastStringInt value = u"value" + CFastStringInt(2000, u'!'); // longer than a message can hold
+        const CFastStringInt value = u"value" + CFastStringInt(2000, u'!'); // too long, so the message cuts it
         form.Answered = { .PageId = id, .Answer = "yes", .Instance = number, .Entries = { { "name", value } } };
         ada.Do([&] { SendGameFormToServer(*ada, form); });
     };

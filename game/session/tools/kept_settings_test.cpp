@@ -316,7 +316,7 @@ TEST_F(KeptSettings, AreReadEachForItself)
 {
     Restart();
     Host->Do([&] { (*Host)->Lists->Guests.Add("ann"); });
-    Call("SetMaxPlayers", { Int(0) }, kRpcSuperAdmin); // only guests may join
+    Call("SetMaxPlayers", { Int(0) }, kRpcSuperAdmin); // only players on the guest list may join
     Call("DisableHorns", { Bool(true) }, kRpcSuperAdmin);
     Restart();
     EXPECT_EQ((*Host)->GetCtnServerInfo().NextMaxPlayerCount, 0u);

@@ -18,7 +18,7 @@ TEST(MeshCornerWelding, WeldsLikeAPlainSearch)
         const auto [lists, first, end] = mesh->GetPoly(mesh->AddPolygon(3 + i % 2));
         for (u32 corner = first; corner < end; ++corner) {
             positions.push_back(corner == first ? 0 : random() % kPositions); // thousands of corners share position 0
-            uvs.push_back({ float(random() % 9) * 0.0025f, 0 });              // neighbours are alike
+            uvs.push_back({ float(random() % 9) * 0.0025f, 0 });              // values 0.0025 apart count as equal
             lists.VertexIndices[corner] = positions.back();
             lists.Uvs[corner] = uvs.back();
         }

@@ -29,7 +29,8 @@ TEST(GpuProgramText, OfAVertexProgram)
     builder.AddSemantic(Builder::kInputs, Position);
     builder.AddSemantic(Builder::kOutputs, Position);
     builder.SetTexCoordSemantic(Builder::kOutputs, 0, 2);
-    builder.AddSemantic(Builder::kOutputs, TexCoord0); // layer 0 has two floats (code 2) so far, and gets four (code 3)
+    // layer 0 has three floats (code 2) so far, and gets four (code 3)
+    builder.AddSemantic(Builder::kOutputs, TexCoord0);
     builder.AutoSemicolon = true;
     builder.CurrentSection = Builder::kComments;
     builder.AddLine("Scrolls").AddLine("");

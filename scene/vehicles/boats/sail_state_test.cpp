@@ -72,7 +72,7 @@ TEST(BoatSailState, IsLooseUntilItIsUp)
     }
 }
 
-// The sail of a boat stands between its mast and x = 0 until the wind fills it.
+// As modelled, the sail of this test is nearly flat and stands at x = 0. The wind makes it bulge.
 TEST(BoatSailState, ShapesItsCloth)
 {
     const auto newSolid = [](const CMwNodRef<CPlugVisualIndexedTriangles>& mesh) {
@@ -169,7 +169,7 @@ TEST(BoatRecord, ReadsWhatReplaysHold)
     const CLogCapture log;
     constexpr const char* kStored = R"(
         00 00 80 3F 00 00 00 40 00 00 40 40  00 00 00 00 00 00  // the position, and how the boat is turned
-        66 26  71 1C  BF  05  40                                // speed, wind, stream
+        66 26  71 1C  BF  05  40                                // the boat's speed, the wind, the water's stream
         A0 6B  5E 94 2F 8A FF 11  FF 7F FF 7F 00 2E             // the three sails)";
     SBoatRecord record;
     CClassicBufferMemory buffer(Hex(kStored));
