@@ -187,7 +187,7 @@ TEST(Campaign, ReadsOldGroups)
     EXPECT_EQ(Member<u32>(group, "Medal"), 0u);
 }
 
-// A map that was saved again has another uid, and several files may have the same.
+// A map that was saved again has another uid, and several files may have the same uid.
 TEST_F(Campaigns, LoseTheMapThatIsMeant)
 {
     const CampaignRef campaign = MakeCampaign();
