@@ -122,7 +122,7 @@ TEST_F(AudioPort, FadesOutForGood)
     EXPECT_NEAR(sound.Fade.Level, 0.5f, 0.01f);
     Port->FadeOut(&sound, 1);
     Port->AdvanceFixedTime(500);
-    Port->FadeIn(&sound, 1); // has no effect, because the sound already fades out
+    Port->FadeIn(&sound, 1); // makes the sound very quiet at once, but does not stop its fading out
     EXPECT_NEAR(sound.Fade.Level, 0.001f, 0.0001f);
     Port->AdvanceFixedTime(100);
     EXPECT_FALSE(sound.IsPlaying());

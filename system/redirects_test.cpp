@@ -110,7 +110,7 @@ TEST_F(Redirects, FoldersTakeThoseBelowThemAlong)
     EXPECT_EQ(getShown(u"Boats\\a.txt"), ":data:\\GameData\\Boats\\a.txt");
 }
 
-// An author renames a material while an object that uses it is open.
+// An author removes files whose objects are still open. Each object is then saved within the file that refers to it.
 TEST_F(Redirects, WhatCameFromAFileThatIsGoneIsSavedWithinOthers)
 {
     const CMwNodRef<CMwRefBuffer> both = new CMwRefBuffer;

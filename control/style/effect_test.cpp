@@ -158,7 +158,7 @@ TEST_F(ControlEffects, WorkOnCopiesOfWhatIsDrawn)
     control->SetIsVisible(true);
     EXPECT_FALSE(control->IsHidden());
     control->SetIsVisible(false);
-    control->SetIsVisible(true); // before the effect has begun
+    control->SetIsVisible(true); // shows the control again before the effect that hides it has begun
     Frames(20);
     EXPECT_FALSE(control->IsHidden());
     control->SetIsVisible(false);

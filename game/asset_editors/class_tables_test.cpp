@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-// Tools know the editors by these class ids, and their members by their places.
+// Tools know these classes by their ids, and the members of the classes by their places.
 TEST(AssetEditorClasses, KeepTheirPlaces)
 {
     const struct {

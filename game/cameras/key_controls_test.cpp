@@ -5,7 +5,7 @@
 
 namespace {
 
-// First two players use the keys, then nobody.
+// An edited key can be tied to one of two players, or to none.
 struct STwoPlayers : SCameraKeyOwner {
     s32 GetNextMobil(s32 index) const override { return index < 1 ? index + 1 : -1; }
     s32 GetPreviousMobil(s32 index) const override { return index == -1 ? 1 : index - 1; }

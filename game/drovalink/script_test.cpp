@@ -316,7 +316,7 @@ TEST_F(PageScripts, TellTheProgramWhatHasHappened)
     EXPECT_EQ(Page->TakeCustomEvents().size(), 1000u);
 }
 
-// A link in a text leads on from the page, unless the script does not want it.
+// A link in a text can be followed, unless the script of the page hides the links.
 TEST_F(PageScripts, MayHideTheLinksOfTexts)
 {
     const CMwNodRef<CControlStyle> style = LoadDefaultControlStyle();

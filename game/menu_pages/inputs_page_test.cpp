@@ -106,7 +106,7 @@ TEST_F(InputsPage, TakesTheFirstKeyThatFits)
               1u);
     EXPECT_EQ(GetKeys("Analyser"), u"B, A");
 
-    Game->InputPort->SetAnalogResponse(1, 0); // all ports share this setting, also those of other tests
+    Game->InputPort->SetAnalogResponse(1, 0); // another test may have changed this setting, because all ports share it
     EXPECT_EQ(Assign("Steer", [&](u32 frame) { SetAxis(1, frame < 3 ? 0.74f : 0.77f); }), 4u);
     EXPECT_NE(GetKeys("Steer"), u"<None>");
     EXPECT_EQ(Assign("Analyser", [&](u32) { Key(SDL_SCANCODE_ESCAPE, true); }), 1u);

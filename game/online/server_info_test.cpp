@@ -138,7 +138,7 @@ TEST(ServerInfo, KeepsItsForm)
     server.ArchiveState(archive, EUpdate::State);
     EXPECT_EQ(ToHex(buffer.Bytes), ToHex(Hex(R"(
         00 00 00 00  00 00 00 00                            // State, ChallengeSequenceNumber
-        00 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00  // rounds
+        00 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00  // round, round to play, ValidationSeed, RoundStartTime
         03 00 00 00  FF FF FF FF  00 00 00 00               // an id, with its version; its value
         00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00
         FF FF FF FF  18 00 00 00                            // ladder match; downloads allowed, with ladder
@@ -179,7 +179,7 @@ TEST(ServerInfo, IsListedByTheMasterServer)
     CMaps maps;
     for (u32 i = 0; i < 300; ++i) maps.List.push_back(MakeMap(u"$f00Map;" + std::u16string(40, u'x')));
     maps.Current = 298;
-    maps.List[299].Info->Name = u"<A\u0001 & B\uFFFF>"; // no XML holds these letters
+    maps.List[299].Info->Name = u"<A\u0001 & B\uFFFF>"; // XML cannot hold the characters U+0001 and U+FFFF
     server.Maps = &maps;
     server.SetServerName(u"<A & B>");
     server.SetAddress({ 0xC0A80114, 2350 });

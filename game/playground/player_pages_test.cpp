@@ -18,7 +18,7 @@ struct ModePages : PageScene {
         Frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
-    // The texts that are seen, each once, with their numbers.
+    // Returns the texts that are seen, and how often each of them is seen.
     std::map<std::string, size_t> GetSeen() const
     {
         std::map<std::string, size_t> seen;

@@ -53,7 +53,7 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
                                     return names;
                                 }() +
                                 " 00 00  98 3A 00 00  05 00 00 00" // hot seat
-                                " 00 00 00 00  01 00 00 00";       // none removed, 1 chunk
+                                " 00 00 00 00  01 00 00 00";       // no removed chunks, and one chunk
     // the chunk's names and checksum
     const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" +
                               " 00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00 " +

@@ -336,7 +336,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
     EXPECT_EQ(join(), refused);
     ofClient->CertificateKeyId = 1;
 
-    InfoOf(beginJoining()).Challenge[0] ^= 1; // makes the player's answer one to another challenge
+    InfoOf(beginJoining()).Challenge[0] ^= 1; // changes the challenge, so that the player's answer no longer fits
     EXPECT_EQ(run(10), refused);
 
     ofHost->Login = "ann"; // the player expects the server "eve", but the challenge names "ann"

@@ -111,8 +111,8 @@ TEST(LightMapGrid, HasAnAlignedCellForEachBlock)
     EXPECT_EQ(grid.CellY, (CFastBuffer<u32>{ 0, 2736, 5456 }));
 }
 
-// A block of 10 x 10 metres in an atlas of 64 x 64 texels: the first attempt gives it 90 % of the texels, each further
-// one half of the rest.
+// A block of 10 x 10 metres in an atlas of 64 x 64 texels: the first attempt uses 90 % of the texels, and each further
+// attempt adds half of those that are left.
 TEST(LightMapAtlas, BetterQualitiesSearchLonger)
 {
     const std::pair<EHmsLightMapQuality, float> cases[] = {

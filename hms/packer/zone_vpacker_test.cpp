@@ -140,7 +140,7 @@ protected:
         ASSERT_EQ(Packer().GetUsage().PackedVertexCount, vertexCount);
     }
 
-    // Counts the drawn entries of each record; 0 if its tree is not the mesh of a batch.
+    // Returns the number of drawn entries for each record: 0 if the record's tree is not the mesh of a batch.
     std::vector<u32> DrawnEntryCounts()
     {
         CHmsVPackerOutput output;

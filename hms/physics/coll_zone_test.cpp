@@ -189,7 +189,7 @@ TEST_F(CollZone, EdgesCountWhereTheirFacesLeanEnough)
     SHmsCollItem* item = Add(Ball(1), { 0, 0.5f, 0 }, Discrete);
     for (auto [degrees, feelsSlight, count] : { std::tuple(5.f, false, 1u), { 5, true, 2 }, { 15, false, 2 } }) {
         ramp->Location = { GmMat3().RotateZ(degrees * kPi / 180), {} };
-        // The ramp begins beside the ball.
+        // The ramp begins 0.7 m beside the centre of the ball.
         ramp->Location.Transl = GmVec3{ 0.7f, 0, 0 } + ramp->Location.GetAxisX() * 10;
         item->FeelsSlightEdges = feelsSlight;
         Zone.UpdateAll();

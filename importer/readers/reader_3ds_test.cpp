@@ -153,7 +153,8 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
 TEST(Reader3ds, BlenderHasPivotsInTheScene)
 {
     const GmVec3 origins[] = { {}, { 10, 0, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 };
-    const std::vector<GmVec3> turned{ { 0, 1, 0 }, { 1, 0, 0 }, { 0, 0, 1 } }; // turns and mirrors
+    // the axes of each mesh, turned and mirrored
+    const std::vector<GmVec3> turned{ { 0, 1, 0 }, { 1, 0, 0 }, { 0, 0, 1 } };
     for (const bool hasKeys : { false, true }) {
         std::vector<S3dsTestMesh> boxes;
         Nodes nodes;

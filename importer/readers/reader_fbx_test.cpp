@@ -231,7 +231,7 @@ TEST(ReaderFbx, ConcavePolygonsKeepTheirArea)
     EXPECT_NEAR(GetArea(*GetMesh(*root->Childs[0]).Nod), 5, 1e-5);
 }
 
-// Before version 6 models stand by themselves and name their children.
+// In files before version 6, models stand by themselves and name their children.
 TEST(ReaderFbx, ReadsFilesWithoutConnections)
 {
     const CMwNodRef<CPlugModelTree> root = Read(R"(

@@ -374,7 +374,7 @@ TEST_F(Remote, ToolsAreCalledBack)
     EXPECT_FALSE(call.Resume());
     EXPECT_EQ(fault, "Timeout");
 
-    RpcPushTarget("kvz://remote?api=4"); // no tool uses this version
+    RpcPushTarget("kvz://remote?api=4"); // no connected tool uses this version of the methods
     call = RpcCallString("Greet", "you", &result, &fault);
     EXPECT_FALSE(call.Resume());
     EXPECT_EQ(fault, "No working delivery method");

@@ -62,7 +62,7 @@ const CWords kVersion13 = Join({ { 13, 2,  1, 3, 50.f }, kAfterVersion12 });
 const CWords kVersion19 = Join({
     { 19, 2,  1, 3, 50.f,  3 },
     { 0, 1, 0, 5, 6, 0, -1, 1 }, kReals,
-    { 1, 3, 0, -1, 0, 0, 1, 0.f, 1.f, 0 }, kReals, // an edge that names itself as its guide edge
+    { 1, 3, 0, -1, 0, 0, 1, 0.f, 1.f, 0 }, kReals, // an edge that names itself as its guide edge, and so gets none
     { 2, 3, 0, -1, 9, 2, -1, 0 }, kReals, kMesh,
     { 3, 0, 0, 7, 1, 1, 1 }, { -1, 0, 0, 7, 0, 1, 7.f }, kReals, kReals,
     { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals,

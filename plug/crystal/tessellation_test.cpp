@@ -14,8 +14,8 @@ static SCrystalTessellation TessellateUnitFace(ECrystalFaceKind kind, u32 level,
 {
     CCrystal crystal;
     std::array<CCrystalVertex*, 4> slots;
-    for (const u32 slot : { 2, 0, 3, 1 }) // a mixed order, so that the edges between them run in both directions
-        slots[slot] = crystal.AddVertex({ float(slot % 2), float(slot / 2), 0 });
+    // adds the vertices in a mixed order, so that the edges between them run in both directions
+    for (const u32 slot : { 2, 0, 3, 1 }) slots[slot] = crystal.AddVertex({ float(slot % 2), float(slot / 2), 0 });
     SCrystalFace& face = *crystal.AddFace(kind, slots);
     for (const auto& [a, b] : curves) crystal.AddEdge(slots[a], slots[b])->CurveId = s32(crystal.TakeId());
     crystal.Update();

@@ -93,7 +93,7 @@ TEST(BlockCompression, KeepsPicturesInEveryFormat)
 {
     const struct {
         EPlugImgFormat Format;
-        u32 Kept; // the bits of 0xAARRGGBB that the format keeps
+        u32 Kept; // the bits of 0xAARRGGBB that are compared, because the format keeps them well
         u32 MipCount;
     } cases[] = {
         { Bc1Dxt1, 0x00FFFFFF, 7 },

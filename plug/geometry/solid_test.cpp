@@ -49,7 +49,7 @@ CMwNodRef<CPlugTree> MakeTree(const char* name, CMwNodRef<CPlugVisual> visual = 
     return tree;
 }
 
-// A house that is a box from afar.
+// Makes a house with a sign. Its walls are another square from afar than from near.
 CMwNodRef<CPlugSolid> MakeHouse()
 {
     const auto root = MakeTree("House"), sign = MakeTree("Sign", MakeSquare(0));

@@ -155,7 +155,7 @@ TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
         m_Text->AlignVertical = each.Align;
         EXPECT_EQ(Bounds(), each.Bounds) << &each - cases;
     }
-    m_Text->Text = u"  ab"; // the blanks show nothing, so they do not count
+    m_Text->Text = u"  ab"; // the blanks do not move the text away from the right edge
     EXPECT_EQ(Bounds().XMin, 0);
 }
 

@@ -218,7 +218,7 @@ TEST_F(VehicleBody, PlacesItsLights)
 {
     for (auto* light : { &Shared.Look.LightRear, &Shared.Look.ProjShadow, &Shared.Look.ProjWheelShadow })
         *light = new CPlugLight;
-    const std::vector<SCarTree> trees = { { "LightFProj" }, // the look has no light for this tree
+    const std::vector<SCarTree> trees = { { "LightFProj" }, // `Shared.Look` has no light for this tree
                                           { "LightRL", nullptr, At(1, 0, -2) },
                                           { "FakeShad", MakePiece({ { 0, 5, 0.5f }, { 1, 1, 2 } }) },
                                           { "FLFakeShad" },

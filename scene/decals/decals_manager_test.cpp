@@ -102,7 +102,7 @@ TEST_F(SceneDecals, PlacedOnesAreDrawn)
     EXPECT_TRUE(Trees().empty());
     Scene->DeleteManager(ClassIdOf<CSceneDecalsManager>);
     EXPECT_TRUE(zone.DynamicDecalArrays.empty());
-    layer->ClearBitmapDecals(); // layers outlive the manager
+    layer->ClearBitmapDecals(); // a layer can still be changed after the manager is gone
 }
 
 TEST_F(SceneDecals, AreDrawnAsTheDisplaySettingsSay)

@@ -47,7 +47,7 @@ TEST(SceneFx, NodesKeepTheirInputInFiles)
     ASSERT_TRUE(Load(old, R"(
         01 A0 03 0A  02 00 00 00                            // two inputs
         01 00 00 00  00 A0 03 0A                            // a node
-            00 A0 03 0A  02 00 00 00  00 40 07 0A  01 DE CA FA // whose effect is an overlay
+            00 A0 03 0A  02 00 00 00  00 40 07 0A  01 DE CA FA // the effect of this node is an overlay
             01 DE CA FA
         03 00 00 00  00 A0 03 0A  01 DE CA FA               // a node without an effect
         01 00 00 00                                         // the index

@@ -385,7 +385,8 @@ TEST_F(VehicleCar, AsksForEachOfItsSounds)
 {
     using enum CPlugVehicleVisModel::ESound;
     for (auto& sound : Look->Sounds) sound = STestCarLook::NewSound();
-    PhyModel->Tuning.RpmGainOnTakeOff = 2000; // makes the engine roar when the car takes off
+    // the engine speeds up so slowly when the car drives off that the roar is heard
+    PhyModel->Tuning.RpmGainOnTakeOff = 2000;
     const auto car = AddCar();
     std::array<u32, kSoundCount> plays{};
     const auto drive = [&](float gas, float brake, u32 steps) {

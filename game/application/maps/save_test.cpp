@@ -186,7 +186,7 @@ TEST_F(SaveChallengeTest, MapsOfOneNameKeepTheirGhosts)
         for (const auto& map : maps) EXPECT_TRUE(LoadDefaultGhost(*map, false)) << map->ChallengeParameters->AuthorTime;
     };
     expectGhosts();
-    DeleteInternalDefaultGhosts(); // the next day
+    DeleteInternalDefaultGhosts(); // happens when another map is edited later
     for (const auto& [map, folder] : { std::pair(maps[0], u""), { maps[1], u"Cup\\" } }) {
         EXPECT_TRUE(Run(SaveChallenge(*App, map, { .Name = u"Bay", .Folder = folder, .IsSilent = true })));
         expectGhosts();

@@ -39,8 +39,8 @@ TEST(Retarget, FindsTheJointsOfAnyHumanBeing)
     EXPECT_FALSE(MapStdJoints(CPlugSkel()));
 }
 
-// Writes an actor as programs for motion capture do: pivots lie on their parents, and the hips have the actor's turn.
-// With `isBuiltBackwards`, the actor faces the other way in the rest pose, as some programs have it.
+// Writes an actor as programs for motion capture do: some joints lie exactly on their parents, and the hips have the
+// actor's turn. With `isBuiltBackwards`, the actor faces the other way in the rest pose, as some programs have it.
 static std::string MakeActor(float yaw, bool isBuiltBackwards)
 {
     std::string text = "HIERARCHY\n", frame = "0 90 0 0 " + std::to_string(yaw) + " 0";

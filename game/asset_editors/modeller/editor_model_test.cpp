@@ -144,7 +144,7 @@ TEST(Modeller, ClicksSelect)
     EXPECT_TRUE(stage.Model->CurrentErrorMessage.starts_with(u"This vertex has no edge."));
 }
 
-// Each of these changes the mesh, and leaves selected what the user has chosen or made.
+// An element that was moved or turned over stays selected. A new edge is selected together with its end.
 TEST(Modeller, EditsLeaveTheSelectionAlone)
 {
     SModellerStage stage;

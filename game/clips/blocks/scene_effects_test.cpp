@@ -236,7 +236,7 @@ TEST(MediaBlocks, ShowWhatTheirTimeSaysAndLeaveNothingBehind)
         std::string seen = std::to_string(film.Effects.Viewport.Stereo.GetStereoStrength());
         for (CSceneFxNod* const nod : nodes)
             seen += '\n' + (nod->GetIsActive() ? ToHex(Save(*nod->GetFx())) : "off") + ' ' +
-                    // counts even while the effect is off, because the weather may switch it on
+                    // the intensity counts even while the effect is off, because the weather may switch the effect on
                     std::to_string(nod->GetFx()->Intensity);
         return seen;
     };

@@ -1065,7 +1065,7 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     EXPECT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameMain"; })) << game.GetState();
 }
 
-// Hosts a game on a server that a tool starts and controls by its methods.
+// Hosts a game. A tool starts the server, and controls it by the methods that servers offer to tools.
 void LeadServer(u16 port)
 {
     SCompany game(u"Ann", port);

@@ -93,7 +93,7 @@ struct ShownMode : testing::Test, STitleGame {
         Game->Menus->CurrentPage = page;
         PlayMap(FindMap(map));
     }
-    void Share(u32 count = 2) // starts the next map, with Bob and others at the same screen
+    void Share(u32 count = 2) // prepares the next map for `count` players at one screen: Ann, Bob, and so on
     {
         for (const auto& [name, login] : { std::pair(u"Bob", "bob"), { u"Cid", "cid" }, { u"Dan", "dan" } })
             if (!FindPlayerProfile(*Game, login)) CreatePlayerProfile(*Game, name);

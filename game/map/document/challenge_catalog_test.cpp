@@ -317,7 +317,7 @@ TEST_F(MapAndCatalogue, AnotherSongTakesThePlaceOfTheFirst)
     EXPECT_FALSE(load(nullptr));
 }
 
-// Cut scenes move with the blocks of an old map.
+// The triggers of cut scenes move when the blocks of an old map are moved.
 TEST_F(MapAndCatalogue, TriggersOfOldMapsMove)
 {
     const CMwNodRef<CGameCtnChallenge> map = NewMap({});

@@ -20,7 +20,7 @@ std::string Zeros(u32 count)
 const std::string kNone = "FF FF FF FF ", kOne = "01 00 00 00 ", kTwo = "02 00 00 00 ", kZero = "00 00 00 00 ";
 const std::string kEnd = "01 DE CA FA ", kHi = "02 00 00 00 48 69 ";
 const std::string kUidBytes = "03 00 00 00 00 00 00 80 03 00 00 00 55 69 64 ", kIdent = kUidBytes + kNone + kNone;
-const std::string kSize = "05 00 00 00 06 00 00 00 07 00 00 00 ", kPlace = kSize; // both are (5, 6, 7)
+const std::string kSize = "05 00 00 00 06 00 00 00 07 00 00 00 ", kPlace = kSize; // `kSize` and `kPlace` are (5, 6, 7)
 const std::string kList = "0A 00 00 00 ", kNoNods = kList + kZero, kOneNod = kList + kOne + kOne;
 const std::string kBlocks = kOneNod + "00 70 05 03 00 70 05 03 " + kNone + kOne + kPlace + Zeros(5) + kEnd;
 const std::string kParameters = kOne + "00 B0 05 03 08 B0 05 03 05 00 00 00 07 00 00 00 " + kEnd; // score 7

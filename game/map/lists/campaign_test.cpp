@@ -12,7 +12,7 @@ using CampaignRef = CMwNodRef<CGameCtnCampaign>;
 namespace {
 
 struct Campaigns : testing::Test, CMapFiles {
-    // With two groups: A1, b2, and C.
+    // Makes a campaign of two groups: the first has the maps A1 and b2, the second has the map C.
     CampaignRef MakeCampaign()
     {
         Write("user/Maps/Season/B/b2.Map.Kvz", *MakeMap("b2", u"b2"));
@@ -187,7 +187,7 @@ TEST(Campaign, ReadsOldGroups)
     EXPECT_EQ(Member<u32>(group, "Medal"), 0u);
 }
 
-// A map that was saved again has another uid, and several files may have the same.
+// A map that was saved again has another uid, and several files may have the same uid.
 TEST_F(Campaigns, LoseTheMapThatIsMeant)
 {
     const CampaignRef campaign = MakeCampaign();

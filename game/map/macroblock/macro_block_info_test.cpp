@@ -468,7 +468,7 @@ TEST(MacroBlock, SavesWhatItLoads)
     EXPECT_FALSE(Load(*loaded, Save(*saved)));
 }
 
-// Four items, one of which hangs on another.
+// A macroblock of four items, as old files hold it. The last item may name another one that it hangs on.
 TEST(MacroBlock, ReadsOldItems)
 {
     constexpr float kPi = std::numbers::pi_v<float>;

@@ -93,7 +93,7 @@ TEST_F(EditorInterface, ButtonsDoWhatTheirKeysDo)
         const std::string byKey = getState();
         Show(controls);
         Editor->TakeLog();
-        // the editor had disabled the button, because there was nothing to undo
+        // the editor may have disabled the button, for example because there is nothing to undo
         SetControlReadOnly(Find(button), false);
         Find(button)->OnAction();
         EXPECT_EQ(getState(), byKey);

@@ -140,7 +140,7 @@ TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
     EXPECT_EQ(Map->AnchoredObjects.size(), 0u) << "the clip went, too";
 }
 
-// Items keep their places while blocks below them come and go.
+// Items that stay on the map keep their places while blocks are placed and removed.
 TEST_F(PlacedParts, ItemsStayWhereTheyAre)
 {
     const auto lamp = AddItem("Lamp", {});

@@ -111,7 +111,7 @@ struct MapBuilding : testing::Test, SPlacementStage {
     GmNat3 GetCell() const { return m_Open->GetCursor()->Place.Coord; }
 
     size_t CountSteps() const { return App->UndoStack->GetStateCount(); }
-    std::vector<size_t> TakeSounds() const // returns the numbers of the sounds since the last call
+    std::vector<size_t> TakeSounds() const // returns the numbers of the sounds that were played since the last call
     {
         std::vector<size_t> numbers;
         for (const CPlugSound* const sound : std::exchange(Speakers->Played, {}))

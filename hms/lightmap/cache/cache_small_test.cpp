@@ -195,7 +195,8 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     CPlugBitmap bitmap;
     ASSERT_TRUE(small.SetBump(targets, *reference) && small.DecodeBump(bitmap));
     EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // 150 is 1.5 times the reference; a third of that is stored
-    EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, because the reference is black there
+    // the reference is black there, so the ratio counts as 1, and a third of that is stored
+    EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000);
     small.BumpSize.Width = 1023;
     EXPECT_FALSE(small.DecodeBump(bitmap));
 }

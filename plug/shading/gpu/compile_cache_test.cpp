@@ -10,7 +10,7 @@ TEST(GpuCompileCache, StartsEmpty)
     EXPECT_EQ(ToHex(Save(cache)), ToHex(Hex(R"(
         07 30 05 09  02 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00   // entries, defines, code, sources
         08 30 05 09  00 00 00 00  0D 00 00 00  00 00 00 00
-        FF FF FF FF  FF FF FF FF  00 00 00 00  00 00 00 00                             // keys
+        FF FF FF FF  FF FF FF FF  00 00 00 00  00 00 00 00                             // Key1 and Key2
         00 00 00 00  FF FF FF FF  00 00 00 00                                          // name, third word, words
         01 DE CA FA)")));
 }

@@ -100,7 +100,7 @@ TEST(BoatSailState, ShapesItsCloth)
         ASSERT_TRUE(state->Bind(*boat));
         CPlugTree& tree = *boat->FindTreeById(CMwId("Jib"));
         state->SailState = EState::Up;
-        // A sail's file may hold a number that is no number.
+        // A sail's file may hold NaN instead of a number.
         const float speed = std::exchange(state->Sail->VisualShiverSpeedCoef, NAN);
         state->Update({ 5, 1, 7, 0.8f }, 0.1f, false);
         state->Sail->VisualShiverSpeedCoef = speed;

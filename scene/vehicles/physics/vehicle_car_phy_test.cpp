@@ -192,7 +192,8 @@ TEST(CarPhy, WaterCarriesASlowCarAndThrowsAFastOneBack)
             world.Step();
             EXPECT_EQ(car.IsInWater, speed == 0);
             if (speed) {
-                EXPECT_NEAR(car.Body->LinearVelocity.y, -0.05f, 0.05f); // falling has given the car this speed since
+                // the water has ended the fall, and the car has begun to fall again
+                EXPECT_NEAR(car.Body->LinearVelocity.y, -0.05f, 0.05f);
                 continue;
             }
             world.Step(200);
