@@ -222,8 +222,7 @@ TEST_F(AudioPort, SourcesOfAScenePlayAndEnd)
     EXPECT_TRUE(Port->Sounds.empty()) << "a vehicle that is gone falls silent";
 }
 
-// A listener may want the sounds of one car. Then the cars of others are quieter. If it wants none in particular, all
-// are as loud.
+// A listener may want the sounds of one car. Then the cars of others are quieter. Otherwise all cars are equally loud.
 TEST_F(AudioPort, BringsOutWhatTheEarIsFor)
 {
     const CMwNodRef<CPlugAudioBalance> balance = new CPlugAudioBalance;

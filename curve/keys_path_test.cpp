@@ -62,7 +62,8 @@ TEST(FuncKeysPath, KindsOfCurves)
         float Time, X, Y;
     } cases[] = {
         { Line, 0.25f, 0.25f, 0 },
-        { BSplineTension, 0.5f, 0.5625f, -0.0625f }, // leaves towards the second point, arrives towards the third
+        // leaves towards the second point, and arrives in the direction from the first to the third
+        { BSplineTension, 0.5f, 0.5625f, -0.0625f },
         { Hermite, 0.5f, 0.5f, 0 },
         { BezierSpline, 1, 5.f / 6, 1.f / 6 }, // the curve does not go through its points
         { BSplineBias, 7, 1, 1 },

@@ -48,7 +48,7 @@ std::vector<u8> Words(std::initializer_list<u32> words)
 constexpr u32 kText = 'T' | 'e' << 8 | 'x' << 16 | 't' << 24;
 constexpr u32 F(float value) { return std::bit_cast<u32>(value); }
 
-// Lists with one object of this class, which has no chunks of its own.
+// A list with one object of this class. The object has no chunks.
 #define ONE(classId) 10, 1, 1, classId, kEnd
 
 } // namespace

@@ -37,7 +37,7 @@ TEST_F(Hands, AQuestionOfMoneyUnderARestingPointerIsAnsweredNo)
         SCOPED_TRACE(name);
         Game->BasicDialogs->DoAskYesNo({});
         Frame();
-        MoveTo("ButtonYes"); // the pointer rests there, because the player has just pressed another button
+        MoveTo("ButtonYes"); // the pointer stays on this button's place, as after the answer to another question
         Frames(3);
         Game->BasicDialogs->HideDialogs();
         Frames(3);

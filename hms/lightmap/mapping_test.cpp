@@ -150,7 +150,8 @@ TEST(LightMapMapping, EachRectangleIsGivenOnce)
     EXPECT_EQ(given.size(), 40u);
 }
 
-// Positions are whole numbers in a box with sides of 56. So all distances are exact, and many of them are equal.
+// All positions are multiples of 0.5 in a square of about 56 x 56. So all distances are exact, and many of them are
+// equal.
 TEST(LightMapMapping, MovedReceiversTakeTheNearestPairsFirst)
 {
     u32 seed = 3;

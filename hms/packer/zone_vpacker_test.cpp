@@ -501,7 +501,8 @@ TEST_F(ZoneVPacker, StaticLightsAreFoundUntilTheyLeave)
     small->Flags.IsShadowGen = false;
     CHmsLight& light = AddLight(small, kInACell);
     AddLight(new GxLightDirectional, {});
-    Add(Node(30, 12), PlaceAt({ 16, 16, 16 })); // this mesh stands in the cell above the light's cell
+    // this large mesh lies in a coarser cell, which contains the light's cell
+    Add(Node(30, 12), PlaceAt({ 16, 16, 16 }));
     const GmBoxAligned near = { { 10, 8, 8 }, { 1, 1, 1 } };
     EXPECT_EQ(CountLights(near), 1u);
     EXPECT_EQ(CountLights({ { 12, 8, 8 }, { 1, 1, 1 } }), 0u);

@@ -203,7 +203,7 @@ TEST_F(DynaZone, TheLighterBodyGivesWayMoreAndEachAnswersItsOwnSpeed)
     Step();
     EXPECT_VECTOR(light.LinearVelocity, 0, 0, 0);
     EXPECT_VECTOR(other.LinearVelocity, 1, 0, 0);
-    // The ball has already bounced in the step of the other one.
+    // `other` has already bounced in the step of `light`, and moves on with its new velocity.
     EXPECT_VECTOR(other.Location.Transl, 1.6f + 0.01f + 0.39f / 4 - 0.01f, 0, 0);
     EXPECT_VECTOR(light.Location.Transl, -0.29f, 0, 0);
 }

@@ -164,10 +164,10 @@ TEST(ModelMesh, ReadsTheOldestFiles)
     CPlugModelMesh mesh;
     ASSERT_TRUE(Load(mesh, R"(
         00 30 07 09  01 00 00 00  00 00 80 3F 00 00 00 00 00 00 00 00               // a vertex
-            00 00 00 00  03 00 00 00  00 00 00 00  00 00 00 00                      // with three bones
+            00 00 00 00  03 00 00 00  00 00 00 00  00 00 00 00                      // three bones for each vertex
             01 00 00 00  01 02 00 FF  00 00 00 3F 00 00 80 3E  00 00 00 00
-            03 00 00 00  03 00 00 00 FF FF FF FF FF FF FF FF FF FF FF FF            // without names
-            01 00 00 00  01 00 00 00                                                // a polygon of one corner
+            03 00 00 00  03 00 00 00 FF FF FF FF FF FF FF FF FF FF FF FF            // the bones have no names
+            01 00 00 00  01 00 00 00                                                // one polygon with one corner
                 00 00 00 00  00 00 00 00 00 00 80 3F 00 00 00 00
                 00 00 80 3F 00 00 00 00 00 00 00 00 00 00 80 3F
                 02 00 00 00 00 00 80 3F 00 00 00 40 00 00 00 00 00 00 00 00         // two UV layers

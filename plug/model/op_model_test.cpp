@@ -112,7 +112,7 @@ TEST(OpModel, IsNotSavedWhenNoReaderWouldTakeIt)
     const CLogCapture quiet;
     CPlugOpModel model;
     model.Data.ItemIds.resize(2);
-    EXPECT_TRUE(SaveFile(model).empty()); // the model has two items, but no words for them
+    EXPECT_TRUE(SaveFile(model).empty()); // the model has two items, but its ItemWords are empty
     model.Data.ItemIds.resize(10000);
     model.Data.ItemWords.resize(10000);
     EXPECT_TRUE(SaveFile(model).empty());

@@ -16,7 +16,7 @@ TEST(Material, ChoosesTheShaderForTheDevice)
     ASSERT_TRUE(Load(*material, R"(
         0D 90 07 09  FF FF FF FF  03 00 00 00                                              // no base, three entries:
             02 00 00 00  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // the device level PC2_0
-            03 00 02 00  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC3_2, which is PC3_0
+            03 00 02 00  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC3_2, read as PC3_0
             03 00 00 04  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC3_0 at the best quality
             00 00 00 00
         01 DE CA FA)"));

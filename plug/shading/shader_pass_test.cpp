@@ -58,7 +58,7 @@ TEST(Material, RefersToTheFilesOfItsShaders)
     EXPECT_EQ(material->GetShader()->Fid->GetMaster().FileName, u"Stone.Shader.Kvz");
 }
 
-// A loaded material shows both shaders, whichever of them was shown when it was saved.
+// A loaded material can show both of its shaders, whichever it showed when it was saved.
 TEST(Material, SwitchesBetweenDayAndNight)
 {
     for (bool isDayStored : { false, true }) {

@@ -166,7 +166,8 @@ TEST_F(SceneDecals, KeepTheFormOfTheirFiles)
     EXPECT_EQ(bytes.size(), 12u + 80 + 76);
     LoadLayer(layer, bytes, folder);
     ASSERT_EQ(layer.GetBitmapDecals().size(), 2u);
-    EXPECT_TRUE(layer.GetBitmapDecals()[1].IsFlat()); // its model stands in for a missing one
+    // the decal was saved without a model, and the model that stands in for it is flat
+    EXPECT_TRUE(layer.GetBitmapDecals()[1].IsFlat());
     EXPECT_THROW(LoadLayer(layer, Hex("02 00 00 00  00 00 00 00  FF FF 00 00"), folder), CClassicBufferException);
 }
 

@@ -26,7 +26,7 @@
 
 #include <gtest/gtest.h>
 
-// The countries of players.
+// Countries, content and credits.
 
 namespace {
 

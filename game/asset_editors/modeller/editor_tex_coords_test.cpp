@@ -138,7 +138,7 @@ TEST_F(TexCoords, TheViewNeverShrinksToNothing)
     EXPECT_FALSE(editor.IsBusy());
 }
 
-// The keys also lead to materials that nothing has used yet.
+// EditTexCoords_HackNextMaterial also gives the face materials that nothing has used yet.
 TEST(ModellerMaterials, AllOfAFolderAreTried)
 {
     CInstallation files;

@@ -53,7 +53,7 @@ TEST(MediaBlocks, PlayWhereNothingIsThere)
     }
 }
 
-// Replays extend the blocks of a film up to the start of the next film.
+// Replays extend the last block of a track that keeps playing, up to the next film or to the end of the replay.
 TEST(MediaBlocks, LastAsLongAsTheirTrackPlaysOn)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {

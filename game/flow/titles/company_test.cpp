@@ -1256,7 +1256,7 @@ struct SMaker : SCompany {
             EXPECT_EQ(static_cast<const GmSurfSphere*>(surface)->Radius, GetRadius(Count(tree)));
         for (const auto& child : tree.GetChilds()) ExpectTouchedAsSeen(*child);
     }
-    // Lists all that players have made and that can be seen here, sorted by name.
+    // Lists the map's song, its items and blocks, and the skins of the players, sorted by name.
     CFastString See() const
     {
         const CGameCtnChallenge* const map = Game->GetChallenge();
@@ -1496,8 +1496,8 @@ void JoinTrap(u16 port, int host)
     game.ComeBack();
 }
 
-// A title in several versions. Its lamp looks the same from outside in all of them, but has another mesh. So do its
-// sign and its song.
+// A title in several versions. The file of its lamp is the same in all of them, but the lamp's mesh, the sign, the look
+// and the song differ.
 struct SVersionOfTitle : SMaker {
     SVersionOfTitle(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
@@ -1589,7 +1589,7 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
     game.SeesAlone(u"Home", game.GetAll(version, version));
-    // the map brings its own version of the files, but the look comes from the title
+    // The saved map brings the host's version of its files, but the towers wear the look of this player's title.
     game.SeesAlone(u"Bay", game.GetAll(hosted, version));
     game.Game->Menus->CurrentPage = EMenuPage::Editors;
     game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");

@@ -161,7 +161,7 @@ TEST(DecorationAudio, ReadsOtherLists)
     EXPECT_TRUE(other.Musics[CGameCtnDecorationAudio::MusicReplay]);
 }
 
-// Old files have one sound balance for playgrounds of any size, and no sound environments for places below the ground.
+// Old files have one sound balance for any number of players, and no sound environments for places below the ground.
 TEST(DecorationAudio, ReadsOldFiles)
 {
     CGameCtnDecorationAudio audio;

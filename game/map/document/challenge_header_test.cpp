@@ -47,7 +47,7 @@ TEST(ChallengeHeader, SummariesOfAllVersionsLoad)
         { 10, kNewest, "09 00 00 00" }, // the author's score
         { 11, kNewest, "03 00 00 00" }, // made with the simple editor
         { 12, kNewest, "01 00 00 00" },
-        { 13, kNewest, "0B 00 00 00  0C 00 00 00" }, // 11 checkpoints, 12 laps
+        { 13, kNewest, "0B 00 00 00  0C 00 00 00" }, // NbCheckpoints: 11; NbLaps: 12
     };
     for (u8 version = 0; version <= 13; ++version) {
         SCOPED_TRACE(int(version));

@@ -53,7 +53,7 @@ struct DecalsEditor : testing::Test, SDecalsStage {
         Frame();
     }
     const std::vector<SBitmapDecal>& Decals() const { return Editor->GetDecalSet()->GetBitmapDecals(); }
-    std::string GetPlaces() const // lists the decals by their x
+    std::string GetPlaces() const // lists the x of each decal, in the order of the set
     {
         std::string places;
         for (const SBitmapDecal& decal : Decals()) places += std::to_string(int(decal.Location.Transl.x)) + ' ';
@@ -90,7 +90,7 @@ struct EditedBitmap : DecalsEditor {
             }
     }
     std::string Save() const { return ToHex(::Save(*Bitmap->Decals)); }
-    static constexpr GmVec3 kCenter{ 0, 2, 0 }; // the middle of the floor when the camera is 10 above the ground
+    static constexpr GmVec3 kCenter{ 0, 2, 0 }; // the middle of the floor, which appears 8 below a camera at (0, 10, 0)
 
     const CMwNodRef<CPlugBitmap> Bitmap = new CPlugBitmap;
 };

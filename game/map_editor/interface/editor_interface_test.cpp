@@ -258,7 +258,8 @@ TEST_F(EditorInterface, PuzzlesHaveWhatIsLeftOfTheirStock)
 
 TEST_F(EditorInterface, ChosenArticlesArePlaced)
 {
-    AddBlock("Bend", "Roads/Curves/Wide/Left"); // the list must also show blocks that lie three folders deep
+    // The screen has no list for the block's own folder, so the list of the folder Curves must show the block.
+    AddBlock("Bend", "Roads/Curves/Wide/Left");
     Show("Frame FrameInventoryArticlesBlocks { ListCard ListCardArticles } "
          "Frame FrameInventoryArticlesSubDir1 { ListCard ListCardArticles } "
          "Frame FrameInventoryArticlesSubDir2 { ListCard ListCardArticles }");

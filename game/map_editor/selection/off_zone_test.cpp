@@ -45,7 +45,8 @@ TEST(OffZone, FollowsAnyChange)
     }
 }
 
-// Each map decides into how many steps its cells are divided for drawing the space outside of its play zone.
+// To draw the space outside of the play zone, the editor divides the cells of a map by kOffZoneSteps. It does not edit
+// this space if the map's own steps cannot be refined to these.
 TEST(OffZone, IsDrawnInStepsThatFit)
 {
     SMapEditorStage stage;

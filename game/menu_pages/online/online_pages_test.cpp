@@ -238,7 +238,7 @@ TEST_F(OnlinePages, LeadFromZoneToZone)
 {
     const SLists lists = AddLists();
     Server.Answers["Search"] = "<c><n>1</n><i><i><p>World|France|Bretagne</p><n>Brest</n><d>By the sea</d></i></i></c>";
-    g_OnlineSettings.ZoneClickInterval = 3600; // s
+    g_OnlineSettings.ZoneClickInterval = 3600; // in seconds
     const CInternetPage& page = Open();
     AwaitItems(lists.Zones, 1);
     const auto getName = [&] { return Member<CFastStringInt>(*Menus, "MenuInternetLeague_CurrentLeagueName"); };

@@ -52,7 +52,7 @@ protected:
     {
         return Host.Do([&] { return Mode->Script_RunScript(nowMs, 10); });
     }
-    // Returns what the script has logged.
+    // Returns what the script has logged, and the error that has ended it.
     CFastString Log()
     {
         CFastString log;

@@ -144,7 +144,7 @@ TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
                         Host.AddMap("SecondMapOfThisServer000002", u"Second\n[$<host$>] Hi") });
     Join();
     ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; })) << Log.Text;
-    // the line end in the name becomes a space
+    // the line end in the map's name becomes a space
     const std::vector<std::string> expected = { "First", "Second [$<host$>] Hi" };
     EXPECT_EQ(Host.Machine->Played, expected);
     EXPECT_EQ(Guest.Machine->Played, expected);

@@ -327,8 +327,8 @@ TEST_F(WebPages, CostWhatThePlayerAgreesTo)
     Server.Answers["GetDrovalinkResource"] = "<e><v>7</v></e>";
     EXPECT_TRUE(open("ButtonYes").HasFailed);
     EXPECT_EQ(balance, 3766u);
-    // The server tells the address of this page only after the player has paid. The owner of the page may ask for
-    // another price each time.
+    // The master server tells the address of this page only after the player has paid. The owner of the page may ask
+    // for another price each time.
     Server.Answers["GetDrovalinkResource"] = "<c><u>" + GetUrl("/cars") + "</u><money>1000</money></c>";
     for (const char* const cost : { "5", "6", "400" }) {
         Server.Answers["GetDrovalinkInfos"] = std::string("<c><a>1</a><c>") + cost + "</c></c>";

@@ -29,7 +29,8 @@ TEST(ParticleEmitter, TakesValuesAtBirthFromFormerEnvelopes)
     SWords file;
     file << 0x0805A001u << kNone << 0.5f; // shader, ratio of the sides
     for (u32 i = 1; i <= 21; ++i) {       // 21 envelopes; the first key of each has the envelope's number as its value
-        file << i << 0x05036000u << 0x05036000u << float(i) << 0.f << 0.f << 0.f; // four keys
+        // the values of the envelope's four keys
+        file << i << 0x05036000u << 0x05036000u << float(i) << 0.f << 0.f << 0.f;
         file << 0.2f << 0.8f << 0.f << 0.f << 0u << kEnd; // places of the keys, then no modulation
     }
     file << kEnd;

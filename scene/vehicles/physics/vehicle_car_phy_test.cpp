@@ -63,7 +63,7 @@ TEST(CarPhy, StandsOnAnySuspension)
     using enum EVehicleDamperModel;
     for (const EVehicleGameplayModel gameplay : kAllModels)
         for (const EVehicleDamperModel damper : { Old01, Old02, Model03, None }) {
-            if (gameplay == Model07 && damper != None) continue; // Model07 has its own dampers
+            if (gameplay == Model07 && damper != None) continue; // of these dampers, Model07 only knows None
             const auto model = MakeModel(gameplay);
             model->Tuning.DamperModel = damper;
             SCarWorld world;
