@@ -40,7 +40,7 @@ TEST(UndoStack, GoesBackAndForth)
     EXPECT_EQ(seen, "CBCD");
 
     editor.Stack.Undo();
-    editor.Stack.RemoveUndoState(); // removes the state B
+    editor.Stack.RemoveUndoState(); // removes the state B, and the state D that could be redone
     editor.Stack.Redo();
     EXPECT_EQ(char(editor.State), 'C');
     editor.Stack.Undo();

@@ -36,7 +36,7 @@ TEST(GxLight, RadiiFollowTheFirstOne)
     EXPECT_EQ(ball.RadiusSpecular, 5);
     EXPECT_EQ(ball.RadiusFlare, 20);
 
-    // Older files hold factors of the radius: 4, 2 and 0.5.
+    // Older files hold the radius, here 4, and two factors of the attenuation, here 2 and 0.5.
     ASSERT_TRUE(Load(ball, "00 20 00 04  00 00 80 40  00 00 00 40  00 00 00 3F  01 DE CA FA"));
     EXPECT_EQ(ball.AttHTnLR, 8);
     EXPECT_EQ(ball.AttHTnLR2, 8);

@@ -310,7 +310,7 @@ TEST(SolidCommand, KeepsEveryTriangleOfALargeMesh)
     EXPECT_EQ(found, expected);
 }
 
-// Sizes and sides stay, whatever matrix a mesh was made under, and wherever its node stands.
+// Sizes stay, and faces still look outwards, whatever matrix a mesh was made under, and wherever its node stands.
 TEST(SolidCommand, KeepsSizesAndSides)
 {
     const GmVec3 matrices[] = { { 1, 1, 1 }, { 0.01f, 0.01f, 0.01f }, { 1000, 1000, 1000 }, { -1, 1, 1 } };

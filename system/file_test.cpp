@@ -202,7 +202,7 @@ TEST(SystemFile, SavingKeepsWhatOthersShare)
         mode_t FolderMode, FileMode;
         uid_t KeptOwner;
     } cases[] = {
-        { 0777, 0664, kColleague }, // the file is replaced
+        { 0777, 0664, kColleague }, // a new file replaces the old one
         { 0755, 0664, kOwner },     // the colleague may create no file in this folder, so the old file is written over
         { 01777, 0666, kOwner },
     };

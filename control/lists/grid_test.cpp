@@ -40,7 +40,7 @@ TEST_F(ControlGrids, RowsAreAsHighAsTheyNeedToBe)
     EXPECT_NEAR(PlaceOf(1).x, -0.3f, 1e-5f);
 }
 
-// With UseTableLayout, 0 stands for the size of the largest row or column, and the grid keeps the box that it was
+// With UseTableLayout, a uniform height of 0 stands for that of the highest row, and the grid keeps the box that it was
 // given.
 TEST_F(ControlGrids, Tables)
 {

@@ -59,7 +59,7 @@ TEST_F(Commands, StartAndStopDuringAPass)
     first->Starts = added.Get();
     EXPECT_EQ(Frame(), "abcd");
     EXPECT_EQ(Frame(), "bcd");
-    second->Stops = third.Get(); // a command that this pass has not reached yet
+    second->Stops = third.Get(); // stops a command that this pass has not reached yet
     EXPECT_EQ(Frame(), "bd");
     second->Stops = nullptr;
     third->Start();

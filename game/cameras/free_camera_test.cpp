@@ -31,7 +31,7 @@ TEST(FreeCamera, FliesWithTheKeys)
 {
     SFlying stage;
     stage.Hold("_Up");
-    // At speed 5, the camera flies 282 units in a second. Each further step doubles this.
+    // At speed 5, the camera flies 282 units in a second. From 1 to 15, each step doubles the speed.
     const struct {
         s32 Coef;
         float Factor;

@@ -94,7 +94,7 @@ TEST(MapEditorActions, HaveTheirNumbersAndKeys)
     const auto getBindings = [&port](EInputDeviceKind kind, bool isSimple) {
         return CreateMapActionMap(port, isSimple)->Bindings[port.FindDeviceByKind(kind, 0).Index];
     };
-    // Recordings of the user's inputs name the actions by these indices, so they must not change.
+    // Recordings of the user's inputs number the actions in the order of these lists, so this order must not change.
     EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, false).at(50).Input, GetInput(DebutTest));
     EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, true).at(32).Input, GetInput(EraserMode));
     for (const auto& [model, keys] : { std::pair("b300044f-0000-0000-0000-504944564944", 14u), { "another", 0u } }) {

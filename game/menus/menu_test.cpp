@@ -24,7 +24,7 @@ constexpr const char* kNewMenu = R"(
     03 90 00 03  00 00 00 00  FF FF FF FF  FF FF FF FF      // no frames, no main frame, no music
     07 90 00 03  FF FF FF FF                                // no styles
     08 90 00 03  0A D7 A3 3C  0A D7 A3 3C                   // grid step 0.02
-    09 90 00 03  00 00 00 00  01 00 00 00                   // a flat view
+    09 90 00 03  00 00 00 00  01 00 00 00                   // a view without perspective
         00 00 00 00  00 00 00 00  00 00 00 00  00 00 80 3F  00 00 80 3F  00 00 80 3F
         02 00 00 00                                         // MenuOrder: among the menus
     0B 90 00 03  FF FF FF FF  FF FF FF FF  00 00 F0 41  00 00 80 3F  00 80 BB 44

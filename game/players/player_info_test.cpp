@@ -30,7 +30,7 @@ void Receive(CGamePlayerInfo& player, const std::vector<u8>& bytes, u32 level)
     EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
 }
 
-// Makes a record that of the local player until the test ends.
+// The current game of a test. `local` is the record of its local player.
 struct CServices {
     CServices() { Game.MakeCurrent(); }
     explicit CServices(CGamePlayerInfo& local) : CServices() { Game.LocalPlayer = &local; }

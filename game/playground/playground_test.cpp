@@ -204,7 +204,7 @@ TEST_F(Playground, KeysMoveTheCarOrTheFreeCamera)
         const auto after = getPlaces();
         return std::pair(Length(after.first - before.first), Length(after.second - before.second));
     };
-    Frames(100); // until the car has come to a stand
+    Frames(100); // waits until the car stands still
     Press(SDL_SCANCODE_7);
     const auto flying = getWays();
     EXPECT_LT(flying.first, 0.1f);

@@ -164,7 +164,7 @@ TEST_F(GameTransfers, WhatOneTellsOfHimselfChangesNobodyElse)
     EXPECT_TRUE(wanted.GetFid());
 }
 
-// A slow line gets the smallest budget, not an unlimited one.
+// On a slow line, the files get no more than what the line can carry.
 TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
 {
     g_NetTransferParams.CapBandwidthByRates = false;
@@ -282,7 +282,7 @@ TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
     EXPECT_EQ(Guest.Packs->PackDescs.size(), before);
 }
 
-// The names must not stay after the game, because servers run for weeks.
+// The names of the guests' skins must not stay after the game, because servers run for weeks.
 TEST_F(GameTransfers, NamesOfWhatGuestsWearGoWithTheGame)
 {
     const size_t before = Host.Packs->PackDescs.size();

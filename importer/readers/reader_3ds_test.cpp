@@ -91,7 +91,7 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
     grown.Scales = { { 2, 2, 2 } };
     const struct {
         S3dsTestNode Node;
-        GmVec3 Corner; // in the axes of the file
+        GmVec3 Corner; // the place of the mesh's corner, in the axes of the file
     } cases[] = {
         { still, { 1, 2, 3 } },       { moved, { 11, 2, 3 } }, { turned, { 2, -1, 3 } },
         { turnedTwice, { 2, 3, 1 } }, { grown, { 0, 0, 6 } },

@@ -359,7 +359,7 @@ TEST(ReaderFbx, BindsASkinToTheStandardSkeleton)
         EXPECT_NEARLY(mesh.Positions[1], (GmVec3{ 2.54f, 0, 0 }));
         EXPECT_EQ(mesh.InfluenceIds[1], CMwId("LeftThigh"));
         EXPECT_EQ(mesh.InfluenceIndices, (std::vector<u32>{ 1, 2, 0, 1, 0, 0, 0, 0, 0 }));
-        // the last weight of each vertex is not stored, because all of them add up to 1
+        // the mesh leaves out the last weight of each vertex, because the weights of a vertex add up to 1
         const float weights[] = { 0.5f / 0.9f, 0.3f / 0.9f, 1, 0, 0, 0 };
         for (u32 i = 0; i < 6; ++i) EXPECT_NEAR(mesh.InfluenceWeights.at(i), weights[i], 1e-6);
     }

@@ -115,7 +115,7 @@ TEST_F(SdlInput, KeysArriveAsInputsAndAsText)
     Start();
     Port->SetActionMap(Port->CreateActionMap(CInputPort::EActionMapKind::Text, "Text"), EInputsMode::NotTimed);
     NextEvents();
-    Key(SDL_SCANCODE_TAB, true, KMOD_LALT); // goes to another window
+    Key(SDL_SCANCODE_TAB, true, KMOD_LALT); // the user goes to another window
     Key(SDL_SCANCODE_TAB, false, KMOD_LALT);
     EXPECT_EQ(NextEvents(), "");
     Key(SDL_SCANCODE_TAB, true);

@@ -29,7 +29,8 @@ TEST(NetSendQueue, MessagesThatWaitMoveUp)
     }
 }
 
-// Each new message lowers the priority of all others by one; the first one is not overtaken.
+// The message with the lowest number as its priority is sent first. Each new message lowers the priorities of all that
+// wait by one, but never overtakes the first one, which may be half sent.
 TEST(NetSendQueue, LeavesInTheOrderOfAList)
 {
     struct SWaiting {

@@ -41,7 +41,8 @@ TEST(CharVisModel, EveryOldVersionTakesJustItsWords)
     for (const auto& [chunk, counts] : cases)
         for (u32 version = 0; version < counts.size(); ++version) {
             std::vector<SWord> words(size_t(counts[version]), -1);
-            if (chunk == 0x090C7003 && version >= 1) // from version 1 on, names have a version of their own
+            // from version 1 on, the chunk has a name, with the version of names before it
+            if (chunk == 0x090C7003 && version >= 1)
                 words.insert(words.begin() + (version < 9 ? 8 : version < 10 ? 6 : version < 13 ? 4 : 5), 3);
             if (chunk == 0x090C7003 && version == 14) words.back() = 0;
             words.insert(words.begin(), version);
@@ -61,7 +62,8 @@ TEST(CharVisModel, WhatOldFilesHadOnceStaysOneObject)
     std::vector<SWord> steps(1 + 57, -1), sounds(1 + 29, -1);
     steps[0] = 24;
     steps[6] = 3;
-    for (const u32 at : { 46, 40, 39 }) { // the places of the curves for the body's volume: swimming, running, walking
+    // the places of the curves for the loudness of the body's sounds: swimming, running, walking
+    for (const u32 at : { 46, 40, 39 }) {
         steps[at] = at;
         steps.insert(steps.begin() + at + 1, { ClassIdOf<CFuncKeysReal>, 0xFACADE01 });
     }

@@ -28,7 +28,7 @@ static u32 DecodeColor(const u8* block, u32 pixel, bool canHaveHoles)
     const bool isThreeColors = canHaveHoles && ends[0] <= ends[1];
     if (isThreeColors && index == 3) return 0;
     u32 color = 0xFF000000;
-    for (u32 i = 0; i < 3; ++i) { // blue first
+    for (u32 i = 0; i < 3; ++i) { // the first channel is blue
         const u32 shift = i == 0 ? 0 : i == 1 ? 5 : 11, top = i == 1 ? 63 : 31;
         const u32 a = (ends[0] >> shift & top) * 255 / top, b = (ends[1] >> shift & top) * 255 / top;
         const u32 values[] = { a, b, isThreeColors ? (a + b) / 2 : (2 * a + b) / 3, (a + 2 * b) / 3 };

@@ -234,8 +234,8 @@ TEST(VehicleFiles, DamagedOnesFailBeforeTheyTakeMemory)
     EXPECT_EQ(shared.SharedEntries.capacity() + model.Wheels.capacity(), 0u);
 }
 
-// Objects of other classes would keep what was read before the error. A vehicle by a newer program does not load at
-// all.
+// A vehicle by a newer program does not load at all. Objects of most other classes keep what was read before the
+// unknown version.
 TEST(VehicleFiles, NewerOnesGiveNoObject)
 {
     CPlugVehiclePhyModel model;

@@ -236,7 +236,8 @@ TEST_F(SceneParticles, ReplaceTheOldest)
     EXPECT_EQ(SpriteXs(), (Floats{ 5, 6, 3, 4 }));
 }
 
-// The group has room for one particle for each emitter. A further one, such as that of an impact, is left out.
+// The group has room for a single particle, which its emitter takes. Another one, such as that of an impact, is left
+// out.
 TEST_F(SceneParticles, ComeToAFullFrame)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::OneParticle;

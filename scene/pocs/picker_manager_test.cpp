@@ -89,7 +89,7 @@ TEST_F(ScenePicker, TellsOfTheMoveAwayFromWhatIsGone)
 TEST_F(ScenePicker, LeavesWhatEnds)
 {
     Frame(A.Get());
-    A->SetTree(new CPlugTree); // the mobil is drawn anew
+    A->SetTree(new CPlugTree); // a mobil may get a new tree while the pointer is on it
     EXPECT_EQ(Manager->GetHoveredMobil(), A.Get());
     EXPECT_EQ(Frame(A.Get()), "a");
     Scene->RemoveObject(*A);

@@ -497,7 +497,7 @@ TEST_F(VehicleCar, StandsOnAGroundThatIsMadeAnew)
     EXPECT_GT(car->GetCarPhy()->Body->Location.Transl.y, -1);
 }
 
-// The car itself, which is nearer than the water below it, must not hide a splash.
+// The car has to find the water below it, and not itself, which is nearer. Otherwise, it would make no splash.
 TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
 {
     const CMwNodRef<CPlugParticleEmitterModel> splash = new CPlugParticleEmitterModel;

@@ -414,7 +414,8 @@ TEST(Modeller, CommandsRunWhenTheyMay)
 {
     EXPECT_STREQ(GetCommandName(114), "SplitEdge_Cancel");
     EXPECT_EQ(Model::ClassInfo.FindMember("GameEditorTexCoords")->Id(), 0x030E40D9u);
-    // Some commands need a certain operation to be under way. All others need that none is.
+    // Some commands need a certain operation to be under way. Most others need that none is. Some also need a certain
+    // mode.
     const auto isIn = [](u32 index, std::initializer_list<std::pair<u32, u32>> ranges) {
         return std::ranges::any_of(ranges,
                                    [&](const auto& range) { return range.first <= index && index <= range.second; });

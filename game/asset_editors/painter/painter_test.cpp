@@ -436,7 +436,8 @@ TEST_F(Painter, SavesTextureAndIconIntoTheSkin)
     Call("Undo");
     EXPECT_TRUE(Painted->IsModified());
 
-    // The painter has used the GPU programs that spread the colours at the edges, known here by size and checksum.
+    // The painter has run three GPU programs that spread the colours at the edges. The test knows each program by its
+    // size and checksum.
     for (const auto& [size, sum] : { std::pair(115u, 0xEA4BD590u), { 118, 0xEB5ECDF3 }, { 126, 0x488D1EC8 } })
         EXPECT_TRUE(std::ranges::any_of(Device.Programs, [&](const std::string& program) {
             return program.size() == size && ComputeCrc32({ reinterpret_cast<const u8*>(program.data()), size }) == sum;

@@ -79,7 +79,8 @@ struct TitleUpdates : testing::Test, STitleProgram {
     }
 
     SAccount Ann{ u"ann" };
-    std::map<std::string, std::string> Stations; // as the master server has them
+    // the stations of the player, as the master server stores them, by the ids of their titles
+    std::map<std::string, std::string> Stations;
 };
 
 } // namespace

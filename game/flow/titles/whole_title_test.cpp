@@ -116,7 +116,7 @@ struct WholeTitle : testing::Test, STitleGame {
     }
     void SaveFilm(const char16_t* name) // saves the film, and leaves the editor
     {
-        GetTracker().SetStatus(EEditorStatus::SaveSimple); // does the same as the button of the editor
+        GetTracker().SetStatus(EEditorStatus::SaveSimple); // does the same as the editor's button for saving
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
         Game->BasicDialogs->String = name;
         Answer(Game->BasicDialogs->Dialogs, "ButtonSave");

@@ -426,10 +426,11 @@ TEST(BlockInfo, OldestTriggersHangOnTheirBlocks)
     ASSERT_TRUE(shown->AttachLinkedObject(*trigger));
     CClassicBufferMemory buffer;
     CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
-    // Takes the first place among the stored objects, which belongs to the block model.
+    // In a file, the first object is the block model itself. Another object takes that place here.
     DoFields(writer, CMwNodRef<CMwNod>(new CGameCtnAutoTerrain));
     const size_t start = buffer.Bytes.size();
-    DoFields(writer, u32(0x0304E001), CMwId("Gate"), u32(), u32(), u32(), true, u32(), u32()); // and no pillars:
+    // The second line begins with the block's pillars, of which there are none.
+    DoFields(writer, u32(0x0304E001), CMwId("Gate"), u32(), u32(), u32(), true, u32(), u32());
     DoFields(writer, CMwNodRef<CMwNod>(), u32(), u32(), u32(1), u32(1), CMwNodRef(shown), u32(), u32(0xFACADE01));
     CGameCtnBlockInfoClassic block;
     ASSERT_TRUE(Load(block, { buffer.Bytes.begin() + s64(start), buffer.Bytes.end() }));

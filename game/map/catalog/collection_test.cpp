@@ -536,7 +536,7 @@ TEST(GenealogyRelations, AgreeWithTheWaysFromTheVoid)
 
 namespace {
 
-// A block that needs flat ground below it.
+// Makes a block that needs the zone `ground` below it.
 CMwNodRef<CGameCtnBlockInfoClassic> MakeBlock(const char* ground, const char* name = "Rock")
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;

@@ -327,6 +327,6 @@ TEST_F(MapAndCatalogue, TriggersOfOldMapsMove)
     map->ClipGroupInGame->AddClip(new CGameCtnMediaClip);
     map->ClipGroupInGame->Triggers[0].Coords = { { 5, 3, 5 } };
     map->OnArchiveRead();
-    // The blocks of this old map move by (2, 1, 2), and its triggers by (2, 2, 2).
+    // The content of this old map moves by (2, 1, 2), because its environment has grown, and then up by one more level.
     EXPECT_EQ(map->ClipGroupInGame->Triggers[0].Coords[0], (GmNat3{ 7, 5, 7 }));
 }

@@ -177,7 +177,8 @@ TEST_F(MapGrid, LeavesWhatTheHeaderTells)
     EXPECT_EQ(Map->GetLightMapInfo().Key, hash);
 }
 
-// Old files have ground blocks on another level.
+// Old files place a block of the ground by the level below its highest cell. The map moves the block to where its
+// lowest cell is, but only once.
 TEST_F(MapGrid, MovesOldTerrainOnce)
 {
     const auto rock = Ground.Collection->FindFlatZone(CMwId("Rock"))->GetBlockInfo();

@@ -59,7 +59,7 @@ struct MapStage : testing::Test, SStagedEnvironment {
         return *lamp;
     }
 
-    // How many things of the map the scene holds, and where they are animated.
+    // What the scene holds of the map, in numbers, and the places of the animated parts.
     struct SFigures {
         size_t Blocks, Items, Mobils, Sounds, Surfaces;
         u32 VertexCount, CopperPrice;

@@ -188,7 +188,7 @@ TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
         return Files.Disk.Read("user/Media/Rock.zip");
     };
     EXPECT_EQ(update(), "mine");
-    Server.Files["/rock"] = "rock"; // last changed in 2012
+    Server.Files["/rock"] = "rock"; // the web server says that the file was last changed in 2012
     EXPECT_EQ(update(), "mine");
     SetFileLastWriteTime(file.GetFullFileName(), 1);
     EXPECT_EQ(update(), "rock");
@@ -197,7 +197,7 @@ TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
 // A downloaded file gets the date that its web server tells, whatever the player's clock says.
 TEST_F(GameDownloads, HaveTheDateOfTheirServer)
 {
-    Server.Files["/rock"] = "rock"; // last changed in 2012
+    Server.Files["/rock"] = "rock"; // the web server says that the file was last changed in 2012
     CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
     const auto download = Downloads->CreateFileDataDownload(file, { GetUrl("/rock") }, {});
     FramesUntil([&] { return download->IsFinished; });

@@ -417,7 +417,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     ofEve->User = static_cast<CGamePlayerInfo*>(&AddPlayer("eve", 2));
     const auto play = [&] {
         CMwRoutine opening = Host->Do([&] { return match.Open(); });
-        // all of them before the opening goes on
+        // adds all scores before the opening goes on
         for (const auto& score : { ofBob, ofEve, ofBob }) Host->Do([&] { match.Add(*score); });
         ofBob->LadderRankSortValue = 5;
         return opening;

@@ -155,7 +155,8 @@ TEST_F(GameTools, PlayersOnlyCallForVotes)
         answer.clear();
         caller->Client->OnRemoteAnswer = [&](u32, bool, const CFastString& text) { answer = text; };
         caller.Do([&] { caller->Client->CallRpc(callId += 2, Request(method.c_str(), { "a", "b" })); });
-        // The host runs only ten calls a second, so the answer may need many frames.
+        // At least twelve frames pass between two calls, because the host disconnects players who make more than ten in
+        // a second.
         for (int i = 0; i < 12 || (i < 100 && answer.empty()); ++i) Run(1);
         return Has(answer, "methodResponse") && !Has(answer, "Permission denied.");
     };

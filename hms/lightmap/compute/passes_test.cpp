@@ -142,7 +142,7 @@ TEST(PassConstants, BlocksLieInTheTileTheyBelongTo)
         for (const GmVec2 corner : { GmVec2{ 0, 0 }, { 1, 0 }, { 0, 1 }, { 1, 1 } }) {
             GmVec4 p = { corner.x, corner.y, 0, 1 };
             for (const GmMat4& step : { toAtlas, toTile, toScreen }) p = GmVec4().SetMultMat4(p, step);
-            // the map is shifted by half a texel
+            // `map` also moves the places by half a pixel
             EXPECT_NEARLY(map.Map(corner), (GmVec2{ p.x - 1.f / 512, p.y + 1.f / 256 })) << tile;
         }
     }

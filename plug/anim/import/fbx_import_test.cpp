@@ -7,7 +7,7 @@
 
 namespace {
 
-// Makes a humanoid in centimetres. Above it stands a dummy with z up, as in riggers' tools.
+// Makes a humanoid in centimetres. Beside it stands a dummy that is turned to z up, as in riggers' tools.
 std::vector<SFbxTestNode> MakeRig(const char* SPlugStdJoint::*name = &SPlugStdJoint::BipedName)
 {
     std::vector<SFbxTestNode> nodes{ { .Name = "Dummy_Root", .Properties = { { "Lcl Rotation", { -90, 0, 0 } } } } };

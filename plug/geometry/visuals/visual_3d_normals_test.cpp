@@ -55,7 +55,7 @@ TEST(Normals, FollowAnyTransform)
     }
 }
 
-// From within the cone that ComputeFaceCull finds, only one side of every triangle can be seen, even if the patch is
+// From within each cone that ComputeFaceCull finds, only one side of every triangle can be seen, even if the patch is
 // bent.
 TEST(FaceCull, ConesSeeOneSideAlone)
 {

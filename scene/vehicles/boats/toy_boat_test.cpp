@@ -432,7 +432,8 @@ TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
     boat->Step(boat->GetLocation(), 0.01f); // from now on the simulation moves the boat, not the record
     EXPECT_EQ(boat->GetRecord().Sails[1].Type, EBoatSailType::Genoa);
     const CLogCapture log;
-    EXPECT_FALSE(boat->ReadState(begin, &end, 0, SBoatRecord::Version5)); // both buffers are at their ends
+    // returns false, because both buffers are at their ends
+    EXPECT_FALSE(boat->ReadState(begin, &end, 0, SBoatRecord::Version5));
 }
 
 TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
