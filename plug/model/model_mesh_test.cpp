@@ -166,7 +166,7 @@ TEST(ModelMesh, ReadsTheOldestFiles)
         00 30 07 09  01 00 00 00  00 00 80 3F 00 00 00 00 00 00 00 00               // a vertex
             00 00 00 00  03 00 00 00  00 00 00 00  00 00 00 00                      // with three bones
             01 00 00 00  01 02 00 FF  00 00 00 3F 00 00 80 3E  00 00 00 00
-            03 00 00 00  03 00 00 00 FF FF FF FF FF FF FF FF FF FF FF FF            // without names
+            03 00 00 00  03 00 00 00 FF FF FF FF FF FF FF FF FF FF FF FF            // the three bones have no names
             01 00 00 00  01 00 00 00                                                // a polygon of one corner
                 00 00 00 00  00 00 00 00 00 00 80 3F 00 00 00 00
                 00 00 80 3F 00 00 00 00 00 00 00 00 00 00 80 3F
