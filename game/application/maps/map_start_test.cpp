@@ -54,7 +54,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
         Core->IsEnabled = true;
     }
 
-    // False when the routine has ended.
+    // Runs a frame. Returns false when the routine has ended.
     bool Frame(CMwRoutine& start)
     {
         Core->Frame();
