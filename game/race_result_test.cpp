@@ -27,7 +27,7 @@ TEST(RaceResult, CompactFormCountsBackFromTheEnd)
     result.RaceTime = 5000;
     result.CheckpointTimes = { 1000, 2500, 4000 };
     EXPECT_EQ(ToHex(Write(result)), ToHex(Hex(R"(
-        01 00 00 00                             // the compact form
+        01 00 00 00                             // the result is in its compact form
         88 13 00 00  00 00  FF FF  03 00        // 5 s, no score, respawns unknown, three checkpoints
         E8 03 00 00  DC 05 00 00  DC 05 00 00)")));
 }

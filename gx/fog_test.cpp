@@ -14,7 +14,7 @@ static CMwNodRef<GxFog> FogWith(float value)
 TEST(GxFog, BlendsRoundTheClock)
 {
     GxFogBlender saved, blender;
-    saved.Keys.Keys = { { 0.75f, FogWith(0) }, { 0.25f, FogWith(1) } }; // files may hold them in any order
+    saved.Keys.Keys = { { 0.75f, FogWith(0) }, { 0.25f, FogWith(1) } }; // files may hold the keys in any order
     ASSERT_TRUE(Load(blender, Save(saved)));
 
     const struct {

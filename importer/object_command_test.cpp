@@ -161,7 +161,7 @@ TEST(ObjectCommand, RenewsItsTextures)
     EXPECT_NE(artist.Errors.find("/Texture/, so the game still shows "), std::string::npos) << artist.Errors;
 }
 
-// A map knows an item by the path of its folder, and tells on which of its pivots it stands.
+// A map knows an item by the path of its file, and stores on which of the item's pivots it stands.
 TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
 {
     SArtist artist;

@@ -78,7 +78,7 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
             EXPECT_EQ(block[8] & 31, 0); // no blue is left in the colours
         }
         if (wanted.Format == Bc5Ati2n) {
-            EXPECT_EQ(block[0], 0x80); // the value of green
+            EXPECT_EQ(block[0], 0x80); // the green of the source
             EXPECT_EQ(block[8], 0x40); // red
         }
     }

@@ -168,7 +168,7 @@ static int RunApart(auto work)
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-// The new content is not lost: the user can still rename the temporary file.
+// If a file cannot be replaced, its new content is not lost: the user can still rename the temporary file.
 TEST(SystemFile, StaysUnderItsTemporaryNameWhereItsOwnIsTaken)
 {
     const CTemporaryFolder folder;

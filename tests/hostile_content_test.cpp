@@ -136,7 +136,7 @@ void LoadPictures(FBytes bytes)
 {
     const auto zip = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(bytes)));
     ASSERT_TRUE(zip);
-    // All stay open, because a closed file would give its part of the limit back.
+    // All files stay open, because a closed one would give its part of the limit back.
     std::vector<std::unique_ptr<CClassicBuffer>> files;
     const auto isRead = [&](const auto& entry) {
         return CPlugFileTga().ReadFromBuffer(*files.emplace_back(zip->OpenEntry(entry)));

@@ -204,7 +204,7 @@ TEST_F(ControlValues, AGaugeShowsItsGrades)
         ASSERT_EQ(gauge->ParamSetByPath(path, &value), kParamDone);
     };
     const auto boxes = [&] {
-        // for each picture: the number of its quads, and how far they reach
+        // for each picture: the number of its quads, and how far they reach from the origin
         std::vector<std::pair<size_t, float>> found;
         for (const CMwNodRef<CPlugTree>& part : gauge->GetDrawTree()->GetChilds())
             for (const CMwNodRef<CPlugTree>& picture : part->GetChilds()) {

@@ -20,7 +20,7 @@ public:
     explicit CNothing(float end) { EndTime = end; }
 };
 
-// Looks from a place on the x axis.
+// A shot whose camera stands on the x axis.
 class CShot : public CNothing {
 public:
     CShot(float end, float x) : CNothing(end) { m_Shot.Desc.Location.Transl.x = x; }

@@ -130,7 +130,7 @@ TEST_F(PlayersUI, SendsOnlyWhatStaysChanged)
     EXPECT_EQ(Seen.GetValues().StatusMessage, u"Go!");
 }
 
-// Players who see the same get the same message. If all see something else, the messages are spread over some frames.
+// Players who see the same get the same message. If each sees something else, the messages are spread over some frames.
 TEST(PlayersUIOfMany, AreMadeOnce)
 {
     struct : SGameUISession {

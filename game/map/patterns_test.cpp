@@ -41,7 +41,8 @@ TEST(Patterns, HaveNumberedEdges)
 {
     EXPECT_EQ(PatternRowFind({ 1, 0, 1 }), kPatternRowCount);
     EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 2), 1u); // this edge is read downwards: (0, 1, 1)
-    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u); // the cells of this edge from left to right are (1, 1, 0)
+    // from left to right, only the first two cells of this edge are of the same ground
+    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u);
     EXPECT_EQ(Pattern3x3FromEdgeRow(1, 0), (Pattern3x3{ 0, 0, 0, 0, 0, 1, 0, 0, 1 }));
     EXPECT_FALSE(Pattern3x3EdgeHasAny(Pattern3x3Get(9), 1));
 }

@@ -14,7 +14,7 @@ TEST(PainterSetting, StoresItsRanges)
                                "0A D7 23 3C CD CC CC 3E  8F C2 75 3D 00 00 80 3F ";
     EXPECT_NE(ToHex(Save(*setting)).find(ToHex(Hex("06 80 04 03  00 00 00 00 " + ranges))), std::string::npos);
 
-    // Older files have all values in one chunk.
+    // Older files hold the materials, bitmaps, scenes and ranges together in one chunk.
     const std::string none = "FF FF FF FF ", half = "00 00 00 3F ";
     std::string halves;
     for (int i = 0; i < 10; ++i) halves += half;

@@ -237,7 +237,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
         return ToUtf8(names);
     };
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
-    // This machine now plays on the Internet. From now on, skins only count if their player does so, too.
+    // This machine now plays on the Internet. From now on, a player's horn only counts if that player does so, too.
     SGameSkinRef::s_PlaysOnInternet = [] { return true; };
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
     player.PlaysOnInternet = true;

@@ -53,7 +53,7 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     ASSERT_TRUE(key.Generate(1024));
     const std::string pack = ZipOf({ { "Tags.xml", kTags }, { "a.tga", TinyPicture() } }, false);
     std::string changed = pack;
-    const size_t fileTime = 10; // where the archive has a file's date: a change there spoils only the signature
+    const size_t fileTime = 10; // where the archive has a file's time: a change there spoils only the signature
     changed[fileTime] ^= 1;
     files.Disk.Write("user/signed.zip", pack);
     files.Disk.Write("user/changed.zip", changed);

@@ -176,8 +176,8 @@ private:
     const SSceneGhostServices m_FormerServices = g_SceneGhostServices;
 };
 
-// Returns how much two films differ. One may begin some frames earlier than the other, and a difference as large as the
-// change within a frame does not count.
+// Returns how much two films differ, beyond what changes within two frames. One film may begin some frames earlier than
+// the other.
 float Compare(const FFilm& a, const FFilm& b)
 {
     constexpr s32 kMaxAhead = 15;

@@ -900,7 +900,7 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
     EXPECT_FALSE(areShown());
     Press(SDL_SCANCODE_GRAVE);
     EXPECT_TRUE(areShown());
-    // the key leads from no pages to a clean picture, then to everything
+    // the key first hides the pages alone, then also the names, and then shows everything again
     for (const bool isShown : { true, false, true }) {
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);

@@ -202,7 +202,7 @@ TEST_F(GhostsOfPlayers, TellEachEventOnce)
     EXPECT_EQ(frame.CharacterEvents.Events.size(), 4u);
 }
 
-// A clip shows the character of a ghost where it was, as another player of the scene.
+// A clip shows the character of a ghost where it was. In the scene, this character has an id of its own.
 TEST_F(GhostsOfPlayers, AreSeenInClips)
 {
     Convert(MakeRecording());

@@ -121,7 +121,8 @@ TEST_F(GameTransfers, PlayersHaveOneAddress)
     });
 }
 
-// A guest claims to be the host, and to have no files.
+// A guest claims the address and the key of the host for its own, and tells others in the host's name that the host
+// lacks the wanted file.
 TEST_F(GameTransfers, WhatOneTellsOfHimselfChangesNobodyElse)
 {
     SNetPlayer<> liar{ "eve", 4 };

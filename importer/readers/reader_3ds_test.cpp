@@ -77,7 +77,7 @@ TEST(Reader3ds, TakesTexturesAndMaterials)
     EXPECT_TRUE(MeshOf(*plain->Childs[0]).Materials.empty());
 }
 
-// Where the box's corner (1, 2, 3) comes to stand in the scene, by the keys of its node.
+// The keys of a node decide where the corner (1, 2, 3) of its box comes to stand in the scene.
 TEST(Reader3ds, MovesMeshesByTheirKeys)
 {
     const float quarter = 1.5707963f;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// A right angle of four by two metres, which takes a quarter of the texture's width and half its height.
+// A right-angled triangle of 4 by 2 m, which takes a quarter of the texture's width and half its height.
 CMwNodRef<CPlugVisual> MakeTriangle()
 {
     const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;

@@ -53,7 +53,7 @@ TEST(SceneListener, EstimatesItsVelocity)
         listener.SetVelocity({});
         return listener.GetHmsListener().Vel.x;
     };
-    // The listener moves by 2 m at a time, and then jumps to 100. The jump does not count as a movement.
+    // The listener moves by 2 m at a time, and then jumps to 100. The velocity stays 20 m/s: a jump is no movement.
     for (float x : { 0.f, 2.f, 4.f, 100.f }) EXPECT_NEAR(moveTo(x, 100), x == 0 ? 0 : 20, 0.01f);
 
     // In a film, the listener's velocity stays 20 m/s: in slow motion, while the film stands, and when many short steps

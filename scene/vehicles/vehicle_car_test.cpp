@@ -43,7 +43,7 @@ TEST_F(VehicleCar, DrivesWithoutALook)
     }
 }
 
-// The door must start at the car: at 60 frames a second, players would see it fly in from elsewhere.
+// The lost door must start at the car. Otherwise, players would see it fly in from elsewhere.
 TEST_F(VehicleCar, LosesADamagedDoorAtSpeed)
 {
     const auto car = AddCar();

@@ -76,7 +76,7 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "Parts.add(Next); log(R); log(L); log(Points[Parts[0]]); log(Parts.exists(L));",
           "(CTestScripted*)Right\n(CTestScripted*)Null\nTrue\n12\nFalse\n1\n(CTestScripted*)Right\n"
           "(CTestScripted*)Null\n2\nFalse\n" },
-        // What cannot be done stops the script, and changes nothing.
+        // An operation that is not possible stops the script, and changes nothing.
         { "declare P <=> Next.PartCreate(Next.Id); Next.Parts.clear(); log(P.Height);", "",
           "[1, 66] Invalid access to parameter (Null object or elem not found in array) : Next.Parts[##Right].Height" },
         { "Speed = 200;", "", "[1, 12] Integer out of range for param (NaturalRange) : Speed" },

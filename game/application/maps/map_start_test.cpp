@@ -54,7 +54,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
         Core->IsEnabled = true;
     }
 
-    // False when the routine has ended.
+    // Runs a frame. Returns false when the routine has ended.
     bool Frame(CMwRoutine& start)
     {
         Core->Frame();
@@ -78,7 +78,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
             zone.CorpusCats.size(), size_t(bool(zone.GetVertexPacker())), size_t(scene->GetRefCount()),
             // what lets the player see and hear the scene
             Port->HmsListeners.size(), Viewport.GetLayerSet().Cameras.size(), size_t(bool(Viewport.HmsAmbientOcc)),
-            // references and objects that the game holds
+            // the reference counts of these objects, and whether the game still holds a scene, a map or a decoration
             size_t(Map->GetRefCount()), size_t(Decoration->GetRefCount()), size_t(App->GetRefCount()),
             size_t(bool(App->GameScene || App->GameCamera || App->GetChallenge())),
             size_t(bool(CGameCtnDecoration::GetCurrent())), size_t(CSystemFidParameters::GetCurrent().IsDefault())

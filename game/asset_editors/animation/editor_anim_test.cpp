@@ -262,7 +262,7 @@ TEST_F(AnimEditor, PhasesThatAreMerelyBakedAreOpened)
     EXPECT_TRUE(Editor->ClipEditor);
 }
 
-// Runs all commands without a map, without a character, and without anything to edit.
+// Runs all commands without a map and a file, then with a map alone, with a nearly empty file, and with an empty one.
 TEST_F(AnimEditor, NoCommandDoesHarm)
 {
     for (u32 i = 0; i < 4; ++i) {

@@ -620,7 +620,7 @@ TEST_F(CardKinds, AreTheTemplatesOfAGrid)
 // Objects of all kinds come and go, while their cards are hidden, disconnected from their controls and saved.
 TEST_F(CardKinds, OutliveWhatTheyShow)
 {
-    const CLogCapture quiet; // controls that are bound to the card are saved with it
+    const CLogCapture quiet; // keeps what the log says about all the saving off the screen
     std::mt19937 random(1);
     for (const auto& [cardClass, newObject, text] : kKinds) {
         if (!newObject) continue;

@@ -214,7 +214,7 @@ TEST(Gizmos, ClicksAndRectanglesSelect)
         stage.Press("_1");
         GmSurfSphere sphere;
         sphere.Radius = 0.05f;
-        for (u32 i = 0; i < 4; ++i) // four points from left to right
+        for (u32 i = 0; i < 4; ++i) // adds four points that can be selected, from left to right
             selection.Selectables.push_back(
                 { { &sphere, { {}, { -0.6f + 0.4f * float(i), 0, is2D ? 0.f : 1.f } } }, i });
         const auto expect = [&](std::initializer_list<u32> ids, const char* what) {

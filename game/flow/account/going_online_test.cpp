@@ -207,7 +207,8 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
     EXPECT_EQ(Settings.NickName, u"Robert") << "as he was called elsewhere";
 }
 
-// Another computer has uploaded the account settings as they were when the player left it. The online profile is newer.
+// Another computer has uploaded the account settings as they were when the player left it. What the master server
+// itself knows of the account is newer, and counts.
 TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
 {
     Profile->NoSave = false;

@@ -2363,8 +2363,8 @@ TEST(Company, PassesOverAMapThatCannotBeShown)
     }
 }
 
-// A server with a mode that does not compile does not start. It would go from map to map with nothing to play, and
-// nobody could leave it.
+// A server does not start with a mode that does not compile. Otherwise, it would go from map to map with nothing to
+// play, and nobody could leave it.
 TEST(Company, IsNotLetIntoABrokenMode)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);

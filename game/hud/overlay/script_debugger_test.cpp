@@ -168,7 +168,7 @@ TEST_F(ScriptDebugger, OpensOnceForAFailure)
     }
 }
 
-// Players who see a page have seldom written it, and want to go on driving.
+// An error in a page does not open the debugger: players have seldom written the page, and want to go on driving.
 TEST_F(ScriptDebugger, StaysClosedForPages)
 {
     const CMwNodRef<CGameDrovalinkScriptHandler> handler = new CGameDrovalinkScriptHandler;

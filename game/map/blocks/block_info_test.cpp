@@ -29,7 +29,7 @@ TEST(BlockInfoVariant, CoversItsCells)
     EXPECT_EQ(variant.Size, (GmNat3{ 3, 1, 2 }));
     EXPECT_EQ(variant.OffsetBoundingBox, (SBlockBox{ {}, { 2, 0, 1 } }));
 
-    // The box also contains the cells to which clips lead, except for blocks that are clips or roads.
+    // The box of an ordinary block also contains the cells to which its clips lead. That of a clip does not.
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     variant.BlockUnitInfos[0]->SetClip(kEast, clip);
     variant.UpdateDerived(EBlockKind::Classic);
@@ -330,7 +330,7 @@ TEST(BlockInfo, ReadsOldChunks)
 {
     CGameCtnBlockInfoClassic block;
     ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00" // BaseType is 1, Generator
-                            "2D E0 04 03  01 00 00 00"                           // obsolete
+                            "2D E0 04 03  01 00 00 00"                           // ProdState is Obsolete
                             "10 E0 04 03  01 00 00 00  01 00 00 00  02 00 00 00  03 00 00 00" // old records, skipped
                             "00 00 00 00  02 00 00 00  AA BB  00 00 00 00  01 DE CA FA"));
     EXPECT_EQ(block.BaseType, EBlockBaseType::Generator);

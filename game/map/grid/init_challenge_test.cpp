@@ -51,7 +51,8 @@ TEST_F(InitChallenge, OldMapsEndWhereTheirClipSays)
     EXPECT_TRUE(cleared->OutOfZoneVolume.Boxes.empty());
 }
 
-// InitChallenge takes items and missing blocks out of the map's stock. ReleaseBlockStock empties it.
+// InitChallenge removes items from the map's stock, and blocks that the catalogue lacks. ReleaseBlockStock empties the
+// stock.
 TEST_F(InitChallenge, ArticlesOutOfStockAreGivenUp)
 {
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;

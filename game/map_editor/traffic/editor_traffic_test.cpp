@@ -79,7 +79,7 @@ TEST_F(EditorTraffic, UndoTakesBackItsOwnPoints)
     EXPECT_EQ(Editor->TakeLog(), "undo,");
 
     Editor->SetPlaceMode(EPlaceMode::Block);
-    Enter(); // opens the editor again, whose new lanes do not replace those that are there
+    Enter(); // opens the editor again: its undo does not remove points that were placed before
     Type("SPACE");
     Editor->OnInputEvent(undo);
     EXPECT_EQ(Editor->TakeLog(), "undo,");
@@ -250,7 +250,7 @@ TEST_F(EditorTraffic, OnlyTheButtonThatEndsItIsSeenBesideThePreview)
     click("ButtonStopTrafficPreview");
     EXPECT_EQ(list(), before);
     Editor->SetPlaceMode(EPlaceMode::Block);
-    click("ButtonStartTrafficPreview"); // no tool is chosen, so the button does nothing
+    click("ButtonStartTrafficPreview"); // the traffic editor is closed, so the button does nothing
     EXPECT_EQ(list(), before);
 }
 

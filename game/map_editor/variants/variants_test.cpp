@@ -569,7 +569,7 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
     EXPECT_EQ(Count(house), 2u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "") << "the cursor shows it";
 
-    // Blocks of a macroblock may share a cell, so all of them are removed here.
+    // Begins anew without blocks. The two blocks of the next macroblock share a cell, and both are placed there.
     GetEditor().SweepBlocks(true);
     SetStock(*Environment.Tower, 1);
     const CMwNodRef<CGameCtnMacroBlockInfo> mixed = new CGameCtnMacroBlockInfo;

@@ -116,7 +116,7 @@ TEST(RoundStart, EndsWithTheConnection)
     EXPECT_TRUE(host->LocalPlayer->ForcedSpectator);
 }
 
-// The player must not have to watch any more, because the next game may be one without other players.
+// A player whose round was aborted must not stay a spectator, because the next game may be one without other players.
 TEST(RoundStart, AbortedFreesThePlayer)
 {
     CMachine host("host");

@@ -181,7 +181,7 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
         EXPECT_EQ(shown[0]->Number, number);
     }
 
-    // What players answer on pages.
+    // `answer` sends what a player enters on a page, and `answers` returns what tools are told of that.
     const auto answer = [&](const CFastString& id, u8 number) {
         CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
         const CFastStringInt value = u"value" + CFastStringInt(2000, u'!'); // too long, so the message cuts it

@@ -90,7 +90,7 @@ TEST_F(WebPages, PutTheirPartsTogether)
     EXPECT_EQ(Messages.at(0), "Cannot retrieve the Drovalink:\nThe code is not complete.");
 }
 
-// Two requests find the same page outdated: both complete it.
+// Two requests find the same page outdated, and complete it at the same time. Both must get the whole page.
 TEST_F(WebPages, AreCompletedForEverybody)
 {
     Server.Files = { { "/page", "<drovalink><include url='./a'/><include url='./b'/></drovalink>" },

@@ -19,7 +19,7 @@ float HeightOf(const CPlugVisual3D& visual, u32 subVisual)
     return visual.GetVertexArray()[visual.SubVisuals[subVisual].FirstVertex].Pos.z;
 }
 
-// Checks that every triangle only uses vertices of its own sub-visual.
+// Checks that the sub-visuals have these heights, and that each triangle only uses vertices of its own sub-visual.
 void ExpectWhole(CPlugVisualIndexedTriangles& visual, std::initializer_list<float> heights)
 {
     ASSERT_EQ(visual.SubVisuals.size(), heights.size());
