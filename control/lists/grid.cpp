@@ -319,8 +319,8 @@ void CControlGrid::UpdateChildren()
     IsLayoutDirty = false;
 }
 
-// Shrinks labels and entries to the height of their texts, if `ResizeTextHeight` asks for it. Those that were shrunk
-// before first get their former boxes back, because their texts may have become longer.
+// Shrinks labels and entries to the height of their texts if `ResizeTextHeight` is set, but not in a table layout.
+// Those that were shrunk before first get their former boxes back, because their texts may have become longer.
 void CControlGrid::FitTexts()
 {
     for (const auto& [control, given, fitted] : std::exchange(m_FittedTexts, {})) {

@@ -58,8 +58,8 @@ void CControlDisplayGraph::AddConstant(float level, const GmColor& color)
     m_Constants.push_back({ ClampReal(level, 0, 1), ToArgb(color) });
 }
 
-// Reads a number member. If the member has a range, `number` is 0 at its start and 1 at its end. Returns false if the
-// member has another kind or cannot be read.
+// Reads a member that is a number or a switch. If the member has a range, `number` is 0 at its start and 1 at its end.
+// Returns false if the member has another kind or cannot be read.
 static bool ReadNumber(CMwNod& nod, const SMwMemberPath& path, double* number)
 {
     const SMwMemberPath::STarget target = path.GetTarget();

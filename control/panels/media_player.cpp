@@ -60,7 +60,7 @@ void CControlMediaPlayer::SetMediaFromData(CSystemData* data)
 // Asks for the file again each second, because its download may have failed or been cancelled.
 void CControlMediaPlayer::AskAgain()
 {
-    constexpr u32 kPatience = 1000; // asks at most once in so many ms
+    constexpr u32 kPatience = 1000; // ms: the least time between two requests
     const u32 now = MwGetTime(EMwClock::Computer);
     if (now - m_AskTime < kPatience) return;
     m_AskTime = now;

@@ -265,7 +265,7 @@ void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
 {
     CGameControlCamera* control = OrbitalCameraControl.Get();
     if (Modes.Place == EPlaceMode::Decals && DecalCamera) control = DecalCamera.Get();
-    // Set while a dialog or the particle editor has a camera of its own.
+    // FreeCameraControl is set while a dialog or the particle editor has a camera of its own.
     if (FreeCameraControl) control = FreeCameraControl.Get();
     if (!control) return;
     if (auto* const free = NodAs<CGameControlCameraFree>(control); free && GameCamera)

@@ -182,7 +182,7 @@ CMwRoutine RecordGhost(FEditor editor)
     if (!isReady || !editor->RecordGhostHook) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = editor->EditedClip;
     const float time = editor->GetTime();
-    // The editor selects this when it comes back.
+    // The editor selects the same clip when it comes back.
     editor->ZizuzUzevedaContext->Selection = { editor->GetSelection().Clip, -1, -1, -1 };
     editor->RecordingStart = start;
     CMwNodRef<CGameCtnGhost> ghost;

@@ -85,7 +85,7 @@ bool CNetTcpUnconnectedClientSocket::Open(bool noDelay, u16* port, const SSockAd
 
 CNetTcpConnectedSocket CNetTcpUnconnectedClientSocket::Connect(const SSockAddr& peer)
 {
-    constexpr u32 kAddressNotAvailable = 10049; // the error code if this port is already connected to `peer`
+    constexpr u32 kAddressNotAvailable = 10049; // the error code if this port already has a connection to `peer`
     const u32 error = m_Socket.Connect(peer);
     if (error == kSocketAddressInUse || error == kAddressNotAvailable)
         throw CNetSystemError{ CNetSystemError::AddressInUse, "CNetTcpUnconnectedClientSocket::Connect", error };

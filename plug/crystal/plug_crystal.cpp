@@ -101,7 +101,7 @@ private:
         SCrystalFace* Face;
         std::array<GmVec3, 3> Normals; // the visual's normals at the corners
     };
-    static constexpr float kSame = 0.01f; // packed normals are no more exact than this
+    static constexpr float kSame = 0.01f; // more than packing changes a normal
 
     static bool IsFlat(const SImported& imported)
     {

@@ -130,7 +130,7 @@ float CPlugSpline3D::GetPointDistance() const
 
 void CPlugSpline3D::UpdateSamples()
 {
-    // A lane through a whole map stays far below the count; a damaged one may go on for ever.
+    // Even a lane through a whole map has far fewer chords than kMaxChords. A damaged lane may be endless.
     constexpr float kLongestChord = 1, kMaxChords = 100'000;
     if (!m_Samples.empty()) return;
     Keys->GetLength(EFuncTransInterp::Cubic, std::max(kLongestChord, GetPointDistance() / kMaxChords), &m_Samples);

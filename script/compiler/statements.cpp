@@ -293,7 +293,8 @@ void CScriptCompiler::Assert(const SNode* node)
     const EScriptType kind = condition.Type->Kind;
     if (kind != EScriptType::Boolean) AddWarning(written, "Asserted value must be Boolean");
     const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
-    // A number counts as true unless it is 0, an object unless it is Null. Values of other types always count as false.
+    // Besides a Boolean that is True, a number other than 0 and an object other than Null count as true. All else
+    // counts as false.
     SValue holds = condition.Seen();
     if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
         holds = Passing(TypeOf(EScriptType::Boolean));

@@ -3,7 +3,7 @@
 #include "core/text/encode.h"
 #include "system/crypto/digest.h"
 
-#define OPENSSL_SUPPRESS_DEPRECATED // enciphering with the private half has no other interface
+#define OPENSSL_SUPPRESS_DEPRECATED // the functions for RSA keys that are used here are deprecated
 #include <openssl/evp.h>
 #include <openssl/rsa.h>
 #include <openssl/x509.h>

@@ -115,7 +115,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
     use == EUse::Shown ? app.CreateChallengeScene() : app.OnChallengeEntered();
     if (!app.GameScene) co_return;
     co_await HmsLightMapComputeCurrent(app, lightMap);
-    app.GlobalCatalog->ApplyArticleAvailability({}); // only editors limit how many blocks of a kind there are
+    app.GlobalCatalog->ApplyArticleAvailability({}); // forgets how many blocks of each kind an earlier map allowed
     if (app.Viewport && app.GameCamera) // renders one picture in advance, so that the scene's textures are loaded
         app.Viewport->RenderCameraAlone(app.GameCamera->SceneCamera->GetHmsCamera());
     start.Succeed();

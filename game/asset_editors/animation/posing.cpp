@@ -39,8 +39,8 @@ void CAnimPosing::BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vec
 
 bool CAnimPosing::IsSelected(u16 joint) const { return std::ranges::find(m_Joints, joint) != m_Joints.end(); }
 
-// Makes a change to the pose. If the pose then touches a wall, tries again with those limbs held that touch it. If that
-// does not help either, makes the last successful change once more, with all limbs held.
+// Makes a change to the pose. If `HoldsLimbs` is set and the pose touches a wall, tries again with those limbs held
+// that touch it. If that does not help either, makes the last successful change once more, with all limbs held.
 template <class Change, class Make> void CAnimPosing::Try(Change change, Change& accepted, const Make& make)
 {
     constexpr u32 kMaxFailures = 2;

@@ -14,8 +14,9 @@
 
 #include <algorithm>
 
-// Finds the published pack that the edited one will replace: the chosen one, or one with the same title id or name,
-// because other players cannot tell those apart. Returns a pack without Id if there is none.
+// Finds the published pack that the edited one will replace: the chosen one, or one with the same title id or, if there
+// is no id, with the same name, because other players cannot tell those apart. Returns a pack without Id if there is
+// none.
 SExistingPack CGameEditorPacks::FindPublished() const
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;

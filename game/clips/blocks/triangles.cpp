@@ -79,7 +79,7 @@ void CGameCtnMediaBlockTriangles::OnCreate()
 
 s32 CGameCtnMediaBlockTriangles::InsertKeyAt(float time)
 {
-    return GetKeyCount() > 0 ? CGameCtnMediaBlockKeyed::InsertKeyAt(time) : -1; // without keys there are no vertices
+    return GetKeyCount() > 0 ? CGameCtnMediaBlockKeyed::InsertKeyAt(time) : -1; // the first key would have no vertices
 }
 
 void CGameCtnMediaBlockTriangles::OnInstall()

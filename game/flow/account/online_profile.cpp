@@ -13,7 +13,8 @@
 #include "game/session/account/profile_chunks.h"
 #include "system/config/config.h"
 
-// Keeps the player's profile the same here and on the master server. Where they differ, the server's answers count.
+// Keeps the player's profile the same here and on the master server: sends what the player has changed offline, and
+// takes over the rest from the server.
 
 namespace {
 

@@ -131,7 +131,7 @@ static void ReplaceEditor(CGameCtnApp& app, const FEditor& editor)
     EnterEditor(app);
     CGameCtnEditorCommon* const mapEditor = GetMapEditor(app);
     if (!mapEditor || !mapEditor->OrbitalCameraControl) return;
-    // The map editor goes on where it was left.
+    // The map editor's camera goes back to where it was before the media tracker opened.
     if (const auto* const tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(former.Get()))
         mapEditor->OrbitalCameraControl->SetFromOrbitKey(tracker->InitialCameraLocation.Key);
     if (const auto* const solidEditor = dynamic_cast<CGameCtnEditorBlockSolid*>(former.Get()))

@@ -25,8 +25,8 @@ using FDialogs = CMwNodRef<CGameDialogs>;
 
 static CFastStringInt ToText(const SSha256& checksum) { return Widen(ChecksumToHex(checksum)); }
 
-// Tells the player that the expected pack is not stored online. Returns whether the one that is here will do: an older
-// or newer pack does, but not one that only tells of the title.
+// Tells the player, or with `isSilent` only the log, that the expected pack is not stored online. Returns whether the
+// pack that is here will do: an older or newer one does, but not one that only tells of the title.
 static CMwRoutineOf<bool> WarnOfMissingPack(FDialogs dialogs, FTitle title, SSha256 expected, bool isSilent)
 {
     const bool isNone = title->Pack.IsImpostor;

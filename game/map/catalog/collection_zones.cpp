@@ -79,7 +79,7 @@ void CGameCtnCollection::OnArchiveRead()
         ParticleEmitterModelIds.emplace_back(file.Fid ? ToNarrow(PathGetFileNameNoExt(file.Fid->FileName)) : "");
 }
 
-// Sets the author and the collection of block models that have no author.
+// Sets the author and the collection of the zones' block models, unless they have an author.
 void CGameCtnCollection::SignBlockInfos() const
 {
     const auto sign = [&](CMwNodRef<CGameCtnBlockInfo> model) {

@@ -74,7 +74,8 @@ private:
     void Turn();
     void TakeRotation(const CGameCtnAnchoredObject& other);
     void ChoosePivot() const;
-    GmVec3 GetPivotFromMiddle() const; // where the item's pivot lies from the middle of its cube, turned as the item is
+    // returns the way from the middle of the item's cube to its pivot, for the item as it is turned now
+    GmVec3 GetPivotFromMiddle() const;
     bool SnapToCubes(const CGameCtnAnchoredObject* other);
     bool SnapToPivots(const CGameCtnAnchoredObject& other);
     void SnapToGrid();

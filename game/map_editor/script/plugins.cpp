@@ -169,8 +169,8 @@ void CMapEditorPlugins::StoreSettings(const CGameCtnEditorPluginScriptHandler& p
         settings->SetPlugin({ GetName(*plugin.GetScript()), isOpen, plugin.GetPages()->GetWindowPosition() });
 }
 
-// Stops a script, and unmarks the cells that it has marked on the map. GetLists returns null if the script did not
-// compile.
+// Stops a script, and unmarks the cells that it has marked on the map. GetLists returns null for a script that has not
+// started.
 static void StopScript(CGameCtnEditorPluginScriptHandler& handler)
 {
     if (handler.GetLists()) handler.GetLists()->ClearSelection();

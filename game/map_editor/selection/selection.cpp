@@ -196,7 +196,7 @@ void CSelectionWalk::AddTerrain(const CGameCtnBlock& block, s32 level)
 }
 
 using SBox = SGameCtnBoxVolume::SBox;
-// Returns whether a cell lies in the box, or side by side with it.
+// Returns whether a cell lies in the box, or shares a whole side with a cell of the box.
 bool IsTouching(const SBox& box, const GmNat3& cell)
 {
     u32 beside = 0;

@@ -117,7 +117,7 @@ void CGameCtnEditorTraffic::SelectLastLanes()
 
 void CGameCtnEditorTraffic::SetCursorNumberOfLanes(u32 count)
 {
-    constexpr u32 kMax = 256; // no road is wider
+    constexpr u32 kMax = 256; // no road has more lanes
     if (count == CursorNumberOfLanes) return;
     CursorNumberOfLanes = std::clamp(count, 1u, kMax);
     SelectLastLanes();

@@ -94,7 +94,7 @@ SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& mode
 {
     SBlockPlacementCheck check = CGameCtnEditorFree::CanPlaceBlock(model, cell, dir, noDestruction);
     if (!Challenge || !Challenge->Grid || !IsOutOfStock(model, cell, cell)) return check;
-    // only CanPlace changes, so that the cursor still shows how the block would stand
+    // refuses the block, but keeps the rest, so that the cursor still shows how the block would stand
     check.CanPlace = Refuse(&check.Reason, u"Out of stock!");
     check.Dir = dir;
     return check;

@@ -64,8 +64,8 @@ CGameMasterServer::FRequest CGameMasterServer::MoveFromLeague(const CFastStringI
     return new CGameMasterServerRequest("MoveFromLeague", { { "cp", CurrentPath }, { "np", path }, { "cm", 1 } },
                                         [path](const CGameMasterAnswer& answer) {
                                             answer.Server.CurrentPath = answer.Server.OnlineProfile.Zone = path;
-                                            // These are for the former zone of the player: the master server has told
-                                            // them at the sign-in.
+                                            // LadderZonePath and BrowseZoneKey belong to the player's former zone: the
+                                            // master server has told them at the sign-in.
                                             answer.Server.LadderZonePath.clear();
                                             answer.Server.BrowseZoneKey.clear();
                                         });

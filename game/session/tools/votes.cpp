@@ -35,7 +35,7 @@ static void ReportVote(const CGameNetwork& session, const char* state)
 // Returns whether `caller` still has to wait after a vote that has failed, so that others have their turn, too.
 static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
 {
-    constexpr u32 kPause = 120'000; // ms: as long as two votes take
+    constexpr u32 kPause = 120'000; // ms: twice the usual time limit of a vote
     std::erase_if(rules.FormerCallers, [](const auto& each) { return Now() - each.second >= kPause; });
     return rules.FormerCallers.contains(caller);
 }

@@ -43,7 +43,7 @@ struct SCounts {
 struct SVertexLists {
     SPlugVertexValues<GmVec3> Positions, Normals;
     SPlugVertexValues<GmVec2> Uvs;
-    SPlugVertexValues<GmVec3> TangentsU, TangentsV; // empty if not wanted
+    SPlugVertexValues<GmVec3> TangentsU, TangentsV; // a list is empty if the caller does not want its tangents
 };
 
 std::vector<SSum> SumTriangles(const SVertexLists& lists, const SPlugVisualFrame& frame, std::span<const u16> indices)
