@@ -350,7 +350,8 @@ static FNext SaveProfilePage(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// Tasks about the campaigns of groups. After each task, the page of these campaigns is shown again.
+// Tasks about the campaigns of groups. After each task, the page of these campaigns is shown again, unless the player
+// joins a friend.
 
 static FNext AddGroupWithCampaign(CGameCtnApp& app)
 {

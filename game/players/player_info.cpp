@@ -194,7 +194,7 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
 // refers to them by these places.
 static void CutTags(SPlayerTagSelection& tags)
 {
-    // kLongestNames: how many characters the names of all tags may have together
+    // kLongestNames: how many bytes the names of all tags may have together
     constexpr size_t kMaxTags = 256, kMaxShown = 16, kLongestNames = 2000;
     tags.Entries.resize(std::min(tags.Entries.size(), kMaxTags));
     std::erase_if(tags.Shown, [&](u32 place) { return place >= tags.Entries.size(); });

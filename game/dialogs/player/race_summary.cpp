@@ -310,7 +310,7 @@ CMwRoutine CRewardShow::Play(SRaceSummary run)
     co_await BrowseZones();
 }
 
-// Messages, which are enough for a run without a reward.
+// The messages after a run. A run without a reward gets nothing else.
 
 // Returns the message for a victory over the opponent. Empty if the player was not faster, or had already beaten the
 // opponent before.

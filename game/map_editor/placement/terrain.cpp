@@ -237,8 +237,8 @@ SColumnRect GetRect(const GmNat3& a, const GmNat3& b)
 
 bool IsLine(const GmNat3& a, const GmNat3& b) { return a.x == b.x || a.z == b.z; }
 
-// Returns the steps from the ground of a column to the child zone of a frontier, or null if none lead there. Steps of
-// the column may have to be taken back first.
+// Returns the steps of a column, changed so that they lead to the child zone of a frontier, or null if that is not
+// possible. The last steps may have to be taken back first.
 CMwNodRef<CGameCtnZoneGenealogy> FindZonePath(const CMapGrid& grid, const GmNat3& column, CGameCtnZoneFrontier& wanted)
 {
     const CMwNodRef<CGameCtnZoneGenealogy> path = new CGameCtnZoneGenealogy;
