@@ -179,7 +179,7 @@ TEST_F(AudioPort, AMoodHasItsBirds)
     EXPECT_NEAR(heard, 50, 10) << "within 100 seconds";
 }
 
-// The volume and the pitch of an engine's component follow from the speed.
+// The volume and the pitch of an engine's component follow from the engine's revolutions per minute.
 TEST_F(AudioPort, EnginesMixTheirComponentsBySpeed)
 {
     CPlugSoundEngineComponent component;

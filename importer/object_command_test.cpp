@@ -188,7 +188,7 @@ TEST(ObjectCommand, TexturesKeepNamesWithDots)
         EXPECT_TRUE(artist.Has(std::string("Kyrel/Sub/Texture/") + name + ".dds"));
 }
 
-// The door's damaged pose lies open on the ground.
+// The node `_Door` is the damaged pose of the door, in another place.
 TEST(ObjectCommand, NobodyCollidesWithTheDamagedPose)
 {
     SArtist artist;

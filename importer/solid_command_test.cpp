@@ -242,8 +242,9 @@ TEST(SolidCommand, PairsADamagedPartWithItsIntactOne)
     EXPECT_FALSE(exists(program.Folder.Host / "Car.solid.kvz"));
 }
 
-// Cars take the damaged part beside an intact one for the same vertices in the same order. Where Blender has cut a
-// square along its other diagonal, or dents make edges, only the file has that order.
+// In a car, a part and its damaged form must have the same vertices in the same order. If the damaged form has other
+// edges, because of dents or because Blender has cut a square along the other diagonal, only the order in the file is
+// the same for both.
 TEST(SolidCommand, DentsOfCarsStayWithTheirVertices)
 {
     S3dsTestMesh door = Make3dsBox("sDoor", {}, { 1, 1, 1 });

@@ -79,7 +79,7 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
         }
         if (wanted.Format == Bc5Ati2n) {
             EXPECT_EQ(block[0], 0x80); // the green of the source
-            EXPECT_EQ(block[8], 0x40); // red
+            EXPECT_EQ(block[8], 0x40); // the red of the source
         }
     }
 }

@@ -11,7 +11,8 @@ TEST(ResourceFile, OfAnObjectWithoutData)
 {
     const CMwNodRef<CMwNod> nod(new CMwNod);
     EXPECT_EQ(ToHex(SaveFile(*nod, kSaveForReading | kSaveCompressed)), ToHex(Hex(R"(
-        4B 56 5A  06 00  42 55 43 52  00 10 00 01   // magic, version, binary, plain references, packed body, class
+        // magic, version, binary, plain references, packed body, without the chunks for editors, class
+        4B 56 5A  06 00  42 55 43 52  00 10 00 01
         00 00 00 00  01 00 00 00  00 00 00 00       // no header chunks, one node, no references
         04 00 00 00  08 00 00 00  15 01 DE CA FA 11 00 00)")));
     EXPECT_EQ(ToHex(SaveFile(*nod, 0)), ToHex(Hex(R"(

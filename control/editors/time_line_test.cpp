@@ -160,7 +160,7 @@ TEST_F(TimeLine, APressOnTheRulerSetsTheTime)
         EXPECT_NEAR(Member<float>(*Line, "Time"), time, 1e-6);
         EXPECT_EQ(Io->SelectCount, 1u);
         Set("Time", 0.f);
-        Frame(); // moves the cursor away, so that the next press does not meet it
+        Frame(); // shows the time line's cursor at 0, so that the next press does not hit the cursor
     }
 }
 
@@ -360,7 +360,7 @@ TEST_F(TimeLine, ReadsTheLookOfOldFiles)
                             light("05", { 0, 0.5f, 0 }) + "02 00 00 00 " + "FF FF FF FF " + // KeyHighLightColor is null
                             "03 20 02 07 " + Reals({ 0.18f, 0.19f }) +                      // the size of marked keys
                             "04 20 02 07 " + light("06", { 0, 0.6f, 0 }) +                  // the look of the dead zone
-                            "05 20 02 07  07 00 00 00  01 DE CA FA";                        // tracks
+                            "05 20 02 07  07 00 00 00  01 DE CA FA";                        // TrackCount
     const std::string look = sizes + "07 00 00 00 " + Reals({ 0.18f, 0.19f, 0.15f, 0.16f, 0.17f }) +
                              Reals({ 0, 0.6f, 0, 0.6f, 0, 0.5f, 0, 1, 0, 0, 0.2f, 1, 1, 1, 1, 1 }) +
                              Reals({ 0, 0, 0.2f, 1, 0, 0, 0.3f, 1, 0, 0, 0.4f, 1 }) + lines + separation + cursorLine +

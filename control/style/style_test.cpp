@@ -70,7 +70,8 @@ TEST_F(ControlStyles, ControlsFollowTheSheetOfTheirScene)
 
 TEST_F(ControlStyles, OldLooksLoad)
 {
-    // Chunk 0x1B: no font, three looks of version 1; the palette had six colours then.
+    // Chunk 0x1B: no font, then three looks of version 1. Their palette number 6 stands for a colour of their own,
+    // because the palette had only six colours then.
     const std::string look = "01 00 00 00  06 00 00 00  00 00 00 3F 00 00 00 3F 00 00 00 3F  00 00 80 3F  00 00 00 00 ";
     ASSERT_TRUE(
         Load(*Style, "1B 70 01 07  FF FF FF FF  00 00 00 3F  00 00 80 3F " + look + look + look + "01 DE CA FA"));

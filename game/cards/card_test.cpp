@@ -454,7 +454,7 @@ TEST(CardFiles, GenericOnesKeepTheirData)
     EXPECT_EQ(Member<CFastString>(*read, "Str7"), "seven");
 }
 
-// Each layout has more values than the one before it.
+// Each layout after the first two has more values than the one before it.
 TEST(CardFiles, OldLayoutsOfGenericOnes)
 {
     const std::string text = "01 00 00 00 61 ", wide = "01 00 00 00 62 ", number = "05 00 00 00 ",

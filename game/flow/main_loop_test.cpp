@@ -27,7 +27,7 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
         { 9, " 4" },         { 1, " 5 5 12 2" }, // 1 is PlayMap: no map was chosen
         { 2, " 2" },                             // MakeMap: no environment was chosen
         { 17, " 5 5 12 2" }, { 41, " 5 5 12 2" }, { 12, " 2" },   { 29, " 2" },
-        { 32, " 2" },        { 33, " 256" }, // PlayInLan: the player looks for a server
+        { 32, " 2" },        { 33, " 256" }, // 33 is PlayInLan, 256 is kNetMenus: the player looks for a server
         { 39, " 256" },      { 45, " 2" },        { 56, " 2" },   { 99, " 2" }, // 99 is no EMenuResult
     };
     for (const auto& [result, states] : cases) {

@@ -167,7 +167,7 @@ TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
 }
 
 // The question opens with the focus on "No", because the player may just be pressing Return for the chat, and must not
-// agree by accident. On a server nobody can answer, so the answer is "No".
+// agree by accident. On a dedicated server nobody can answer, so the answer is "No".
 TEST_F(GameDialogs, TakeNoPressedKeyForConsent)
 {
     CMwRoutineOf<bool> asking = AskConsent(Dialogs, { .Message = u"Pay 1 000 Quenzars?" });

@@ -43,7 +43,7 @@ struct LoadProgress : ControlScene {
     CGameLoadProgress Screen;
 };
 
-// Reads a file piece by piece, as objects are loaded.
+// Reads a whole file piece by piece, as the engine does when it loads objects. Returns the file's size.
 u32 ReadFile(const CFastStringInt& path)
 {
     CSystemFile file(path, CSystemFile::Reads);

@@ -201,7 +201,7 @@ TEST_F(Menus, ShowTheirBackground)
     EXPECT_TRUE(scene->Cameras.empty() && viewport.GetLayerSet().Cameras.empty());
 }
 
-// The links are found each time that a frame is shown.
+// The links in the texts of a menu's frame are found anew each time that the frame is shown.
 TEST_F(Menus, HaveLinksInTheirTexts)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Label Text, UrlLinks Links\n B:");

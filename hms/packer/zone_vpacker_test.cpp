@@ -85,8 +85,8 @@ protected:
         return light;
     }
 
-    // Adds an item of one to three parts. Some of them are levels of detail, whose finest level is larger than the
-    // coarsest.
+    // Adds an item of one to three parts. Some parts have two levels of detail, and the finer level is mostly the
+    // larger one.
     void AddRandomItem(float reach)
     {
         const auto part = [&](float size) {

@@ -268,7 +268,7 @@ TEST_F(Remote, MessagesArriveInAnyPieces)
     EXPECT_TRUE(Has(tool.Ask(call), kTrue));
 }
 
-// Each of these messages would exhaust the stack, the time or the memory of the game.
+// Messages like these could crash the game, or take too much of its time or memory.
 TEST_F(Remote, HarmfulMessagesAreRefused)
 {
     const auto repeat = [](std::string_view text, int count) {

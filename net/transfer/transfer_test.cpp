@@ -1375,7 +1375,8 @@ TEST_F(FileTransfer, UpdatesKeepTheirDistance)
     EXPECT_EQ(lastUpdate(), before + 58);
 }
 
-// Whatever happens to three players, their channels add up, and nothing is left of it in the end.
+// Whatever happens to three players, each player's sums of used channels are right. In the end, no transfer and no used
+// channel is left.
 TEST_F(FileTransfer, SurvivesAnythingInAnyOrder)
 {
     constexpr u32 kPacks = 6;

@@ -21,7 +21,7 @@ TEST(FbxCurve, GoesFromKeyToKeyAsTheFileSays)
         { keys("4"), 1.25, 2 },
         { keys("4"), -3, 0 },
         { keys("2"), 1.9, 1 },
-        { keys("258"), 1.1, 5 },                         // has the value of the next key from the start
+        { keys("258"), 1.1, 5 },                         // from each key on, the curve has the value of the next key
         { keys("1032", "1073741824,0,0,0"), 0.5, 0.75 }, // slope 2 at the first key, 0 at the second
         { keys("264"), 0.5, 0.5 + (1 - 2.5) / 8 },       // automatic tangents
         { keys("16648"), 0.5, 0.5 - 2.5 / 8 },           // automatic tangents, but flat at both ends of the curve

@@ -99,7 +99,7 @@ TEST(BlockCompression, KeepsPicturesInEveryFormat)
         { Bc1Dxt1, 0x00FFFFFF, 7 },
         { Bc2Dxt3, 0x00FFFFFF, 7 },
         { Bc3Dxt5, 0xFFFFFFFF, 7 },
-        { Bc5Ati2n, 0x00FFFF00, 4 }, // the smallest level of this picture has a side of four pixels
+        { Bc5Ati2n, 0x00FFFF00, 4 }, // the smallest level of this picture has 8 x 4 pixels
     };
     for (u32 nbComp : { 3, 4 }) {
         const CMwNodRef<CPlugFileImg> picture = MakePicture(64, 32, nbComp);

@@ -58,7 +58,7 @@ protected:
         m_Post->Surface = new CPlugSurface;
         m_Post->Surface->SetGmSurf(surf);
     }
-    // Three nodes: moved, turned and enlarged.
+    // Makes a scene with three nodes, each in another place, turned another way, and of another size.
     CMwNodRef<CPlugTree> MakeScene(bool merges)
     {
         m_Generator->SolidFlags.MergeInstances = merges;

@@ -18,7 +18,7 @@ TEST(VehicleVisEmitterModel, SavesWhatItLoads)
     const std::vector<u8> file =
         ChunkOf(0x090E6002,
                 AroundReals({ 1,                                            // the value of AlignToVelocity
-                              0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,     // box
+                              0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,     // Offset, BoxHalfSize
                               0x090E6004, 10, -1, -1, -1, 2, 3, 4, 1, 0, 0, // kind, models, wheel, light,
                                                                             // MaterialGroup, NeedsSkid
                               0, 0, 1.f, 0, 1.f, 0, -1.f, 0, 0, 7.f, 8.f, 9.f },

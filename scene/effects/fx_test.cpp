@@ -50,7 +50,7 @@ TEST(SceneFx, NodesKeepTheirInputInFiles)
             00 A0 03 0A  02 00 00 00  00 40 07 0A  01 DE CA FA // the effect of this node is an overlay
             01 DE CA FA
         03 00 00 00  00 A0 03 0A  01 DE CA FA               // a node without an effect
-        01 00 00 00                                         // the index
+        01 00 00 00                                         // the index of the input that was in use
         01 DE CA FA)"));
     ASSERT_TRUE(old.GetInput());
     EXPECT_TRUE(old.GetInput()->GetFx());

@@ -174,7 +174,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
         ASSERT_EQ(scene.GetFxRoot(), effects.Get());
         EXPECT_TRUE(effects->GetIsActive() && Viewport.Stereo.IsEffectActive) << round;
         scene.RefreshFx();         // new display settings do this, too
-        scene.SetFxEnabled(false); // editors switch the effects off
+        scene.SetFxEnabled(false); // as most editors do
         EXPECT_FALSE(effects->GetIsActive());
         scene.SetFxEnabled(true);
         EXPECT_TRUE(effects->GetIsActive()) << round;

@@ -105,7 +105,7 @@ struct BlockSolidEditor : testing::Test, SGameMenus {
 
 TEST_F(BlockSolidEditor, TheMeshHasTheCellsOfTheBlock)
 {
-    constexpr float kMargin = 96; // how far the camera may leave the cells
+    constexpr float kMargin = 96; // how far the point that the camera looks at may leave the cells
     for (const auto& [dir, size] : { std::pair(kNorth, GmVec2{ 32, 96 }), { kEast, { 96, 32 } } }) {
         Place(dir);
         Open();

@@ -158,7 +158,7 @@ public:
     {
         char byte = 0;
         m_IsThere = Exchange(kStalls) && recv(m_Other, &byte, 1, 0) == 1;
-        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // so the next frame counts as that long
+        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // the next frame counts as long as that
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 

@@ -424,7 +424,7 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
     Ann.Server.Answers["GetChallengesScoresAndPlayerRecords"] =
         "<c><m><i><u>" + CFastString(Bay->MapIdent.Id.GetText()) + "</u><z><i><k>World</k><c>5000</c><h>" + best +
         "</h></i></z><r><r>100000</r><c>1</c><c2>4000</c2></r></i></m></c>";
-    const auto letPass = [&] { // an hour passes
+    const auto letPass = [&] { // makes the old answers count as outdated, as if an hour had passed
         CGameCampaignsScoresManager& scores = *Game->Scores->CampaignsScoresManager;
         for (SGameZoneScores& zone : scores.GetCampaign(Title->Id).List.Zones) zone.Fetch.FailureTime = 0;
         Bay->GeneralOfficialScores->FetchDate = {};

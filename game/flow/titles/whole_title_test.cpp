@@ -222,7 +222,7 @@ TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
     }
 }
 
-// Cuts of the simple editor are opened as they were left, whoever opens them.
+// A cut of the simple editor opens as it was left, in the full editor and in the simple one.
 TEST_F(WholeTitle, SimpleCutsGoOn)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";

@@ -547,7 +547,7 @@ TEST(BlockInfo, ModelsMayReplaceEachOther)
 }
 
 // A clip's file names a road, which uses the clip in turn. So the road is loaded while the clip is only half read, and
-// must still learn that it is a free clip.
+// must still learn that this clip is a free one.
 TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
 {
     const CLogCapture quiet;

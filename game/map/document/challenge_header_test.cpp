@@ -42,7 +42,7 @@ TEST(ChallengeHeader, SummariesOfAllVersionsLoad)
         { 4, kNewest, "05 00 00 00" },                                        // price
         { 5, kNewest, "01 00 00 00" },                                        // IsLapRace
         { 6, 6, "01 00 00 00" },
-        { 7, kNewest, "06 00 00 00" }, // the type of the map
+        { 7, kNewest, "06 00 00 00" }, // MapTypeCode
         { 9, kNewest, "00 00 00 00" },
         { 10, kNewest, "09 00 00 00" }, // the author's score
         { 11, kNewest, "03 00 00 00" }, // made with the simple editor
@@ -82,7 +82,7 @@ TEST(ChallengeHeader, DescriptionsOfAllVersionsLoad)
         { 6, 9, "0C 00 00 00 41 2E 53 63 72 69 70 74 2E 74 78 74  01 00 00 00 42" },  // "A.Script.txt", "B"
         { 10, kNewest, "01 00 00 00 41  01 00 00 00 42" },
         { 7, 8, "01 00 00 00" },
-        { 8, kNewest, "05 00 00 00 00 00 00 00" }, // light maps
+        { 8, kNewest, "05 00 00 00 00 00 00 00" }, // LightMapKey
         { 9, kNewest, "07" },
         { 11, kNewest, "00 00 00 40 05 00 00 00 53 74 6F 72 6D" }, // the title "Storm"
     };

@@ -109,7 +109,8 @@ TEST_F(MapBases, KnowTheirWaypointsAndTraffic)
     CGameCtnBlock &near = Add(Wire, { 3, 5, 4 }), &far = Add(Wire, { 6, 5, 6 });
     far.WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     far.WaypointSpecialProperty->Tag = "TurretGenerator";
-    // One square is above a block, one is too high, and one belongs to a zone of two squares.
+    // Only the first square belongs to the base: it lies right above the block `near`. The second one is too high, and
+    // the third one belongs to a zone of two squares.
     const GmNat3 squares[] = { { 3, 6, 4 }, { 3, 7, 4 }, { 3, 5, 3 } };
     for (u32 i = 0; i < 3; ++i) {
         const CMwNodRef<CPlugTrafficZoneSquares> zone = new CPlugTrafficZoneSquares;

@@ -86,7 +86,7 @@ TEST_F(PlacementRules, BlocksStandWhereTheyBelong)
     EXPECT_TRUE(CPlacementRules(Grid(), { *Tower->VariantBaseAir, { 6, 5, 3 }, kNorth }).IsVariantBoxInMap());
 }
 
-// If the ground below a block has to be replaced, all its columns are replaced in the same way.
+// If the ground below a block has to be replaced, the same replacement must suit all columns of the block.
 TEST_F(PlacementRules, GroundIsReplacedAsAWhole)
 {
     const auto cabin = AddModel<CGameCtnBlockInfoClassic>("Cabin");

@@ -383,7 +383,7 @@ TEST_F(DecalsEditor, ShowsWhatItIsAbout)
     }
 }
 
-// Bitmaps.
+// The bitmaps on which decals lie.
 
 TEST(DecalPlane, IsAsLargeAsItsBitmapSays)
 {

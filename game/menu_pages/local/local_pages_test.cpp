@@ -191,7 +191,7 @@ TEST_F(LocalPages, ReplaysAreAnsweredFor)
     }
 }
 
-// A replay without positions can only be validated.
+// A replay of a single run without positions can only be validated.
 TEST_F(LocalPages, NotEveryReplayCanBeWatched)
 {
     const char* const controls[] = { "ButtonView",  "ButtonEdit",       "ButtonSimpleEdit", "ButtonPlay",

@@ -92,7 +92,8 @@ struct Advertising : testing::Test {
     }
     template <class Condition> void FramesUntil(Condition isTrue)
     {
-        Core->SetFixedStep(true, 1); // short steps, because a server has only 30 s to answer
+        // short steps, because a server that falls silent for 30 s within its answer is given up
+        Core->SetFixedStep(true, 1);
         for (int i = 0; i < 20000; ++i) {
             if (isTrue()) return;
             PerformWebTransfers(1);

@@ -7,7 +7,8 @@
 
 #include <gtest/gtest.h>
 
-// Ann and the host are in one team, Bob and Dan in the other one. Cat watches Ann, Dan nobody.
+// Ann and the host are in one team, Bob and Dan in the other one. Cat and Dan are spectators: Cat watches Ann, and Dan
+// watches nobody.
 TEST(PlayersChat, IsReadByWhoItIsFor)
 {
     CNetMachine<> machines[] = { CNetMachine<>("host"), CNetMachine<>("ann"), CNetMachine<>("bob"),

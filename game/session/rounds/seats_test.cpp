@@ -94,7 +94,7 @@ TEST_F(NetSeats, TeamsAreBalancedByRank)
         player->Do([&] { static_cast<CGamePlayerInfo&>(*(*player)->LocalPlayer).PlaygroundTeamRequested = 1; });
     Host.Do([&] { BalanceTeams(*Host); });
     Run(5);
-    std::vector<u32> teams; // of the players, the last one first, who has the best rank
+    std::vector<u32> teams; // the players' teams, from the last player, who has the best rank, to the first one
     for (const auto& player : Players) teams.insert(teams.begin(), TeamOf(*player));
     EXPECT_EQ(teams, (std::vector<u32>{ 1, 2, 2, 1, 1 }));
 }
@@ -298,7 +298,7 @@ TEST_F(NetSeats, NobodyHidesAsARelayOrAServer)
     EXPECT_FALSE(OnHost(eve).IsRelay || OnHost(eve).IsServer);
 }
 
-// All players share the host's connection, so a map that is requested many times is sent once.
+// A player who requests a map many times at once gets it only once, because all players share the host's connection.
 TEST_F(NetSeats, MapsAreSentOnce)
 {
     CPlayer& eve = Join("eve");

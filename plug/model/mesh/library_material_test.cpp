@@ -14,7 +14,7 @@ TEST(MeshLibraryMaterial, SaysWhatAMeshLacks)
     const struct {
         const char* Material;
         u32 UvLayerCount;
-        std::vector<GmVec2> Uvs; // the texture coordinates of the first corner
+        std::vector<GmVec2> Uvs; // the texture coordinates of the first corner, for each layer that the mesh keeps
         const char* Error = "";
     } cases[] = {
         { "_TDSN_Rock_Grass", 3, { { 0, 0 }, { 1, 1 } } },

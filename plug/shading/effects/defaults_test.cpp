@@ -110,7 +110,7 @@ TEST(Effects, KeepTheirMembersInFiles)
 {
     const std::pair<const char*, std::vector<std::string_view>> classes[] = {
         { "CPlugParticleEmitterSubModel",
-          { "IsActive", "IsSolo", "IntensityFilter", "Shader" } }, // the Shader is taken from the material
+          { "IsActive", "IsSolo", "IntensityFilter", "Shader" } }, // Shader is not stored if there is a Material
         { "CPlugParticleEmitterModel", {} },
         { "CPlugBeamEmitterModel",
           { "Helix_ClockWise", "DoubleHelix_StartAngle", "DoubleHelix_ClockWise", "BeamWithCylinders_NbSubDiv",

@@ -15,7 +15,8 @@ TEST(ParticleGpu, ReadsFormerTerms)
     ASSERT_TRUE(Load(*model, R"(
         00 60 0C 09  00 00 00 00  00 00 00 40  00 00 80 3F  00 00 80 3F  00 00 00 00   // life 2 +- 1, diameter 1
         02 60 0C 09  02 00 00 00  00 00 00 00  FF FF FF FF  00 00 80 3F  00 00 00 00  01 00 00 00  01 00 00 00
-                     00 00 80 40  00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00   // ages with the fourth power
+                     // the intensity falls with the fourth power of the age
+                     00 00 80 40  00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00
         01 DE CA FA)"));
     EXPECT_FLOAT_EQ(model->Params.LifeMax, 3);
     EXPECT_FLOAT_EQ(model->Params.LifeVar, 2.f / 3);

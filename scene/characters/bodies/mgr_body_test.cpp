@@ -71,7 +71,7 @@ TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
     EXPECT_NE(body.Vertex, start);
     EXPECT_NEAR(body.Pose.Pos.z, body.Vertex ? 10 : 0, 0.01f);
 
-    bodies.Scene->Update(bodies.Time, 0.025f); // the visuals play the same clip
+    bodies.Scene->Update(bodies.Time, 0.025f); // the character that is seen plays the clip of the body
     const SSceneCharVisState& state = body.Toy->GetCharVis()->State;
     EXPECT_EQ(state.WeaponInfo >> 8, body.Clip);
     EXPECT_EQ(state.ActionTime, body.ClipStart);
