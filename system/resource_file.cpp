@@ -280,7 +280,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");
-    if (m_Fid) m_Fid->AttachNod(*root); // if the load fails, the object is destroyed, and the link ends with it
+    if (m_Fid) m_Fid->AttachNod(*root); // if the load fails, SLoadingFile ends this link
     ReadReferences();
     if (m_IsCompressed) {
         m_Body = ReadLzoBlock(*Buffer);
