@@ -98,7 +98,7 @@ bool IsOnScreen(CControlBase& control)
     GmBoxAligned box = control.ComputeBox();
     if (!overlay || box.IsEmpty()) return true;
     GmBoxAligned view = overlay->Frustum.GetBoundingBox();
-    constexpr float kWidest = 2; // no screen shows more than this many times the overlay's width or height
+    constexpr float kWidest = 2; // a screen is taken to show at most this many times the overlay's width or height
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
     view.HalfDiag.z = 1e9f;

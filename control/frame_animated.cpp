@@ -136,7 +136,8 @@ void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
     m_EndTime = MwGetTime(EMwClock::Computer) +
-                // The first scroll begins `period` seconds after m_EndTime, which is kFirst seconds from now.
+                // m_EndTime lies `period` seconds before the first scroll, which begins kFirst seconds from now. A very
+                // long period begins now.
                 (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0);
 }
 

@@ -117,7 +117,8 @@ GmBoxAligned CControlText::ComputeBox(bool excludeBackground)
     return CControlBase::ComputeBox(excludeBackground);
 }
 
-// Takes the box of the text, but with the width `ClipLength` if that is set, and with the height of `MaxLine` lines.
+// Takes the box of the text, but with the width `ClipLength` if that is set, and `MaxLine` times as high if that is
+// above 1.
 void CControlText::SetBoxFromText()
 {
     CPlugTree* const tree = GetDrawTree();

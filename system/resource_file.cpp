@@ -280,7 +280,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");
-    if (m_Fid) m_Fid->AttachNod(*root); // if the load fails, the object is destroyed, and the link ends with it
+    if (m_Fid) m_Fid->AttachNod(*root); // if the load fails, SLoadingFile ends this link
     ReadReferences();
     if (m_IsCompressed) {
         m_Body = ReadLzoBlock(*Buffer);
@@ -289,7 +289,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     } else if (file)
         m_Body = std::make_unique<CClassicBufferMemory>(file->ReadRest());
     if (m_Body) Buffer = m_Body.get();
-    file = nullptr; // frees `file` before other files are loaded, because it may refer to many
+    file = nullptr; // releases the file before others are loaded, because these may load further ones
     LoadReferences();
     DoRoot(*root);
     if (m_Fid) m_Dependencies.Finish(*root, *m_Fid);

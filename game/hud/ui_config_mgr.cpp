@@ -29,8 +29,8 @@ MW_CLASS_TABLE(CGamePlaygroundUIConfigMgr) = {
 };
 // clang-format on
 
-// Each configuration has a layer from the start. The number of this layer is kLayerOfAll in the configuration for all
-// players, and kLayerOfPlayer in that of a single player.
+// Each configuration in `UI` has a layer from the start. The number of this layer is kLayerOfAll in the configuration
+// for all players, and kLayerOfPlayer in that of a single player.
 constexpr u16 kLayerOfAll = 1, kLayerOfPlayer = 2;
 
 CGamePlaygroundUIConfigMgr::CGamePlaygroundUIConfigMgr(SGameUISession* session)

@@ -39,8 +39,9 @@ bool WhileFlying(const Editor& editor)
 constexpr auto OnMap = During<Editor::kRecordGhost, Editor::kTriggers>;
 constexpr auto WithFlownKey = During<1, 2, 6, 13>; // the numbers of the modes for cameras, texts and images
 
-// A key that runs a command.
+// Other keys that have to be held, or must not be, when a key runs a command.
 enum EKeyCondition : u8 { kAny = 0, kCtrl = 1, kNoCtrl = 2, kShift = 4, kAlt = 8 };
+// A key that runs a command.
 struct SKey {
     consteval SKey() = default;
     consteval SKey(const char* name, u8 conditions = kAny) : Input(SInputName(name).Index), Conditions(conditions) {}

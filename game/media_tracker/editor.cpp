@@ -446,7 +446,7 @@ void CGameCtnZizuzUzeveda::InsertKey()
     if (HasKeyNear(block, time)) return ShowMessage(u"There is already a key here");
     const s32 key = block.InsertKeyAt(time);
     if (key < 0) return;
-    // The new key of the selected block gets the values that the user has set before.
+    // The new key of the selected block gets the values that the screen shows, because the user may have changed them.
     if (&block == GetSelectedBlock()) Values->StoreKey(block, u32(key));
     MarkModified();
     Select(m_Selection.Track, s32(index), key);

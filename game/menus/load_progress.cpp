@@ -126,7 +126,7 @@ bool CGameLoadProgress::Tick(u32 nowMs)
     return false;
 }
 
-// The bar fades a little each second, so that it looks alive.
+// The bar fades to half in each second and then shines fully again, so that it looks alive.
 void CGameLoadProgress::Draw(u32 nowMs)
 {
     RefreshControl(m_Bar.Get());

@@ -30,7 +30,7 @@ SMenuPage GetMenuPage(EMenuPage page)
     case Inputs:                 return { .Show = "MenuConfigureInputs",
                                           .Leave = { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" },
                                           .Next = NoOther };
-    // Game: for maps of achievements.
+    // `Game` is for a map that the player chooses on this page from somebody's achievements.
     case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap };
     case LocalGames:             return { .Show = "MenuMultiLocal" };
     case CoopCampaigns:          return { .Show = "MenuCoopCampaign", .Game = kLocalSplitScreen, .HasCampaign = true };

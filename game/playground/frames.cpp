@@ -49,7 +49,7 @@ static CGameScene* GetPlayedScene(const CGamePlayground& playground)
 // Makes the off-zone solid, so that players cannot enter it. In editors it is not, and the pointer goes through it.
 void CPlaygroundFrames::AddOffZoneCollision()
 {
-    constexpr u32 kItem = 2, kSceneryGroup = 4; // the kind and the group that the map's own bodies have
+    constexpr u32 kItem = 2, kSceneryGroup = 4; // the kind and the group that the bodies of the map's items have
     const CGameScene* const scene = GetPlayedScene(m_Playground);
     if (!scene || !scene->Stage || !scene->Stage->OffZoneMesh || !scene->GetMgrCollision()) return;
     m_CollZone = scene->GetMgrCollision();

@@ -168,7 +168,8 @@ void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)
 void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs,
                                s64* lastNs)
 {
-    constexpr s64 kJump = 1000 * kNsPerMs; // how far an editor jumps at once; events in between are not shown
+    // a step of exactly this time counts as an editor's jump: events in between are not shown
+    constexpr s64 kJump = 1000 * kNsPerMs;
     s64 last = *lastNs;
     if (last == kUnset || nowNs < last || std::abs(nowNs - last - kJump) <= kNsPerMs) last = nowNs;
     const auto place = samples.Locate(nowNs), from = samples.Locate(last);

@@ -162,8 +162,8 @@ static u32 GetMostPlayers(const CGameNetwork& session)
     return IsPlayingOnInternet(session) ? std::min((session.Settings.UploadRate >> 15) * 2 + 8, 255u) : kInLan;
 }
 
-// Restores the settings of the player's own server, which visits to other servers may have changed. The number of
-// places follows from the upload rate, unless the player or a tool has set it.
+// Restores the settings of the player's own server, which visits to other servers may have changed. On the Internet,
+// the number of places follows from the upload rate, unless the player or a tool has set it.
 void CGameCtnNetwork::ResetForMenus()
 {
     CGameCtnNetServerInfo& server = GetCtnServerInfo();
@@ -227,7 +227,7 @@ void CGameCtnNetwork::OnRoundEnded()
     AutoSaveReplay(*this);
     const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr;
     if (race && !(LastRaceReplay && race->IsNothingToSave()))
-        LastRaceReplay = race; // a skipped map does not replace the last race
+        LastRaceReplay = race; // a race in which nobody drove for long does not replace the last one
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;

@@ -304,7 +304,8 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     }
 }
 
-// Remote calls take the server's time. A client that makes more of them than a normal program is disconnected.
+// Runs a remote call of a client. Such calls take the server's time, so a client that makes too many, or one that is
+// too long, is disconnected.
 bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
 {
     constexpr u32 kMaxBytes = 0x10000;

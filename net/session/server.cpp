@@ -231,7 +231,8 @@ void CNetServer::ReceiveDatagram(FNetPacket& datagram, const SSockAddr& sender)
 void CNetServer::ReceiveForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
 {
     const bool isTcp = channel == ENetChannel::Tcp;
-    // Datagrams can overtake the end of the handshake, which goes by TCP. They are ignored until then.
+    // Datagrams can overtake the end of the handshake, which goes by TCP. Until then, only those of the handshake
+    // itself are accepted.
     const bool isEarly = !isTcp && client->Connection->GetStateClass() == CNetConnection::SettingUp;
     if (isEarly && !form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return;
     if (const auto* const timed = NodAs<CNetFormTimed>(&form);

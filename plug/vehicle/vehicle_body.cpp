@@ -15,7 +15,7 @@ using CEntries = std::span<const SPlugVehicleGeomEntry>;
 constexpr const char* kQualityNames[kVehicleQualityCount] = { "Low", "Medium", "High" };
 // an index of 16 bits can name so many vertices, and a byte so many entries
 constexpr size_t kMaxVertices = 65535, kMaxEntries = 256;
-constexpr size_t kMaxIndices = 6 * kMaxVertices; // a closed mesh without seams has no more indices
+constexpr size_t kMaxIndices = 6 * kMaxVertices; // a closed mesh without seams has about six for each vertex
 constexpr float kMinPartHalfSize = 0.001f;       // a flat part would turn without resistance
 
 struct SPartVertex {

@@ -9,7 +9,7 @@ using enum CPlugParticleEmitterSubModel::ESpawnCond;
 
 namespace {
 
-constexpr u32 kLongGap = 5000;    // in ms; after a pause of this length, an emitter begins anew
+constexpr u32 kLongGap = 5000;    // in ms; no particles are made for a pause of this length
 constexpr float kMaxSteps = 5000; // the most particles along an emitter's way in one frame
 constexpr float kNoWay = 0.00001f;
 

@@ -392,7 +392,8 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     for (path.Entries = called.Entries;; path.Entries.pop_back()) {
         ChargeWork(path.Entries.size());
         SMwParamValue room;
-        CMwNod* holder = nullptr; // null if the call has destroyed the object that held `nod`
+        // the object to which `path` leads; null if that is a list, or if the call has destroyed the object
+        CMwNod* holder = nullptr;
         if (path.Entries.empty())
             holder = m_This.Nod();
         else if (path.GetTarget().Type == EMwParam::Class && m_This &&

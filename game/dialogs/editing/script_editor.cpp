@@ -393,8 +393,8 @@ void CScriptEditorDialog::WriteChanges()
     SelectFileByName(current);
 }
 
-// The panel shows the current script and those that it includes, the scripts that lead to it, and those beside any of
-// them.
+// The panel with the tree of included scripts. Only the selected script, and those on the way to it from the main
+// script, show what they include.
 
 bool CScriptEditorDialog::IsListed(u32 include) const
 {

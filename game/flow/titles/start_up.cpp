@@ -65,7 +65,7 @@ static CMwRoutine QuitWithoutTitle(CGameDrovaSphere& app, CFastString id)
     co_await QuitGame(app);
 }
 
-// Loads the title that the program is for, by its command line or its file.
+// Loads StartupDrovaTitle, the title that the program is for.
 static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
 {
     FTitle title = app.FindTitle(app.StartupDrovaTitle);

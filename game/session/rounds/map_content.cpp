@@ -418,7 +418,7 @@ SGameMapFile CGameMapContent::ReadMap(std::vector<u8> bytes) const
 
 CMwRoutineOf<bool> CGameMapContent::FetchItems()
 {
-    constexpr u32 kQuietTime = 1000; // in ms: how long the player waits without a message
+    constexpr u32 kQuietTime = 1000; // in ms: how long the player waits before a message is shown
     m_Told.reset();
     if (!m_Session.App) co_return true;
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
