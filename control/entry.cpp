@@ -271,8 +271,8 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
         Draw();
         return true;
     }
-    // An entry does not use the Tab key. An entry with a single line uses neither the page keys nor the arrows up and
-    // down: they lead to other controls or pages.
+    // The Tab key leads to another control or page. In an entry with a single line, the page keys and the arrows up and
+    // down do so, too.
     constexpr u32 kTab = SInputKey("TAB") << 16, kNext = SInputKey("NEXT") << 16, kPrior = SInputKey("PRIOR") << 16;
     if (event.Input == Input("_TextChar"))
         if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;
