@@ -271,7 +271,8 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
         Draw();
         return true;
     }
-    // The Tab and page keys lead to another control or page.
+    // The Tab key leads to another control or page. In an entry with a single line, the page keys and the arrows up and
+    // down do so, too.
     constexpr u32 kTab = SInputKey("TAB") << 16, kNext = SInputKey("NEXT") << 16, kPrior = SInputKey("PRIOR") << 16;
     if (event.Input == Input("_TextChar"))
         if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;

@@ -21,8 +21,8 @@ static void SetFuncSlot(void* slot, CMwNod* func)
     if (!HoldsSlot(func, slot)) MwSetCounted(slot, func);
 }
 
-// A list in a file must not contain lists. If each list of a chain named the next one twice, the work would double with
-// each.
+// Lists inside a list are opened when a file is read. If they stayed, and each list of a chain named the next one
+// twice, the work would double with each list.
 static bool IsList(const CMwNodRef<CFuncShader>& func) { return func && func->IsKindOf(ClassIdOf<CFuncShaders>); }
 
 // Puts the functions of inner lists, which files may contain, in the place of these lists.

@@ -20,7 +20,8 @@ MW_CLASS_TABLE(CHmsFogPlane) = {
 };
 // clang-format on
 
-// Compares the largest of the plane's four values, because any of the others may be 0.
+// Returns the factor that leads from Plane to ScaledPlane. It follows from the largest of the four values, because any
+// of the others may be 0.
 float CHmsFogPlane::GetPlaneScale() const
 {
     float GmVec4::*largest = &GmVec4::w;

@@ -31,8 +31,8 @@ private:
 
 using SFidSet = std::unordered_set<const CSystemFid*>;
 
-// Removes the files `fids` from the tree, and the folders that held nothing else. Returns true if this leaves `folder`
-// empty.
+// Removes the files `fids` from the tree, except those that other objects hold, and the folders that this empties,
+// except those that exist on the disk. Returns true if it has emptied `folder`.
 bool RemoveFids(CSystemFids& folder, const SFidSet& fids)
 {
     const auto removeFiles = [&](bool aliases) {

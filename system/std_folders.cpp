@@ -58,7 +58,7 @@ std::vector<CSystemFid*> SSystemStdFolders::ListFids(s32 kind, u32 classId, std:
     if (user) fids = user->GetAllChildFidByClassId(classId, furtherClassIds);
     if (data && data != user)
         std::ranges::copy(data->GetAllChildFidByClassId(classId, furtherClassIds), std::back_inserter(fids));
-    // A file of a closed pack stays in the tree while its id is held, but it does not exist any more.
+    // A file of a closed pack does not exist any more, but stays in the tree while other objects hold its Fid.
     std::erase_if(fids, [](const CSystemFid* fid) { return fid->IsHeld() && !fid->Exists(); });
     std::ranges::stable_sort(fids, [](auto* a, auto* b) { return CompareNoCase(a->FileName, b->FileName) < 0; });
     return fids;

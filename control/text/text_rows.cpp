@@ -27,8 +27,8 @@ void CControlTextEdition::Refresh()
     Layout();
 }
 
-// Returns the width that `character` adds behind `before`. It is the width of both less that of `before`, because fonts
-// move some pairs of letters together.
+// Returns the width that `character` adds behind `before`: the width of the pair less that of `before`, because fonts
+// move some letters together.
 float CControlTextEdition::MeasurePair(char32_t before, char32_t character)
 {
     const auto [place, isNew] = m_PairWidths.try_emplace(u64(before) << 32 | character);

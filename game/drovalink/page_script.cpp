@@ -224,7 +224,8 @@ bool CGameDrovalinkPage::TakeUserAction()
     return isOfProgram || std::exchange(m_HasUserAction, false);
 }
 
-// Pages over the game and pages of titles need a click or a key first. "Escape" closes all other pages.
+// Returns whether a script may give the focus to an entry of its page. On pages over the game, and on pages of titles,
+// the user has to click or press a key before. All other pages can be closed with "Escape".
 bool CGameDrovalinkPage::MayTakeKeys()
 {
     const bool stays = m_Params.HttpContext == kPageInGame || m_Params.HttpContext == kPageOfTitle;

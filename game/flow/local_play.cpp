@@ -252,7 +252,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             state = isEdited ? kStateLocalEditor : kStateLocalPlaying;
         } else if (state == kStateLocalEditor) {
             state = co_await GameState_LocalLoopEditor(app);
-            // Reads the rules anew, because the editor may have chosen another mode for the next test drive.
+            // Drops the former rules, because the editor may have chosen another mode for the next test drive.
             rules.emplace(app);
         } else {
             if (co_await hotSeat.BeginTurn()) session.BeginMap();

@@ -431,7 +431,7 @@ CMwRoutine SignInServer(CGameCtnApp& app)
         co_await WaitUntil([] { return false; }, std::exchange(pause, kPause));
         if (app.Game.IsConnectedToMasterServer || !hasAccount() || co_await SignIn(app)) continue;
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
-        // The master server refuses the password, so it is not sent again for a day.
+        // The master server refuses this login, so the next try is a day later.
         if (server && IsLoginRefused(server->LastError)) pause = kDay;
     }
 }

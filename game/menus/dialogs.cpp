@@ -184,7 +184,8 @@ static void SetUpButton(CGameMenuFrame& frame, std::string_view name, const CFas
     BindControlMember(button, &dialogs, action);
 }
 
-// A message that begins with "||" is a text that somebody has typed: it is not translated.
+// A message that begins with "||" is not translated, because it was translated already, or holds what somebody has
+// typed.
 static void SetMessage(CGameMenuFrame* frame, const CFastStringInt& message)
 {
     CControlBase* const label = FindControlByName(frame, "LabelMessage");

@@ -122,7 +122,8 @@ s32 CGamePlayerInfo::FindSkinIndex(const SGameCtnIdentifier& model) const
 static CSystemPackDesc* FindPack(const CGamePlayerInfo& player, const SGameSkinRef& skin)
 {
     constexpr u32 kVehicleSkin = 6;
-    // The local player may have painted the skin anew since choosing it.
+    // The local player may have painted the skin anew since choosing it. Then its checksum has changed, and it is found
+    // by its name.
     std::optional<CAuthorFiles> ownFiles;
     if (&player == CurrentGame().LocalPlayer.Get()) ownFiles.emplace(nullptr, false);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

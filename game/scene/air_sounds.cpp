@@ -27,7 +27,8 @@ static CAudioSound* FindSound(const CGameCtnDecorationAudio& audio, u32 index)
 void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
 {
     constexpr float kSilence = 0.01f;
-    heard.Speed /= std::max(heard.Closeness, 1.f); // the mean speed of all vehicles that are heard
+    // the mean speed of the vehicles that are heard, or less if all are faint
+    heard.Speed /= std::max(heard.Closeness, 1.f);
     heard.Closeness = std::min(heard.Closeness, 1.f);
     m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);
     if (m_Woosh) {

@@ -222,7 +222,7 @@ void AssignNearest(const std::vector<SPlaced>& receivers, const std::vector<SEnt
                    const SQuantiser& quantiser, const Assign& assign)
 {
     CPointTree receiversLeft(receivers, quantiser), entriesLeft(available, quantiser);
-    std::vector<u32> chain; // indices: a receiver, its nearest entry, the receiver nearest to that, and so on
+    std::vector<u32> chain; // indices of receivers and entries in turn, each the nearest to the one before
     while (receiversLeft.GetFirst() != CPointTree::kNone && entriesLeft.GetFirst() != CPointTree::kNone) {
         if (chain.empty()) chain.push_back(receiversLeft.GetFirst());
         const u32 last = chain.back();

@@ -11,20 +11,20 @@ constexpr struct {
     GmVec3 Euler; // turns the joint to the middle of its range
     float SwingMax, TwistMax;
 } kLimits[] = {
-    { { 1, 5 },           {},                    2.2061946f, kPi / 4 }, // thighs
-    { { 2, 6 },           { 0, 1.3707963f, 0 },  1.3707963f, kPi / 4 }, // lower legs
-    { { 3, 7 },           {},                    kPi / 3,    kPi / 6 }, // feet
-    { { 9, 10 },          {},                    0.9853982f, kPi / 4 }, // spine
-    { { 11, 30 },         {},                    kPi / 8,    kPi },     // clavicles
-    { { 12, 31 },         { 0, 0, kPi / 2 },     kPi / 2,    kPi / 4 }, // upper arms
-    { { 13 },             { -1.2707963f, 0, 0 }, 1.2707963f, kPi / 2 }, // forearms
+    { { 1, 5 },           {},                    2.2061946f, kPi / 4 }, // limits of the thighs
+    { { 2, 6 },           { 0, 1.3707963f, 0 },  1.3707963f, kPi / 4 }, // limits of the lower legs
+    { { 3, 7 },           {},                    kPi / 3,    kPi / 6 }, // limits of the feet
+    { { 9, 10 },          {},                    0.9853982f, kPi / 4 }, // limits of the spine
+    { { 11, 30 },         {},                    kPi / 8,    kPi },     // limits of the clavicles
+    { { 12, 31 },         { 0, 0, kPi / 2 },     kPi / 2,    kPi / 4 }, // limits of the upper arms
+    { { 13 },             { -1.2707963f, 0, 0 }, 1.2707963f, kPi / 2 }, // limits of the forearms
     { { 32 },             { 1.2707963f, 0, 0 },  1.2707963f, kPi / 2 },
-    { { 14, 33 },         {},                    kPi / 2,    kPi / 3 }, // hands
-    { { 15, 16, 34, 35 }, { 0, kPi / 2, 0 },     kPi / 2,    kPi / 2 }, // thumbs
+    { { 14, 33 },         {},                    kPi / 2,    kPi / 3 }, // limits of the hands
+    { { 15, 16, 34, 35 }, { 0, kPi / 2, 0 },     kPi / 2,    kPi / 2 }, // limits of the thumbs
     { { 18, 19, 21, 22, 24, 25, 27, 28, 37, 38, 40, 41, 43, 44, 46, 47 },
-                          { 0, kPi / 4, 0 },     kPi / 4,    kPi / 4 }, // all fingers except the thumbs
-    { { 50 },             {},                    0.8971976f, kPi / 3 }, // head
-    { { 51 },             { 0, kPi / 16, 0 },    kPi / 16,   0 },       // jaw
+                          { 0, kPi / 4, 0 },     kPi / 4,    kPi / 4 }, // limits of all fingers except the thumbs
+    { { 50 },             {},                    0.8971976f, kPi / 3 }, // limits of the head
+    { { 51 },             { 0, kPi / 16, 0 },    kPi / 16,   0 },       // limits of the jaw
 };
 
 constexpr SPlugSkelPhysicalBone kSampleBones[] = {

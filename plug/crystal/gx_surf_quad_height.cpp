@@ -11,7 +11,8 @@ static void ComputeSlopesAt(GxSurfQuadHeight::SGrid& grid, u32 row, u32 column)
     point.RowSlope = rightHeight - leftHeight;
     point.ColumnSlope = grid.At(below, column).Height - grid.At(above, column).Height;
 
-    // The slope between two neighbours covers two cells. It is halved only for points on the rim of the grid.
+    // The difference between the neighbours on either side of a point covers two cells. It is halved along the rim of
+    // the grid, but not inside the grid.
     const bool isAmidRow = right - left == 2, isAmidColumn = below - above == 2;
     if (isAmidRow && !isAmidColumn)
         point.RowSlope /= 2;

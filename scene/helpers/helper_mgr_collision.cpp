@@ -224,7 +224,8 @@ CSceneHelperMgrCollision::SSettings CSceneHelperMgrCollision::GetModeSettings() 
     SSettings settings = m_Settings;
     if (m_Mode == 0) return settings;
     settings.CollisionGroup = kGroups[m_Mode];
-    settings.UseInterAABB = settings.CollisionGroup == Build; // a map has too many surfaces to show all
+    // a map has too many surfaces to show those far from the player
+    settings.UseInterAABB = settings.CollisionGroup == Build;
     if (settings.UseInterAABB) settings.DrawAABBs = settings.DrawSurfaceLocs = settings.DrawAABBTree = false;
     return settings;
 }

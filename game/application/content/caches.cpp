@@ -89,7 +89,7 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs) co_return;
     const CMwNodRef<CSystemConfig> config = app->Config;
-    const u64 limit = packs->GetCacheMaxBytes(); // 0: there is no cache
+    const u64 limit = packs->GetCacheMaxBytes(); // 0: the cache is to keep nothing
     if (config && config->FileTransferOption && limit != 0 && !app->Game.IsDedicatedServer) {
         const u64 freeBytes = packs->GetFreeBytesOfCache();
         std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes);

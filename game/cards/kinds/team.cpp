@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// A card that shows a team, how it plays, and who is in it.
+// A card that shows a team, with its wins, losses and members.
 class CGameControlCardNetTeamInfo : public CGameCardOf<CGameNetTeamInfo> {
     MW_CLASS(CGameControlCardNetTeamInfo, CGameControlCard)
 

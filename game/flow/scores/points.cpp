@@ -131,7 +131,8 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
     if (!areRecordsTold && told && sums && KnownScore(sums->Skill.Server) && !KnownScore(map.OfficialRankCount))
         map.OfficialRankCount = *told;
     if (!HasRankings(campaign)) return false;
-    // The sums are new, and the points of the maps that they hold are still to come.
+    // The campaign's new sums already hold the points of its maps, but the master server has yet to tell the records of
+    // these maps.
     if (areRecordsTold && GetSignedInScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0)) return false;
     ApplySkillChange(scores, campaign, UpdateMapSkill(scores, map, told));
     return true;

@@ -95,7 +95,7 @@ bool CCursorUpdate::CanJoinRoad(const CGameCtnBlockInfo& model) const
            (!m_Editor.IsLimited() || there->Flags.Editable);
 }
 
-// Shows a box from the ground that is there to the ground that would come.
+// Shows a box over the levels that the placed ground would change. While the user drags, it is the dragged box.
 void CCursorUpdate::ShowPlacedTerrain(CGameCtnBlockInfo& model)
 {
     const bool isDragging = m_Editor.IsDraggingBox;

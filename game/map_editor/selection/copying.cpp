@@ -265,7 +265,8 @@ void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor, true)) return;
     bool hasChanged = false;
-    const bool isWholeMap = !editor.IsLimited(); // in limited editors, what came with the map stays
+    // limited editors never remove items, spots and lanes: these came with the map
+    const bool isWholeMap = !editor.IsLimited();
     const CSelectionCapture selection(editor);
     if (isWholeMap) {
         for (const CGameCtnAnchoredObject* item : selection.GetItems())

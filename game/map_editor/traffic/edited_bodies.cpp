@@ -24,7 +24,7 @@ static CMwNodRef<CMwRefBuffer> LoadLibrary()
     return file ? LoadNodRefFromFid<CMwRefBuffer>(*file) : nullptr;
 }
 
-// Returns null if there is no character.
+// Returns the present preset of the characters, or null if it is missing or has no model.
 static const SCharPhyPreset* SetUpCharacters(CScenePhy& physics)
 {
     if (!physics.MgrCharPhy) physics.CreateManager(ClassIdOf<CSceneMgrCharPhy>);

@@ -120,7 +120,7 @@ bool IsWantedElsewhere(const CGameCtnNetwork& session)
     return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
 }
 
-// Returns whether something leads a player away who waits for a server, such as a link. Requests that do not lead away
+// Returns whether a player who waits for a server is called away, for example by a link. Requests that do not lead away
 // from the game do not count, nor does the same `command` again, because tools may repeat it.
 bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
 {

@@ -248,7 +248,7 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
 
 CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 {
-    constexpr u32 kReadingTime = 3000; // ms
+    constexpr u32 kReadingTime = 3000; // in ms; a pressed key ends it
     ErrorText.clear();
     // The skins of the last round can be released now, because nobody wears them between two rounds.
     if (App && !CurrentGame().IsDedicatedServer) App->UpdatePacksAvailabilityAndUse(true);

@@ -32,7 +32,8 @@ static void ReportVote(const CGameNetwork& session, const char* state)
 
 // On the server
 
-// Returns whether `caller` still has to wait after a vote that has failed, so that others have their turn, too.
+// Returns whether `caller` still has to wait after a vote that has failed, or that a tool has cancelled. So others have
+// their turn, too.
 static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
 {
     constexpr u32 kPause = 120'000; // ms: twice the usual time limit of a vote

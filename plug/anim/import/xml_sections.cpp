@@ -95,7 +95,8 @@ bool CSectionReader::RequireJointGroup(CElement& element, const char* kind, cons
     return *group != kNoAnimIndex || Fail("Jointgroup \"%1\" not found for %2 \"%3\"\r\n", name, kind, owner);
 }
 
-// Adds a skeleton for each source that the element names. The child elements apply to the last one that was copied.
+// Adds a skeleton for each source that the element names. The attribute "Skel" only counts if another source has been
+// copied before. The child elements apply to the last copy.
 bool CSectionReader::ReadSkel(CElement& element)
 {
     CMwId name, initPose;

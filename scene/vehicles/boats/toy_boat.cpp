@@ -21,7 +21,7 @@ struct CSceneToyBoat::SOld {
     CMwId TreeToFollowId;
     FidNodRef<CPlugSolid> MateModel;
     CFastBuffer<CMwNodRef<CBoatSail>> Sails;
-    CFastBuffer<CMwNodRef<CMwNod>> Manoeuvres; // four for each of the four kinds of sails
+    CFastBuffer<CMwNodRef<CMwNod>> Manoeuvres; // four each for the sails Spi, Genoa, Code0 and StaySail
 };
 
 static constexpr float kDegrees = 180 / kPi;
