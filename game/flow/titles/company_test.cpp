@@ -1206,7 +1206,7 @@ struct SMaker : SCompany {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->MapName = name;
         map->ChallengeParameters->MapType = u"Race";
-        map->ChallengeParameters->AuthorTime = 5000; // only a map with an author's time counts as finished
+        map->ChallengeParameters->AuthorTime = 5000; // a race map with an author's time counts as validated
         map->ChallengeParameters->IsValidatedForScriptModes = true;
         for (const char* const item : items) {
             CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);

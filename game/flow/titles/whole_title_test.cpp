@@ -1131,8 +1131,8 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     EXPECT_TRUE(car && car->SkinPackDescs.empty());
 }
 
-// The author changes a song, and does not save the maps that use it again. They play the new song. Maps of other
-// authors play the old one, if it is still to be found.
+// The author changes a song, but does not save the maps with this song anew. These maps play the new song. Maps of
+// other authors play the old one, if it is still to be found.
 TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
