@@ -595,7 +595,7 @@ void HostMode(u16 port, int guest)
     for (const CFastString map : { "Bay", "Oasis" }) {
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
-        game.Frames(50); // meanwhile the guest writes more lines
+        game.Frames(50); // on the first map, the guest meanwhile begins another line
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
