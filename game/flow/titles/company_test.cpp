@@ -270,7 +270,7 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
-    // Also lets `guest` go on, the other program, which waits for the server.
+    // Makes the server, and lets `guest` go on: the other program, which waits for the server.
     void MakeServer(CProgramSync& guest)
     {
         MakeServer();
