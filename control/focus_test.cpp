@@ -140,7 +140,8 @@ TEST_F(ControlFocus, ThePointerGivesItAndOnePressActs)
     EXPECT_FALSE(B->HasFocus());
     EXPECT_FALSE(Root->OnInputEvent(Press("_Return")));
 
-    // A control with IsFocusCaptured does not get the focus when the pointer is on it, but only when it is clicked.
+    // To get the focus from the pointer, a control with IsFocusCaptured must be clicked: it is not enough that the
+    // pointer is on it.
     C->IsFocusCaptured = true;
     FocusControl(*B);
     Point(C.Get());

@@ -228,7 +228,8 @@ TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
     }
 }
 
-// The parts were turned as objects in Blender, so their axes are turned, too.
+// The parts were turned as objects in Blender, so their own axes are turned, too. They open or shine in the wrong
+// direction.
 TEST(CarSkinCommand, TellsWhatOpensAboutAnotherAxis)
 {
     constexpr GmVec3 x{ 1, 0, 0 }, y{ 0, 1, 0 }, z{ 0, 0, 1 }; // z is up

@@ -6,7 +6,7 @@ TEST(Heap, HoldsMoreListsThanItKeepsCountOf)
 {
     constexpr size_t kSize = (16 << 10) / sizeof(size_t), kCount = 4100;
     std::vector<std::unique_ptr<size_t[]>> lists(kCount);
-    for (size_t round = 0; round < 3; ++round) { // each round takes memory that was let go before
+    for (size_t round = 0; round < 3; ++round) { // each round but the first takes memory that was let go before
         for (size_t i = round; i < kCount; i += round + 1) {
             lists[i] = nullptr;
             lists[i].reset(new size_t[kSize]);

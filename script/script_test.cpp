@@ -78,7 +78,7 @@ constexpr SProgram kPrograms[] = {
     { "Integer[] F(Integer[] A) { declare B = A; B.add(1); return B; } main() { declare C = [0]; log(F(F(C))); log(C); "
       "}",
       "[0, 1, 1]\n[0]\n" },
-    { "log(\"a\x01\tb\");", "a\tb\n" }, // logs hold no other control characters
+    { "log(\"a\x01\tb\");", "a\tb\n" }, // of the control characters, logs keep only tabs and line ends
     { "log(\"S\xFC"
       "d\");",
       "Süd\n" }, // old files are no UTF-8

@@ -111,7 +111,7 @@ TEST(ResourceFile, DamagedOnesDoNotLoad)
         { "250 MB in 8 bytes", "4B 56 5A 06 00 42 55 43 52 00 30 FF 01 00 00 00 00 01 00 00 00 00 00 00 00"
                                "00 00 00 0F 08 00 00 00 15 01 DE CA FA 11 00 00" },
     };
-    // A folder of 140 characters in another: a path that no system takes.
+    // Two folders, one in the other, with names of 140 characters each: together, the path is longer than kMaxPath.
     std::string folders = head + "02 00 00 00 01 00 00 00 00 00 00 00 ";
     for (int i = 0; i < 2; ++i) {
         folders += "01 00 00 00 8C 00 00 00 ";

@@ -129,7 +129,7 @@ void Fill(CGameCtnNetForm& form)
         return DoFields(archive, u8());
     case CGameCtnNetForm::ValidationSeed:
         return DoFields(archive, u32());
-    // Marks, the numbers of files of two maps, then what the server knows of the next map.
+    // The marks, the counts of files for the current and the next map, then what the server knows of the next map.
     case CGameCtnNetForm::MapResources:
         DoFields(archive, u8(), u16(), u16(), CFastStringInt(), SGameCtnIdentifier(), SGameCtnIdentifier(), u64());
         writePack();

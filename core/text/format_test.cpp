@@ -137,7 +137,7 @@ TEST_P(Numbers, InTextArchives)
     EXPECT_EQ(line, text);
 }
 
-// All numbers can be read back from texts, also infinity, NaN, and numbers that are too large.
+// Texts keep every real number, also infinity and NaN. A whole number that is too large is read as the largest one.
 TEST(TextArchives, ReadBackEveryNumber)
 {
     const CLogCapture quiet;

@@ -92,7 +92,7 @@ void CGameControlGrid::OnRemotePageCompleted(s32 error, const CFastStringInt&, b
 {
     if (PendingPage == kUnknown || !m_RemoteBuffer) return;
     const u32 first = GetFirstItemOf(PendingPage);
-    // The page that the grid waits for is still on its way.
+    // Returns if the page that the grid waits for is still on its way.
     if (m_RemoteBuffer->IsRangePending(first, GetFirstItemOf(PendingPage + 1) - 1)) return;
     if (error != 0)
         CancelPendingPage();

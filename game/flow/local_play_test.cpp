@@ -51,7 +51,7 @@ TEST_F(LocalPlay, AMapIsEditedAndTried)
     EXPECT_FALSE(Game->GetChallenge() || Game->GameScene || Game->Editor || Game->CurrentPlayground);
 }
 
-// The map comes back whether it was saved or not, with its undo steps.
+// After a trial drive, the map comes back to the editor with its undo steps, whether it was saved or not.
 TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
 {
     Edit({ 3 });

@@ -152,8 +152,8 @@ TEST_F(MainLoop, OpensTheMapThatTheProgramIsStartedWith)
     EXPECT_EQ(Game->PendingDrovaCodeActions[0].Kind, SGamePendingAction::PlayDownloadedMap);
 }
 
-// The account belongs to another player of this machine. One message says so, and the player may sign in to another
-// account.
+// The command line names the account of another player of this machine. One message says so, and the player may sign in
+// to another account.
 TEST_F(MainLoop, TheCommandLineNamesTheAccountOfAnotherPlayer)
 {
     Open({}, false, [&] {

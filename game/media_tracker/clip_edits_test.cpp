@@ -136,8 +136,6 @@ TEST(ClipEdits, GhostsShowTheSameAfterACut)
     EXPECT_EQ(clip->GetBlocksEnd(), 15);
 }
 
-// Triggers.
-
 TEST(ClipEdits, AFilmOfCamerasAloneIsAsLongAfterACut)
 {
     const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
@@ -148,6 +146,8 @@ TEST(ClipEdits, AFilmOfCamerasAloneIsAsLongAfterACut)
     EXPECT_EQ(clip->Tracks[0]->Blocks.size(), 3u);
     EXPECT_EQ(clip->GetDuration(), 10);
 }
+
+// Triggers.
 
 TEST(TriggerEdits, BoxesAddOrRemoveTheirCells)
 {

@@ -200,7 +200,7 @@ void CGameCtnZizuzUzeveda::SetSelection(const SSelection& selection)
     if (m_Selection.Key >= 0 && Screen) Screen->ShowTime(GetTime());
 }
 
-// Loads the values of the selected key, or without one those that the block has at the present time.
+// Loads the values of the selected key. If no key is selected, loads those that the block has at the present time.
 void CGameCtnZizuzUzeveda::LoadValues()
 {
     CGameCtnMediaBlock* const block = GetSelectedBlock();

@@ -332,7 +332,8 @@ TEST_F(Playground, ItsRunIsAReplay)
     g_SceneGhostServices = former;
 }
 
-// Whatever its artist has given a car is heard and seen in the race, in its film, and in a video of that.
+// All that an artist has given a car is heard and seen in the race, in the film of the race, and in a video of this
+// film.
 TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
 {
     using enum CPlugVehicleVisModel::ESound;

@@ -116,7 +116,7 @@ TEST(Ghost, DamagedFilesAreRefused)
         { 5, kFixed, 0, 30, 9, 4, 0, 3, 0, 0xFFFFFFFF, 2, 0xFFFFFFFFu, 0 },
         { 5, kFixed, 0, 30, 9, 4, 0, 0x0FFFFFFF, 0, 0, 0 },             // 0x0FFFFFFF samples, but no data at all
         { 5, kFixed, 0, 30, 9, 4, 0, 100000, 0, 0, 0 },                 // too few bytes for so many samples
-        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 1, 0 },                // a sample without time
+        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 1, 0 },                // the second sample has no time
         { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 5000, u32(-4900) }, // the second sample is earlier than the first
         { 5, kFixed, 0, 0x7FFFFFFF, 9, 4, 0, 2, 0, 2, 0 },              // the ghost would last for weeks
         // Refused, because the recording would be far too long.

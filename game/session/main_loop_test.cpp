@@ -333,7 +333,8 @@ TEST(GameMainLoop, GuestsOfAServerBringTheirPlacesAlong)
     for (const u8 place : { 4, 5, 4 }) EXPECT_TRUE(visit(place, "secret")) << int(place);
 }
 
-// Nothing proves that this is the same player. With or without an account, the player can join all the same.
+// Nothing proves that somebody who comes from another address is the same player. So the player gets another login
+// there, with or without an account, and can join all the same.
 TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
 {
     SHostAndGuest game;

@@ -426,8 +426,8 @@ TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
     }
 }
 
-// One player must give the whole file. If another took over while the first one serves somebody else, the download
-// would start anew each time.
+// Once content has proved wrong, one player must give the whole file. If another one took over while the first serves
+// somebody else, the download would start anew each time.
 TEST_F(FileTransfer, WhoeverHasToGiveTheWholeIsWaitedFor)
 {
     SPlayer &liar = AddPlayer(), &player = AddPlayer();

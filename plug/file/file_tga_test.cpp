@@ -71,7 +71,7 @@ TEST(FileTga, RefusesDamagedFiles)
 {
     const char* cases[] = {
         "00 00 02 0000 0000 00 0000 0000 0200 0200 18 00  FF0000 FFFFFF 0000FF 00FF", // a byte is missing
-        "00 00 0A 0000 0000 00 0000 0000 0200 0200 18 20  84 0000FF",                 // a run of five pixels
+        "00 00 0A 0000 0000 00 0000 0000 0200 0200 18 20  84 0000FF",                 // a run of five for four pixels
         "00 00 0A 0000 0000 00 0000 0000 0200 0200 18 20  82 0000FF 00 FF",           // ends inside a run
         "00 00 0A 0000 0000 00 0000 0000 0040 0040 18 20  FF 0000FF",                 // far more pixels than runs
         // the pixel has colour 4, but the table begins with colour 5

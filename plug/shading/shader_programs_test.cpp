@@ -228,7 +228,7 @@ TEST_F(ShaderPrograms, CustomVariantsAreLoadedOnRequest)
     EXPECT_EQ(material->GetAllShaders().at(1)->Fid, &Fid("Deferred.Kvz"));
     EXPECT_EQ(material->GetEntries()[0].Level.Major, 3u);
 
-    // This variant comes from the shader's own file, so it must not be saved in that file.
+    // This variant names the shader's own file, and a shader must not refer to its own file when it is saved.
     shader->Customs[CPlugShader::kDepthToAlpha] = {};
     SaveShader(shader);
     EXPECT_TRUE(LoadShader());

@@ -42,7 +42,7 @@ TEST(Spline3D, IsSampledAlongItsLength)
 
 TEST(Spline3D, ALoopEndsBeforeItPassesItsStart)
 {
-    // This spline runs through its start along the x axis and then comes back to it.
+    // The end of this spline passes the start along the x axis, and then has to turn back to it.
     const auto spline =
         SplineThrough({ { 0, 0, 0 }, { 0, 0, 20 }, { -20, 0, 20 }, { -20, 0, 0 }, { -2, 0, 0 }, { 2, 0, 0 } });
     spline->CloseLoop();

@@ -151,6 +151,6 @@ TEST_F(Bullets, PlayersNoticeALaserThatMissesThem)
     Gun.OwnerItem = player;
     EXPECT_FALSE(Aim().NearMiss);
     Gun.OwnerItem = nullptr;
-    AddBall(5, { 0, 0, 30 }, 4); // a wall in front
+    AddBall(5, { 0, 0, 30 }, 4); // a wall between the gun and the player
     EXPECT_FALSE(Aim().NearMiss);
 }

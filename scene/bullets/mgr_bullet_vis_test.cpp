@@ -99,7 +99,7 @@ TEST_F(BulletVisuals, HaveTrailAndSoundWhileTheyAreListed)
     EXPECT_EQ(Particles.GetEmitterCount(), 1u);
 
     SSceneBulletState unknown = Fired(900);
-    unknown.Id |= 0x100; // the id now names a second model, which does not exist
+    unknown.Id |= 0x100; // the id now names the second model, but there is only one
     Frame(1040, { unknown });
     EXPECT_EQ(Particles.GetEmitterCount(), 0u);
     Scene->DeleteManager(ClassIdOf<CSceneMgrBulletVis>);

@@ -71,8 +71,8 @@ TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
     EXPECT_EQ(Frame(nullptr, 0, false), "-b?");
 }
 
-// A dialog has covered the mobil, or the mobil has moved away. It is told of the pointer's next move, unless the
-// pointer is on it again by then.
+// A dialog has covered the mobil, or the mobil has moved away. The mobil is told of the pointer's next move, unless the
+// pointer is on the mobil again by then.
 TEST_F(ScenePicker, TellsOfTheMoveAwayFromWhatIsGone)
 {
     Frame(A.Get());

@@ -169,7 +169,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
     }
     App->Stereoscopy.IsEnabled = true;
     for (int round = 0; round < 3; ++round) {
-        Start(); // also computes the light
+        Start();
         CScene3d& scene = *App->GameScene->GetScene();
         ASSERT_EQ(scene.GetFxRoot(), effects.Get());
         EXPECT_TRUE(effects->GetIsActive() && Viewport.Stereo.IsEffectActive) << round;

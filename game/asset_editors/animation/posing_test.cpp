@@ -116,7 +116,8 @@ TEST(Posing, JointsTurnWithThePointer)
         const GmQuat turn = GetTurnOfDrag(rule, { 0.3f, 0.1f, 0 }, view, false, &isGlobal);
         EXPECT_NEARLY(turn, GmQuat().SetFromEuler(angles.x, angles.y, angles.z)) << view.x << view.z;
     }
-    bool isGlobal = false; // the root joint turns about one axis of the world at a time
+    // A drag turns the root joint either about the x axis of the world, or about the y and z axes of the joint.
+    bool isGlobal = false;
     EXPECT_NEARLY(GetTurnOfDrag(hand, { 0.3f, 0.1f, 0 }, { 1, 0, 0 }, true, &isGlobal),
                   GmQuat().SetFromEuler(-0.3f, 0, 0));
     EXPECT_TRUE(isGlobal);

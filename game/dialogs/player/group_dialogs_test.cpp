@@ -113,7 +113,7 @@ TEST_F(Groups, MembersAreWrittenToAndJoined)
 {
     AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
-    // In most menus, the control that is copied for each card has no name.
+    // In menus, the control that is copied for each card may have no name.
     Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {};
     CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
     Server.Answers["GetPlayersInGroup"] = "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";

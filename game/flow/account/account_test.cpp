@@ -228,8 +228,8 @@ TEST_F(Account, FriendsAreThoseOfTheServer)
     EXPECT_EQ(Settings.GetBuddies().size(), 3u);
 }
 
-// One skin has its picture here, the other only its address. The address file must go, too, or else the skin would be
-// listed again.
+// One skin has its picture on this machine, the other only an address. With a skin, its address file must be removed,
+// too, otherwise the skin would be listed again.
 TEST_F(Account, SkinsGoWithTheirAddresses)
 {
     Packs.SetStdFolders(UserFolders());

@@ -329,7 +329,8 @@ TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
         EXPECT_NE(sent.find(own), sent.npos) << own << sent;
 }
 
-// The password was changed on the web, or the player has signed in on another computer.
+// The master server refuses the session, because the password was changed on the web, or the player has signed in on
+// another computer.
 TEST_F(Evenings, EndWithASessionThatIsRefused)
 {
     SignIn("ann", "<c><nn>Ann</nn></c>");

@@ -26,7 +26,7 @@ struct Registration : testing::Test, SOnlineMenus {
         while (shown == "Creating the account...");
         return shown;
     }
-    // What the player answers to the pages and messages, one after the other.
+    // Gives the player's answers to the pages and messages, one after the other.
     void Answer(CMwRoutineOf<bool>& registering, std::initializer_list<std::pair<const char*, const char*>> answers)
     {
         for (const auto& [shown, button] : answers) {

@@ -270,7 +270,7 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
-    // Also lets `guest` go on, the other program, which waits for the server.
+    // Makes the server, and lets `guest` go on: the other program, which waits for the server.
     void MakeServer(CProgramSync& guest)
     {
         MakeServer();
@@ -595,7 +595,7 @@ void HostMode(u16 port, int guest)
     for (const CFastString map : { "Bay", "Oasis" }) {
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
-        game.Frames(50); // meanwhile the guest writes more lines
+        game.Frames(50); // on the first map, the guest meanwhile begins another line
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
@@ -1206,7 +1206,7 @@ struct SMaker : SCompany {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->MapName = name;
         map->ChallengeParameters->MapType = u"Race";
-        map->ChallengeParameters->AuthorTime = 5000; // only a map with an author's time counts as finished
+        map->ChallengeParameters->AuthorTime = 5000; // a race map with an author's time counts as validated
         map->ChallengeParameters->IsValidatedForScriptModes = true;
         for (const char* const item : items) {
             CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);

@@ -260,7 +260,7 @@ TEST_F(LocalPlayers, TakeTurns)
     }
 }
 
-// Players may drive as often as they can within their time. Only a player who leaves ends the game.
+// Players may drive as often as they can within their time. The game only ends earlier if a player leaves.
 TEST_F(LocalPlayers, HaveTheirTime)
 {
     PlayHotSeat(0);

@@ -75,7 +75,8 @@ TEST_F(Platform, LoadsTheOnlyTitleAndShowsItsPage)
     EXPECT_TRUE(Game->Packs.Get().empty());
 }
 
-// On the first page, the player finds the pack editor, which can mend the title.
+// If the only title cannot be played, the first page opens. There the player finds the pack editor, which can mend the
+// title.
 TEST_F(Platform, AnOnlyTitleThatFailsLeadsToTheFirstPage)
 {
     AddTitle("Oasis");

@@ -650,7 +650,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
         const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
         map->ChallengeParameters->MapType = u"Race";
-        // Raises the cursor, because these blocks do not stand on the ground.
+        // Raises the cursor, so that these blocks are placed in the air.
         for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP);
         for (CGameCtnBlockInfo* const model : std::initializer_list<CGameCtnBlockInfo*>{
                  Environment.House.Get(), Environment.Road.Get(), Environment.Tower.Get() }) {
@@ -1055,7 +1055,7 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
     description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
                       light->Receivers.GetBlocks<SHmsLightMapReceiver>());
-    // The game accepts a stored light map only if it was computed with blocks outside the map.
+    // Unless OutsideBlockMode is 1, a stored light map is refused if its OutsideBlockCountX or Y is 0.
     description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1;
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
     image->SetPixels({ EPlugImgFormat::Bgra, 4, 4, 4 }, std::vector<u8>(64));
@@ -1131,8 +1131,8 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     EXPECT_TRUE(car && car->SkinPackDescs.empty());
 }
 
-// The author changes a song, and does not save the maps that use it again. They play the new song. Maps of other
-// authors play the old one, if it is still to be found.
+// The author changes a song, but does not save the maps with this song anew. These maps play the new song. Maps of
+// other authors play the old one, if it is still to be found.
 TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;

@@ -44,8 +44,8 @@ TEST(BlockInfoMobil, IsStoredAsEver)
     EXPECT_EQ(bytes.size(), 40u);
     EXPECT_EQ(crc32(0, bytes.data(), u32(bytes.size())), 0x18EEA89Au);
 
-    // In files, AlternativeNode can take the place of the mobil. It is loaded again, and so is SolidFrequency, which
-    // comes after it.
+    // In files, AlternativeNode can take the place of the mobil. AlternativeNode must be loaded again, and so must
+    // SolidFrequency, which follows in the file.
     mobil.AlternativeNode = new CGameWaypointSpecialProperty;
     mobil.SolidFrequency = 5;
     CGameCtnBlockInfoMobil loaded;

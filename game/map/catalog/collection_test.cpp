@@ -426,8 +426,8 @@ TEST(Collection, KnowsTheGroundBesideAColumn)
     }
 }
 
-// Blocks can end at a side of a column if the ground beyond this side is as high as that of the column: both may have
-// the lower or the higher ground of the frontier.
+// Blocks can end at a side of a column if the ground is equally high on both sides: either the lower or the higher
+// ground of the frontier.
 TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
 {
     SEnvironment environment;

@@ -287,7 +287,7 @@ TEST_F(CurrentDecoration, WorksWithoutItsParts)
     }
 }
 
-// Menus and lists read these headers without loading the decoration.
+// The loading screen and IsMapLightMapUsable read these headers without loading the decoration.
 TEST_F(CurrentDecoration, ItsHeaderTellsOfItsLightMapAndRemapping)
 {
     const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;

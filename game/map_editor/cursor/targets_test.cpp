@@ -69,7 +69,7 @@ TEST_F(CursorTargets, FollowTheMouse)
         const GmVec2 place{ 2 * (point.x - window.XMin) / (window.XMax - window.XMin) - 1,
                             2 * (point.y - window.YMin) / (window.YMax - window.YMin) - 1 };
         if (point.z <= 0 || std::max(std::fabs(place.x), std::fabs(place.y)) > 0.65f)
-            continue; // a pointer this near to the border of the view would scroll the map
+            continue; // a pointer near the border of the view scrolls the map
         Point(place);
         ASSERT_EQ(GetCell(), cell) << round;
         ++seen;

@@ -19,7 +19,8 @@ struct EditedTerrain : testing::Test, SPlacementStage {
     {
         return Environment.Ground.Collection->FindZone(CMwId(zone))->GetBlockInfo().Get();
     }
-    // Lists the piece and the direction of each column, z first. Flat ground is "top".
+    // Lists the piece and the direction of each column: all columns with the least x, by their z, then those with the
+    // next x. Flat ground is "top".
     std::string Describe(const GmNat3& min, const GmNat3& max) const
     {
         std::string text;

@@ -127,7 +127,8 @@ TEST_F(EditorTraffic, CurrentLanesFollowEachOther)
 TEST_F(EditorTraffic, TheCursorStandsWhereRoadsConnect)
 {
     const GmNat3 cell{ 1, 2, 1 };
-    const float height = 1 + Map->Grid->CoordToWorld(cell).y; // the floor of the scene lies lower
+    // 1 m above the cell, measured from the floor of the scene.
+    const float height = 1 + Map->Grid->CoordToWorld(cell).y;
     WriteMember(*Tool, "EnableClipsMagnetization", true);
     WriteMember(*Tool, "MagnetizationRadius", height + 6);
     WriteMember(*Tool, "CursorVerticalOffset", height);

@@ -147,7 +147,7 @@ TEST_F(MapBuilding, KeysPlaceAndRemove)
 {
     CGameCtnBlockInfo& house = *Environment.House;
     GetEditor().SelectBlockModel(&house);
-    Press(EMapAction::CursorRight); // makes an undo step, so that the first undo below has a state to return to
+    Press(EMapAction::CursorRight); // at the first key, the editor stores the unchanged map as an undo step
     TakeSounds();
     const size_t steps = CountSteps();
     const GmNat3 cell = GetCell();

@@ -59,7 +59,7 @@ public:
     void ShowFile(const CFastStringInt& name, u32 done, u32 total)
     {
         const auto getRatio = [](u64 part, u64 whole) { return whole == 0 ? 0 : float(double(part) / double(whole)); };
-        // m_Size does not count the files of titles.
+        // The files of titles are not counted in m_Size, so the whole may be larger.
         m_Page->SetOverall(getRatio(m_Done + done, std::max(m_Size, m_Done + total)),
                            TranslateMessage(u"File %1 of %2 : %3... ", { Widen(std::to_string(m_FilesDone + 1)),
                                                                          Widen(std::to_string(m_FileCount)), name }));

@@ -70,7 +70,8 @@ TEST_F(KeptSettings, AreAllThatToolsHaveSet)
     EXPECT_TRUE(Has(Call("IsP2PDownload"), kAnswersTrue));
 }
 
-// Nobody knows whether there was a password: the server is closed until there is a new one.
+// After the file of the settings was damaged, nobody knows whether there was a password: the server is closed until
+// there is a new one.
 TEST_F(KeptSettings, OfADamagedFileOpenNoServer)
 {
     Restart();

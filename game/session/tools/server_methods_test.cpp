@@ -469,8 +469,8 @@ TEST_F(LadderServer, KnowsTheLevelsOfItsPlayers)
     EXPECT_EQ(getLevels(), (std::array{ 0.f, 500.f, 1000.f }));
 }
 
-// The host can type letters in the menus that tools are not told, such as emoji. They stay when a tool sends the text
-// back without them.
+// Tools do not get all letters that the host can type in the menus, such as emoji. These letters stay when a tool sends
+// the text back without them.
 TEST_F(ServerTools, KeepTheLettersThatTheyAreNotTold)
 {
     const CFastStringInt name = u"A \U0001F600 Club";

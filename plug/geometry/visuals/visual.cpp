@@ -138,7 +138,7 @@ void CPlugVisual::RemoveTexCoordLayers()
 }
 
 // Returns how many bytes the skin has for each vertex: the joints, in one byte or in four, then the weights of all but
-// the last.
+// the last. The format 5 has four joints and no weights.
 u32 CPlugVisual::GetSkinVertexSize(u32 skinFormat)
 {
     constexpr u32 kSizes[] = { 0, 1, 8, 12, 16, 4 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Two triangles over four corners, as a mesh comes from the importer.
+// Two triangles over four corners. Some normals are not of length 1, and one colour is out of range.
 CMwNodRef<CPlugVisualIndexedTriangles> MakeQuad()
 {
     CMwNodRef<CPlugVisualIndexedTriangles> visual(new CPlugVisualIndexedTriangles);

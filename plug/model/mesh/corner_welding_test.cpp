@@ -4,7 +4,8 @@
 
 #include <random>
 
-// A corner near two vertices counts for the mean of both, and belongs to the later one.
+// If a corner is near two vertices, its texture coordinates count in the means of both, but the corner belongs to the
+// later vertex.
 TEST(MeshCornerWelding, WeldsLikeAPlainSearch)
 {
     constexpr u32 kPositions = 100;

@@ -218,7 +218,7 @@ TEST_F(SailingBoat, FeelsTheWeatherButNotItsOwnShadow)
     ASSERT_TRUE(weather);
     const auto wind = std::make_shared<GmField2>(), stream = std::make_shared<GmField2>();
     wind->Default = { 1, 0.5f };
-    stream->Default = { 0.2f, kPi / 2 }; // the stream comes from x
+    stream->Default = { 0.2f, kPi / 2 }; // the stream flows towards -x
     weather->AxisWindFields.fill(wind);
     weather->StreamFields.fill(stream);
     const GmIso4 start = { {}, { 10, 0, 10 } }, place = boat->Step(start, 0.1f);

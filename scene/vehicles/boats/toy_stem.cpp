@@ -197,8 +197,8 @@ void CSceneToyStem::BreakRibbon(u32 time)
     m_EmitTime = time;
 }
 
-// Finds the place of the stem on the water. Returns false while there is none, because the stem is changing from one
-// end of the keel to the other: they dip in by turns.
+// Finds the place of the stem on the water. The ends of the keel dip in by turns. Returns false while the stem changes
+// from the first end to the second.
 bool CSceneToyStem::FindStem(SStem* stem)
 {
     constexpr float kAbove = 0.1f; // the ribbon lies so far above the water

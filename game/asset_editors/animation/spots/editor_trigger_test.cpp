@@ -84,7 +84,7 @@ TEST_F(Triggers, AreKeptAsTheyAre)
     CClassicArchive archive(buffer, CClassicArchive::Writes);
     Editor->ArchiveState(archive);
     EXPECT_EQ(ToHex(buffer.Bytes), ToHex(Hex(R"(
-        01 00 00 00                                        // one of them
+        01 00 00 00                                        // one trigger
         00 00 00 00  00 00 00 00  00 00 00 00  00 00 00 C0 // the trigger's Angle and Position
         00 00 80 3F  00 00 80 3F  FF FF FF FF  FF FF FF FF // radius, length, no spot
         00 00 00 00                                        // nothing is selected)")));
