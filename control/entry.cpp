@@ -99,7 +99,7 @@ static std::string_view GetBytes(EMwParam kind, const void* value)
     return { reinterpret_cast<const char*>(text.data()), 2 * text.size() };
 }
 
-// Shows the value of the member. A value that has not changed is not formatted again.
+// Shows the value of the member. Formats it only if the value or the form in which it is shown has changed.
 void CControlEntry::UpdateFromBoundValue()
 {
     SMwParamValue value;

@@ -64,7 +64,7 @@ std::string InterfaceOfDefaultRoute()
 }
 
 // Makes a stream notice within about a minute that the other computer or the line has died. Otherwise, that would take
-// a quarter of an hour.
+// a quarter of an hour, or forever while nothing is sent.
 void NoticeSilence(int stream)
 {
     constexpr int kOptions[][3] = { { SOL_SOCKET, SO_KEEPALIVE, 1 },

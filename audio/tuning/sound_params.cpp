@@ -76,7 +76,7 @@ struct SMember {
     const SMwMemberInfo* Info = nullptr;
     SMwParamValue Value = {};
 };
-// In the file, the member "Ys" of curves is called "Reals".
+// Returns the name that a member has in its class. The file calls the member "Ys" of curves "Reals".
 CFastString CurrentName(std::string_view name)
 {
     return name.starts_with("Reals[") ? "Ys" + CFastString(name.substr(5)) : CFastString(name);

@@ -88,7 +88,7 @@ void CControlList::OnCreate()
     ColumnReadOnly[0] = 0;
 }
 
-// Files.
+// Reading and writing files.
 
 void CControlList::ArchiveColumns(CClassicArchive& archive, EColumnForm form)
 {

@@ -77,7 +77,7 @@ void CControlPager::OnArchiveRead()
         SetControlVisible(part->Get(), false);
 }
 
-// The owner.
+// The owner's members that hold the number of the shown page and the number of pages.
 
 bool CControlPager::AcceptsMemberBinding() const { return GetMemberPath().GetTarget().Type == EMwParam::Natural; }
 

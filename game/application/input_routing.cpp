@@ -222,7 +222,7 @@ std::shared_ptr<void> CGameInputRouting::HoldMenuKeys() { return std::make_share
 
 bool CGameInputRouting::EndKeyWaits()
 {
-    // Also counts waits that have ended in this frame, because one press of a key arrives as several events.
+    // A wait that has ended in this frame counts, too, because one press of a key arrives as several events.
     bool areThereAny = false;
     for (SMenuKeys* user : m_KeyUsers)
         if (user->Waits) areThereAny = user->IsOver = true;

@@ -300,7 +300,7 @@ void CGameCtnZizuzUzeveda::ReloadClip()
     if (local) player.SetLocalPlayerGameMobilId(local->GameMobilId);
 }
 
-// Changes.
+// Changes of the clip, and what follows from them.
 
 void CGameCtnZizuzUzeveda::MarkModified() const
 {

@@ -169,7 +169,8 @@ void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vec
     to.push_back(GetShape());
     SShape shape = std::move(from.back());
     from.pop_back();
-    const auto& keys = m_Block->Keys.Keys; // the time line may have moved the keys since
+    // The time line may have moved the keys since `shape` was stored, so they keep their present times.
+    const auto& keys = m_Block->Keys.Keys;
     for (u32 i = 0; keys.size() == shape.Keys.size() && i < keys.size(); ++i) shape.Keys[i].Time = keys[i].Time;
     m_Block->Keys.Keys = std::move(shape.Keys);
     m_Block->VertexColors = std::move(shape.Colors);

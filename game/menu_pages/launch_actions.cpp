@@ -95,7 +95,8 @@ static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGame
     }
 }
 
-// Returns what the application has to do for the action. That is nothing if the map is missing or unfinished.
+// Returns what the application has to do for the action. That is nothing if the map or the replay is missing, or if the
+// map is unfinished.
 static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& action, const SSubject& subject)
 {
     using enum EMenuResult;

@@ -100,7 +100,7 @@ void CGameMenu::OnArchiveRead()
 
 void CGameMenu::SetFrustum(const GmBoxAligned& box) { Overlay->GetZone()->Frustum = Frustum.SetOrtho(box); }
 
-// Frames.
+// The frames: groups of controls, such as a page or a dialog.
 
 static u32 FindIndex(const CFastBuffer<CMwNodRef<CGameMenuFrame>>& frames, const CGameMenuFrame* frame)
 {

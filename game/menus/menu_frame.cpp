@@ -176,7 +176,8 @@ static GmVec3 GetMiddle(CControlBase& control)
 // next column or row, and after the last one in the first.
 static s32 GetFocusKey(u32 direction, const GmVec3& from, const GmVec3& to)
 {
-    // a unit has kSteps steps, and a row kRow, which is more than the screen with its width of two units
+    // A unit has kSteps steps. A step across the direction counts as kRow steps along it: more than the whole screen
+    // has, which is two units wide.
     constexpr s32 kRow = 384, kSteps = 64;
     const float sign = direction == 1 || direction == 3 ? 1 : -1; // x grows to the left
     const float x = sign * (to.x - from.x), y = sign * (to.y - from.y);

@@ -16,7 +16,8 @@ struct SXmlWriter {
         if (!text.empty()) child->LinkEndChild(new TiXmlText(text));
         Parent.LinkEndChild(child);
     }
-    // For names that players have given to themselves and their maps: no letter in them may spoil the whole message.
+    // For names that players have given to themselves and their maps. Leaves out characters that could spoil the whole
+    // message.
     void Text(const char* name, std::u16string_view text) const
     {
         CFastStringInt clean = FilterText(text);

@@ -40,7 +40,8 @@ static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }
 // because all others wait for this player's skin.
 u32 CGameNetFileTransfer::LimitForGame(u32 upload)
 {
-    constexpr u32 kShare = 8, kLeast = 2000; // The game gets an eighth of `upload`, but at least 2000 bytes a second.
+    // For a while after the ping was bad, files get an eighth of `upload`, but at least 2000 bytes a second.
+    constexpr u32 kShare = 8, kLeast = 2000;
     if (!m_Session.IsInNetworkGame || m_Session.IsHosting) {
         m_BestPing = -1;
         return upload;

@@ -94,7 +94,7 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
     const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(playerId) : nullptr;
     if (!client) return false;
     CGameNetFormAdmin form(CGameNetFormAdmin::Message);
-    // The receiver refuses texts of more than 1024 bytes. A mark of 3 bytes comes before the text.
+    // The receiver refuses texts of more than 1024 bytes. A text that is not plain ASCII begins with a mark of 3 bytes.
     constexpr size_t kLongestText = 1021;
     const CFastString told = ToUtf8(detail);
     form.Payload.Write(text, FromUtf8(told.substr(0, GetFittingUtf8(told, kLongestText))));

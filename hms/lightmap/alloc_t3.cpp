@@ -78,7 +78,7 @@ u32 GetSide(float wanted, float withOwed)
     return std::max(side, kSmallestSide);
 }
 
-// The surfaces of the blocks, to be packed at one density after the other.
+// The surfaces of the blocks. AllocateWithScale tries to pack them at one density after another.
 struct SSurfaces {
     SSurfaces(SBlocks blocks, EHmsLightMapSet set, CFastRadixSort& sorter)
     {

@@ -180,7 +180,8 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + g_NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    SNetServerConnectionRef& known = m_ByAddress[peer]; // many clients use one port for TCP and for datagrams
+    // A client often sends datagrams from the same port as its TCP messages.
+    SNetServerConnectionRef& known = m_ByAddress[peer];
     // If another client already uses this address for its datagrams, the entry stays with that client.
     if (!known || !known->Connection->IsUsable()) known = client;
     m_Clients.push_back(client);

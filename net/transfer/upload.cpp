@@ -273,7 +273,7 @@ bool CNetFileTransferUpload::TakeMessage(const CNetFileTransferForm& form, CNetC
     Peer->OnMessage(connection);
     if (form.TimeStamp < LastMessageTime || UploadState == EState::Done) return false;
     LastMessageTime = form.TimeStamp;
-    // it changes with time: what was needed for the next map may now be needed for the current one
+    // the urgency changes with time: what was needed for the next map may now be needed for the current one
     Urgency = Manager.GetDownloadRank(Checksum);
     ValidityTimeOut = Now() + g_NetTransferParams.UploadValidity;
     return true;

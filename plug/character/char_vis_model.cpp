@@ -119,7 +119,7 @@ void DoParticles(CModel& it, CClassicArchive& archive, u32 version)
 }
 // clang-format on
 
-// Skips the player's files, which older versions of the chunk name one by one.
+// Skips an old chunk that names files of the character: up to three, depending on its version.
 void SkipPlayerFiles(CClassicArchive& archive, u32 version)
 {
     constexpr u32 kFileCounts[] = { 3, 0, 1, 2, 3 };

@@ -305,8 +305,9 @@ CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const
     return copy;
 }
 
-// Leaves out content that a generator makes again after loading. Archives with the letter R, as most files are, hold
-// this content itself and no generator, unless the generator's IsToKeepInSaveAsRelease is set.
+// Leaves out content that a generator makes again after loading, unless the generator's IsSaveGenerated is set.
+// Archives with the letter R, as most files are, hold this content itself and no generator, unless the generator's
+// IsToKeepInSaveAsRelease is set.
 void CPlugTree::ArchiveContent(CClassicArchive& archive)
 {
     Name.Archive(archive);

@@ -60,7 +60,8 @@ MW_CLASS_TABLE(CPlugAudioEnvironment) = {
         FIELD(LateReverbGain, .Access = kRead),
     },
     .Chunks = {
-        {0x000, kReadOnly, [](Self& environment, CClassicArchive& archive) { // skips values of a former reverberation
+        // Of the former reverberation in this chunk, only the gains are still used.
+        {0x000, kReadOnly, [](Self& environment, CClassicArchive& archive) {
             archive.SkipData(12);
             archive.DoReal(&environment.Gain);
             archive.SkipData(20);

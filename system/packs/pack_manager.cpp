@@ -367,8 +367,8 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum, std::u16string_view name,
                                                         const CFastString& url)
 {
-    // True if the file was found by its name for a file that is being read on this machine. Its user may see files that
-    // are not shared with others.
+    // True if CAuthorFiles has found the file by its name. Then the file may also lie behind a link, which only keeps
+    // it from other players.
     bool isForFile = false;
     const auto findByName = [&](CAuthorFiles::EUse use) {
         CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;

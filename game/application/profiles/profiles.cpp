@@ -364,7 +364,7 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const CFastStringInt wished = GetWishedNickName(app);
     CGamePlayerProfile* const known = wished.empty() ? nullptr : FindProfileOfNickName(app, wished);
     if (known) return SelectProfile(app, *known);
-    const CFastStringInt user = GetHostLoginName(); // may be empty
+    const CFastStringInt user = GetHostLoginName(); // the name of the computer's user; may be empty
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
     // A name that the player has not chosen is not sent to the account.

@@ -23,7 +23,8 @@ using enum SGameEditorNotices::EColor;
 void CGameEditorAnim::PostTask(FTask task)
 {
     SetStatus(EEditorStatus::NeverRun);
-    m_Task = GetStatus() == EEditorStatus::Running ? nullptr : task; // no questions while a recording plays
+    // While recorded inputs are played, the editor goes on running, and the task is dropped.
+    m_Task = GetStatus() == EEditorStatus::Running ? nullptr : task;
 }
 
 CMwRoutineOf<EEditorStatus> CGameEditorAnim::RunEditor()

@@ -36,7 +36,7 @@ MW_CLASS_TABLE(CGameEditorAnim) = {
     },
 };
 
-// The rows of the class table whose numbers come after those of the commands.
+// The rows of the class table of CGameEditorAnim that come behind those of its commands.
 struct SAnimEditorMembers {
     using Self = CGameEditorAnim;
     using Whole = CGameEditorAnim;

@@ -103,7 +103,7 @@ void CGameEditorAnimClip::SetClipIsLooping(bool isLooping)
     GetClip()->IsBaked = false;
 }
 
-// Beginning and end.
+// Opening and closing a clip.
 
 void CGameEditorAnimClip::Setup(const SHost& host, const SScreen& screen, const SCharacter& character,
                                 CPlugAnimFile& file, u32 clip)

@@ -131,7 +131,8 @@ private:
     GmVec2 m_EditorSize;
     struct {
         u32 File = kNoPlace;
-        // Edited: the text of the file as the user has edited it; Text: the same text as the editor returns it
+        // Edited: the text with the line ends of the file; Text: the same text as the editor returns it, with '\n'
+        // alone
         CFastStringInt Edited, Text;
     } m_Shown; // what the editor showed when its text was last read or written
     bool m_AreIncludesShown = false, m_IsWarned = false;

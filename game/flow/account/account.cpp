@@ -134,8 +134,9 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
     return AskMasterServer(server.UpdateOnlineProfile(profile, upload, kByPlayer, change));
 }
 
-// Returns the nickname that others know, or `own` if the master server has told none. A name that the player has chosen
-// offline or in the chat is not known to others yet, and would cost a change, too.
+// Returns the nickname that the master server has told, or `own` without a connection to that server. A name that the
+// player has chosen offline or in the chat is still unknown there, and sending it would use up one of the changes of
+// nickname that the server allows.
 static CFastStringInt GetKnownNickName(const CGameCtnApp& app, const CFastStringInt& own)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();

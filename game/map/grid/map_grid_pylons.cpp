@@ -81,8 +81,8 @@ CGameCtnBlockInfoPylon* GetDefaultPylon(const CGameCtnZone* zone)
 
 CMapGrid::PylonColumnRef& CMapGrid::GetPylonSlot(u32 x, u32 z, u32 position)
 {
-    // Positions 0 and 1 stand on the far edge in z, 6 and 7 on the far edge in x. The cell beyond that edge has the
-    // same slot for them.
+    // The two cells at an edge share its slots, which are found by the later cell: for positions 0 and 1 that is the
+    // next cell in z, for 6 and 7 the next one in x.
     const u32 type = GetPylonType(position) ^ (position < kPositions / 2 ? 0 : 2);
     const bool isAlongX = type % 2 == 0;
     if (position < 2) ++z;

@@ -151,7 +151,7 @@ bool CGameCtnEditorPluginScriptHandler::FindChildPath(const CMwNod& target, SMwM
     return m_Pages->FindLayerPath(target, path) || CMwNod::FindChildPath(target, path);
 }
 
-// The editor.
+// What scripts do with the editor and its map.
 
 bool CGameCtnEditorPluginScriptHandler::HasMap() const { return GetMap() && GetMap()->Grid; }
 CGameCtnChallenge* CGameCtnEditorPluginScriptHandler::GetMap() const

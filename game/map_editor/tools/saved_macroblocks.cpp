@@ -39,7 +39,7 @@ bool AddMacroblockToCatalog(CGameCtnApp& app, CSystemFid& file, const SGameCtnId
     article->IsAvailableForLoadedTile = false; // the macroblock did not come with the title
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(article->Ident.Collection) : nullptr;
-    if (!chapter) return true; // the environment of the macroblock is missing
+    if (!chapter) return true; // without its environment, the macroblock is not listed, which is no failure
     CMwNodRef<CGameCtnArticle> former = chapter->FindArticleByCollectorFid(&file);
     if (!former) former = chapter->FindArticle(article->Ident);
     if (former) {

@@ -77,7 +77,7 @@ void CLanPage::MenuMultiPlayerNetworkLan_OnSel()
     Menus.Part<CSessionMenus>().RequestJoin(*picked);
 }
 
-// The lists go on filling while the session searches anew.
+// Empties the lists, which fill again while the session searches for servers.
 void CLanPage::MenuMultiPlayerNetworkLan_OnRefresh()
 {
     Clean();

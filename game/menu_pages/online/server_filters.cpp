@@ -54,7 +54,7 @@ void CServerFilters::ApplyFilters()
     Menus.Part<CInternetPage>().MenuInternetLeague_OnRefresh();
 }
 
-// The filter for game modes. Its dialog has no modes to choose from.
+// The filter for game modes. The list in its dialog stays empty, so that no mode can be chosen.
 
 void CServerFilters::MenuInternetLeague_OnFilterGameMode()
 {

@@ -146,7 +146,7 @@ void CGameMenuSceneDrovaSphere::FocusGroup(CMenuSceneGroup* group, s32 index)
     if (group->IsList && index != -1) group->m_Focused = u32(index) < group->m_Items.size() ? index : -1;
 }
 
-// Zooms.
+// Zooms: an item flies towards the camera or back to its place, or jumps where it stands.
 
 void CGameMenuSceneDrovaSphere::StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index)
 {

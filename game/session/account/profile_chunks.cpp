@@ -178,7 +178,8 @@ void CleanTitleProfileChunks(CGamePlayerProfile& profile)
     const auto isGone = [&](CGamePlayerProfileChunk& chunk) {
         if (IsSameGame(chunk.GameName, {})) return false;
         const s32 place = stations->FindStationByTitle(CMwId(chunk.GameName));
-        if (place == -1) return false; // the title has no station now, but its pack may be installed again
+        // A title without a station keeps its chunks, because its pack may be installed again.
+        if (place == -1) return false;
         const SGameStationDesc& station = *stations->GetStations()[u32(place)];
         if (station.State != kReplaced) return false;
         if (chunk.TitleStamp == 0) chunk.TitleStamp = station.Value;

@@ -16,7 +16,9 @@
 
 #include <algorithm>
 
-constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000, kBrowserPatience = 600000; // in ms
+// In ms. A failed download for a page is tried again only when kBrowserRetry has passed. A download that has run for
+// kBrowserPatience ends when a page asks for it again.
+constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000, kBrowserPatience = 600000;
 
 CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)
 {

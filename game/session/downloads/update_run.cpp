@@ -108,7 +108,8 @@ CMwRoutineOf<SGameUpdateResult> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloa
         }
     }
 
-    // The player is asked for the quality if none was chosen, or if the chosen textures are the larger download.
+    // Asks the player for the quality if none was chosen, or if the chosen textures are the larger download. With
+    // `isSilent`, the player is not asked, and gets the low quality if none was chosen.
     const bool isChosen = (quality == kHigh && sizes.Of[kHigh] <= sizes.Of[kLow]) ||
                           (quality == kLow && sizes.Of[kLow] <= sizes.Of[kHigh]);
     if (sizes.Of[kLow] + sizes.Of[kHigh] != 0 && !isChosen) {

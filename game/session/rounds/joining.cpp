@@ -102,7 +102,8 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     };
     const CMwNodRef<CGameNetServerInfo> server = joining.Server;
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    constexpr u32 kLongestLoad = 60000; // ms; only counts if no player is at this machine
+    // In ms, the longest wait for a server that is loading a map; only counts if there may be no player here to cancel.
+    constexpr u32 kLongestLoad = 60000;
     const bool isAlone = joining.IsOfTool || CurrentGame().IsDedicatedServer;
     const bool isSilent = joining.IsSilent || CurrentGame().IsDedicatedServer;
     if (!server || server->Address.Ip == 0) co_return std::nullopt;

@@ -63,7 +63,7 @@ CGameMasterServerRequestParams MakeServerQuery(const CGameCtnNetwork& session, c
 
 CMwRoutineOf<FServer> SearchServer(FSession session, SGameServerRequest command)
 {
-    constexpr u32 kPatience = 30000; // ms
+    constexpr u32 kPatience = 30000; // in ms, the longest wait for the answer of the master server
     const bool isForBest = EqualsNoCase(command.Server, "##BestServer##");
     CGameRemoteBufferPool* const pool = session->MasterServer->GetRemotePool(isForBest ? "Searchs" : "Finds");
     const CMwNodRef<CGameRemoteBuffer> list =

@@ -68,7 +68,7 @@ CFastString CGameBills::Create(SGameNetBill bill, u32* id)
     if (bill.Cost < 1) return "The transation must be at least 1 quenzar";
     if (bill.Label.empty()) return "no label specified";
     if (bill.Payee.empty()) return "payee invalid";
-    constexpr size_t kLongestLabel = 1024; // the longest text that a message can hold
+    constexpr size_t kLongestLabel = 1024; // in bytes: a message cannot hold a longer text
     const CFastString label = ToUtf8(bill.Label);
     bill.Label = FromUtf8(label.substr(0, GetFittingUtf8(label, kLongestLabel)));
     if (!Ask(bill, MakeCreation(bill))) return "could not contact masterserver";

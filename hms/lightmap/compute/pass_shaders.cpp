@@ -95,7 +95,8 @@ CPlugShader* CHmsPassShaders::GetForCoef(bool isIndirect, u32 coef)
     return known->second.Get();
 }
 
-// Takes over the targets that come with the shaders that read them. Returns false if a shader lacks its input.
+// Takes over the targets that come with the shaders that read them, and gives the ambient pass its input. Returns false
+// if a shader lacks the sampler for its input.
 bool CHmsPassShaders::TakeBitmaps(CPlugShader& shader, u32 key)
 {
     const u32 kind = key & kPassKindMask;

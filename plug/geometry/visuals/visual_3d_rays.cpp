@@ -64,7 +64,7 @@ class CBoxEntry {
 public:
     CBoxEntry(const SPlugVisualRay& ray, float margin) : m_Origin(ray.Origin), m_Margin{ margin, margin, margin }
     {
-        // This is infinite along an axis on which the ray does not move.
+        // `m_Slowness` is infinite along an axis on which the ray does not move.
         for (u32 axis = 0; axis < 3; ++axis) m_Slowness[axis] = 1 / ray.Direction[axis];
     }
 
