@@ -10,7 +10,7 @@ using enum CPlugParticleEmitterSubModel::ESpawnCond;
 namespace {
 
 constexpr u32 kLongGap = 5000;    // in ms; after a pause of this length, an emitter begins anew
-constexpr float kMaxSteps = 5000; // the most particles along an emitter's way in one frame
+constexpr float kMaxSteps = 5000; // if an emitter's way in one frame has room for more particles, it gets none
 constexpr float kNoWay = 0.00001f;
 
 // Lets the emitter go on from its present place, without particles for the way to it.
