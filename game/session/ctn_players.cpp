@@ -298,7 +298,7 @@ static void ShowZone(CGamePlayerInfo& player)
     player.ZoneBitmap->SetImage(flag);
 }
 
-// Loads the tags of players, and shows their zones, as soon as the files have arrived from the web or from other
+// Loads the tags of players, and shows the flags of their zones, once the files have arrived from the web or from other
 // players.
 void CGameCtnNetwork::LoadReceivedTags()
 {
