@@ -63,7 +63,7 @@ static std::vector<u8> PackSolid(CPlugSolid& solid)
     return std::move(file.Bytes);
 }
 
-// Warns the artist of a file that the game will not read, or for which it may not offer the skin.
+// Warns the artist if the game will not read a file or a part of it, or may not offer the skin because of the file.
 static void CheckFile(CSystemFid& file, CClassicBuffer& content)
 {
     constexpr const char* kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };

@@ -83,8 +83,8 @@ const SCurl* GetCurl()
     return s_Curl;
 }
 
-// Makes the library read the names of servers as UTF-8. The library takes the letters from the locale, which no other
-// code sets.
+// Makes the library read the names of servers as UTF-8. The library takes the encoding from the locale, which may know
+// only ASCII.
 class CUtf8Names {
 public:
     CUtf8Names()

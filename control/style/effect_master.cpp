@@ -244,7 +244,8 @@ void CControlEffectState::Update()
 
 void CControlEffectState::RunCurrent()
 {
-    constexpr u32 kLongest = 300000; // in ms; more would not be exact as a float of seconds
+    // In ms: after so long, a continuous effect starts anew, because more would not be exact as a float of seconds.
+    constexpr u32 kLongest = 300000;
     CControlEffect& effect = *m_Current->Effect;
     SParamEffect& param = *m_Current->Param;
     if (m_Run != ERun::Ended) {

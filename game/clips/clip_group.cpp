@@ -119,7 +119,8 @@ void CGameCtnMediaClipGroup::TransformTriggers(const SPlacement& place, float sq
 
 void CGameCtnMediaClipGroup::MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight)
 {
-    for (u32 i = 0; i < Triggers.size(); ++i) // clips with a reference cell are moved by TransformTriggers
+    // Moves the clips that have no reference cell. TransformTriggers moves the others, and all triggers.
+    for (u32 i = 0; i < Triggers.size(); ++i)
         if (!Triggers[i].HasCoord()) Clips[i]->MoveWithMap(cells, squareSize, squareHeight);
     TransformTriggers({ .Cell = cells, .Size = {} }, squareSize, squareHeight);
 }

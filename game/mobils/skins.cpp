@@ -76,7 +76,7 @@ static bool MayWear(CGameCtnObjectInfo& info, CSystemPackDesc& skin, s32 usage)
 
 bool IsSlowToWear(CSystemPackDesc& skin)
 {
-    constexpr u64 kMax = 24 << 20; // room for a picture of 4096 x 4096 with its smaller versions
+    constexpr u64 kMax = 24 << 20; // room for a compressed picture of 4096 x 4096 with its mipmaps
     CSystemFids* const files = skin.GetContainerFolder().Folder;
     return files && std::ranges::any_of(files->GetAllChildFidByClassId(0xFFFFFFFF),
                                         [](const CSystemFid* file) { return file->GetSize() > kMax; });

@@ -298,7 +298,8 @@ static void ShowZone(CGamePlayerInfo& player)
     player.ZoneBitmap->SetImage(flag);
 }
 
-// Tags may have come from the web or from other players.
+// Loads the tags of players, and shows the flags of their zones, once the files have arrived from the web or from other
+// players.
 void CGameCtnNetwork::LoadReceivedTags()
 {
     for (const auto& each : PlayerInfos) {

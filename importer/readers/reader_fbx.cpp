@@ -72,7 +72,8 @@ bool CFbxModelReader::ReadSkin(const SFbxObject& object, CPlugModelMesh& mesh) c
     return true;
 }
 
-// Reads a mesh as the file has it, because parts that show one mesh in two states are matched vertex by vertex.
+// Reads a mesh with its vertices in the order of the file, because parts that show one mesh in two states are matched
+// vertex by vertex.
 CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object)
 {
     const CFbxRecord* const record = CFbxScene::GetMesh(object);

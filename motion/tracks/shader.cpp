@@ -45,7 +45,7 @@ void CMotionShader::Restore(CPlugShader* shader)
 void CMotionShader::OnWatchedEnds(CMwNod* shader)
 {
     Restore(static_cast<CPlugShader*>(shader));
-    if (m_Material) return; // the track goes on with the material's next shader
+    if (m_Material) return; // the track goes on when the material has another shader
     SetMaterial(nullptr);
     StopTrack();
 }

@@ -151,7 +151,7 @@ void CMotionManagerWeathers::ShowLights(const SMotionWeatherLook& look)
     light.FlareAngularSize = look.FlareAngularSize;
 }
 
-// A weather that hides the sun hides the stars as well.
+// Shows the stars, but not by day. A weather that hides the sun hides the stars as well.
 void CMotionManagerWeathers::ShowStars(const CFuncWeather& weather)
 {
     const bool isClear = weather.BitmapFlareSun && (!FuncDayTime || FuncDayTime->HdrSunPower > 1);

@@ -80,7 +80,7 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
     return true;
 }
 
-static constexpr u32 kTurn = 30'000; // how long an upload keeps its channels, whoever else waits; in ms
+static constexpr u32 kTurn = 30'000; // in ms: how long an upload keeps its channels while others of the same rank wait
 
 // Returns the key by which uploads are sorted. Players of this session go before strangers, and what a map needs before
 // skins, because without it nobody can play. Among equals an upload keeps its channels for half a minute, and then

@@ -17,7 +17,7 @@ void SGmSurfHitSet::Add(const SGmSurfHit& hit)
 
 void SGmSurfHitSet::AddPenetration(const GmVec3& pushOut)
 {
-    // Two penetrations that push the same way do not add up.
+    // If a new push goes the same way as the former ones, only the part that leads aside is added.
     GmVec3 dir = PushOut;
     if (dir.Normalize()) PushOut -= dir * std::max(0.0f, Dot(dir, pushOut));
     PushOut += pushOut;

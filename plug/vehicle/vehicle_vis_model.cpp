@@ -289,7 +289,8 @@ void CPlugVehicleVisModel::CopyDefaultBody(EVehicleQuality quality, SPlugVehicle
 {
     SPlugVehicleVisQuality& cached = m_QualityCache[quality];
     if (!cached.Solid) {
-        const CSystemFidParameters::CPush withoutSkin; // all cars share this body, whatever their skin
+        // all cars of this model share the body, whatever their skin
+        const CSystemFidParameters::CPush withoutSkin;
         CFastString messages;
         if (const CPlugSolid* solid = DefaultVisGeomSolids[quality].GetOrLoad())
             Convert(*solid, quality, false, cached, messages);

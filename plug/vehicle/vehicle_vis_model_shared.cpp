@@ -18,7 +18,7 @@ template <class... Id> void DoNames(CClassicArchive& archive, Id&&... names)
 }
 constexpr u32 kSmallestName = 2 * sizeof(u32);
 
-// This chunk holds only the number of variants. Each of the chunks after it goes through all variants in turn.
+// This chunk holds only the number of variants. Their names, wheels, dampers and lights are in chunks of their own.
 void DoVariantCount(CShared& model, CClassicArchive& archive)
 {
     archive.DoCount(&model.SharedEntries, 2 * kSmallestName);

@@ -90,7 +90,7 @@ CSceneMobilSnow::SKind CSceneMobilSnow::s_Kinds[] = {
     { 30, 10000, 0.3f, 1, true, MoveSuspension },
     { 50, 3500, 0.3f, 0.9f, false,
       [](u32 i, const GmVec3& start, float age, float) {
-          // This kind falls as fast as ESceneSnowKind::Snow, although it lives for another time.
+          // This kind falls as fast as ESceneSnowKind::Snow, whatever its own life span is.
           return MoveSnow(i, start, age, float(s_Kinds[u32(ESceneSnowKind::Snow)].LifeSpan));
       } },
     { 40, 4000, 0.3f, 0.9f, true, MovePollen },

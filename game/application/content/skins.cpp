@@ -26,7 +26,7 @@ CFastStringInt GetSkinFolder(const CFastString& name)
     return LeadsDown(folder) ? folder : CFastStringInt();
 }
 
-// Returns the folder of the skins themselves, and the alternative folder that `skin` names.
+// Returns the folder in which the files of this kind of skin lie, and the alternative one, as far as `skin` names them.
 std::vector<CFastStringInt> GetSkinFolders(const CPlugGameSkin* skin)
 {
     std::vector<CFastStringInt> folders;

@@ -126,7 +126,7 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
     return true;
 }
 
-// Horns sound as often as the player wants to hear them.
+// Takes over the player's choice whether horns may sound without limit.
 static void SetUpHorns(CGamePlayerProfile* profile)
 {
     if (profile) SVehicleVis::s_IsHornUnlimited = profile->GetGameSettings().EnableUnlimitedHorns;

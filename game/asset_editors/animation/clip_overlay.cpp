@@ -28,7 +28,7 @@ CFastString FormatPair(const char* name, const char* value) { return Format("%23
 
 const char* ToText(bool value) { return value ? "True" : "False"; }
 
-// Draws an arrow on the ground for each foot, which marks the place between them.
+// Marks `place` on the ground by two arrows, one for each foot of a character who stands there.
 void DrawFrameMark(CPlugVisualIndexedTriangles& triangles, const GmIso4& place, float size, const GmVec4& color)
 {
     for (const float side : { 0.2f, -0.2f }) {

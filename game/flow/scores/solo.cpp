@@ -140,8 +140,8 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
                                   { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetPlayerZones() });
     scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetPlayerZones(), true);
     if (isNew) SaveCampaignScores();
-    NotifyMenus(); // also without new scores: another player may have fetched them, and they now show this player's
-                   // place
+    // The menus are told even if no new scores have come, because the known ones now show this player's place.
+    NotifyMenus();
 }
 
 // The scripts that compute scores.

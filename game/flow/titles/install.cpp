@@ -66,7 +66,8 @@ static CMwRoutineOf<SGamePackagesResult> FetchPack(CGameDrovaSphere& app, const 
 // Returns whether the master server has answered. Else the line is broken, or the master server itself.
 static bool HasAnswered(const CGameDrovaSphere& app)
 {
-    constexpr s32 kErrorsOfTheWeb = 400; // errors from this number on come from HTTP
+    // Errors from this number on come from HTTP or from the connection, and not from the master server.
+    constexpr s32 kErrorsOfTheWeb = 400;
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     return server && server->LastError >= 0 && server->LastError < kErrorsOfTheWeb;
 }

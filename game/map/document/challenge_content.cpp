@@ -147,7 +147,7 @@ u64 CGameCtnChallenge::GetContentHash()
     for (const CGameCtnBlock* block : blocks) {
         const auto [x, y, z] = block->Coord;
         DoFields(archive, CMwId(block->Identifier.Id), u32(x), u32(y), u32(z), u32(block->Dir),
-                 u32(block->Flags.MobilIndex), CMwId()); // in place of a skin's id, which blocks do not have
+                 u32(block->Flags.MobilIndex), CMwId()); // an empty id: the skins of blocks have no ids
     }
     for (const u32 rank : items.Ranks) {
         const CGameCtnAnchoredObject& item = *AnchoredObjects[rank];

@@ -173,7 +173,7 @@ static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& f
 
 struct SRemoval {
     bool FixesNeighbours = false;
-    // also brings back the blocks that this one has replaced, and removes the pillars below
+    // also brings back the blocks that the removed one had replaced, and removes the pillars below
     bool RestoresReplaced = false;
     bool WithPillarsBelow = false;
 };
@@ -297,7 +297,8 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
     for (u32 i = u32(graph->Splines.size()); i-- > 0;) {
         const CPlugSpline3D& lane = *graph->Splines[i];
         std::vector<CMwNodRef<CPlugSpline3D>> parts;
-        bool isCut = false, isOpen = false; // isOpen: the last of `parts` still gets points
+        // `isCut`: a part of the lane was cut away. `isOpen`: the last of `parts` still gets points.
+        bool isCut = false, isOpen = false;
         for (u32 point = 1; point < lane.GetPointCount(); ++point) {
             const GmVec3 from = lane.GetPoint(point - 1), to = lane.GetPoint(point);
             if (cut.IsInside(from, to)) {

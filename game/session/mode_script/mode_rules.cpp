@@ -83,7 +83,8 @@ void CModeRules::LoadReplayGhosts()
 
 void CModeRules::RenewTime()
 {
-    // In ms; some days less than the clock allows, because the next map may last long.
+    // In ms: the game time at which the clock starts anew between two maps. The clock could go on for some more days,
+    // but the next map may last long.
     constexpr u32 kLongest = 20u * 24 * 60 * 60 * 1000;
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     if (core.GetGameTime() < kLongest) return;

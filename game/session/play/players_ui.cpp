@@ -124,7 +124,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
     case CGameNetFormPlayground::Buddy:
         if (isFromServer) ui.AnnounceFriend(form.Friend.Login);
         break;
-    case CGameNetFormPlayground::LadderResults: // CGameCtnNetwork handles these itself
+    case CGameNetFormPlayground::LadderResults: // CGameCtnNetwork handles this message
     case CGameNetFormPlayground::PlayerValue:   // nothing in the game uses this value
         break;
     }

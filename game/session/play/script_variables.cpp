@@ -20,7 +20,7 @@ static constexpr u32 kMaxPerServer = 0x9FFFFF, kMaxPerPlayer = 0x100000, kMaxPac
 static bool AreHarmless(const CScriptTraitStorage& ofPlayer)
 try {
     constexpr u64 kMaxWeight = 2000, kLine = 32;
-    u64 weight = 0; // counts each value, and each line of a text
+    u64 weight = 0; // counts each value, and every 32 characters of a text
     const auto weigh = [&](const SScriptType& type, const SScriptSlot& value) {
         CheckScriptValue(type.Kind, value);
         weight += 1 + (type.Kind == EScriptType::Text ? TextOf(value).size() / kLine : 0);

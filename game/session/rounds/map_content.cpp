@@ -87,8 +87,8 @@ static bool IsKeptFromGuests(const CSystemPackDesc& content)
     return true;
 }
 
-// Returns the files that a map needs, all by their checksums, because titles have versions, too. Guests who have the
-// same version fetch nothing.
+// Returns the files that guests may need for a map, all by their checksums, because titles have versions, too. Guests
+// who have the same version fetch nothing.
 static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
     std::optional<CMapItems> items; // the blocks and items that have come with the map
@@ -494,7 +494,8 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
 void CGameMapContent::UpdateDownloads()
 {
     constexpr u32 kMaxNames = 20000;
-    constexpr u32 kRenewal = 10000; // ms: requests are renewed, because the last ones are dropped when much is fetched
+    // In ms: requests are renewed, because the least urgent ones are dropped when there are too many.
+    constexpr u32 kRenewal = 10000;
     ReadFiles();
     ForgetNames(kMaxNames);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;

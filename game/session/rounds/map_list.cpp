@@ -47,7 +47,7 @@ void CGameMapList::SetNext(u32 index)
 }
 
 // Reads the map again if its file has changed, because its owner may have put a new version over it. Returns false if
-// it is as it was.
+// there was nothing new to read.
 static bool ReadAnew(CGameCtnChallengeInfo& map)
 {
     CSystemFid* const file = map.GetFid();

@@ -22,7 +22,7 @@ namespace {
 
 constexpr const char *kNothingToSave = "No replay to save", *kNotSupported = "Not Supported.";
 
-// A player goes by the setting in the profile. A server goes by its own setting first.
+// A player goes by the setting in the profile. For a server, its own setting is enough, too.
 bool ShouldAutoSaveReplays(const CGameCtnNetwork& session)
 {
     const CSystemConfig* const config = session.App ? session.App->Config.Get() : nullptr;

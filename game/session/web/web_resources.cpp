@@ -222,7 +222,7 @@ static bool StartsWithOneOf(std::string_view text, std::initializer_list<std::st
 }
 bool IsWebAddress(std::string_view text) { return StartsWithOneOf(text, { "http://", "https://", "file://" }); }
 
-// Adds data about the player to the address of a document, but only what the master server has told the game to add.
+// Adds data about the player to the address of a document, but only what `content` has parameter names for.
 static CFastString GetRequestAddress(const CGameDrovaNetResource::SContent& content, const CGameMasterServer& server)
 {
     const SUrl url = UrlSplit(content.Url);

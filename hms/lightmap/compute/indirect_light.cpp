@@ -113,7 +113,7 @@ void CHmsLightMapComputation::SetUpDirections(u32 count)
     if (m_Map.PointsInSphere) m_Map.Directions = MakeSkyDirections(*m_Map.PointsInSphere, count, false);
 }
 
-// Gathers all light so far in one target, from which the next bounce takes its light.
+// Sums up the light of the latest pass in one target, from which the next bounce takes its light.
 void CHmsLightMapComputation::GatherBounce()
 {
     CPlugBitmap& gathered = *m_Map.PassBitmaps.Lighting;
