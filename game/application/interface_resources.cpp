@@ -34,8 +34,8 @@ void CGameCtnApp::LoadInterfaceResources()
         if (folder) folder->Browse(true);
 }
 
-// The application's file can refer to the basic dialogs and overlays, which are then loaded with it. Drops these objects
-// again, but keeps the names of their files, from which LoadInterfaceResources loads them.
+// The application's file can refer to the basic dialogs and overlays, which are then loaded with it. Drops these
+// objects again, but keeps the names of their files, from which LoadInterfaceResources loads them.
 void CGameCtnApp::OnArchiveRead()
 {
     CGameApp::OnArchiveRead();
