@@ -134,7 +134,7 @@ MW_CLASS_TABLE(CGameResources) = {
             DoFields(archive, it.InterfaceFont, it.InterfaceBg, OldNods<6>());
             OldFile file;
             ArchiveFileIfSet(archive, file))},
-        // These chunks date from before the painter's settings were an object of their own.
+        // The chunks 0x00A to 0x00D date from before the painter's settings were an object of their own.
         {0x00A, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},
         {0x00B, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},
         {0x00C, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},

@@ -28,8 +28,7 @@ void CGameSkinnedNod::ArchiveRemaps(CClassicArchive& archive)
     m_FormerRemaps = RemapFids;
 }
 
-// Undoes each change that a tool has made to RemapFids, if the class of the new file is not that of the skin's own
-// file.
+// Undoes each change that a tool has made to RemapFids, unless the new file is of the class that the skin has there.
 void CGameSkinnedNod::CheckRemaps(const CFastArray<FidNodRef<CMwNod>>& /*changed*/)
 {
     m_FormerRemaps.resize(RemapFids.size());

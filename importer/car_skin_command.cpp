@@ -69,7 +69,8 @@ static void CheckFile(CSystemFid& file, CClassicBuffer& content)
     constexpr const char* kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
     const auto isOf = [&](const char* ending) { return StringIntEndsWithNoCase(file.FileName, ending); };
     if (std::ranges::any_of(kPictureEndings, isOf)) {
-        // The game only puts pictures on cars that also look well from afar, which takes mipmaps.
+        // Pictures on cars need mipmaps, so that they also look well from afar. The game may refuse a skin without
+        // them.
         const std::optional<SPlugImgLayout> picture = CheckPicture(file, content);
         if (picture && picture->MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))
             Warn(HostPath(file.GetFullFileName()) +

@@ -1,5 +1,6 @@
-// How a time line is drawn. Its top is y = 0. Its earliest time is at x = 0, the left edge, because x grows to the
-// left. So `left` and `right` in this file name the smaller and the greater x.
+// How a time line is drawn. On the screen, x grows to the left. The earliest time is at the left edge, which is x = 0,
+// and the top is y = 0. In this file, `left` and `right` name the smaller and the greater x, so they are the other way
+// round than on the screen.
 #include "control/editors/time_line.h"
 #include "plug/geometry/visuals/visual_2d.h"
 #include "plug/shading/shader_apply.h"

@@ -12,7 +12,7 @@ void MakeOneLine(CFastStringInt& text)
 
 namespace {
 
-// Reads the codes for styles as fonts do, and closes each "$<" that is still open at the end.
+// Reads the codes for styles as fonts do. Adds a "$>" at the end for each "$<" that has none.
 struct SClosedStyles {
     explicit SClosedStyles(std::u16string_view text);
 

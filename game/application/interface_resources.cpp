@@ -34,8 +34,8 @@ void CGameCtnApp::LoadInterfaceResources()
         if (folder) folder->Browse(true);
 }
 
-// The application's file holds these objects itself. They are replaced by the names of their own files, from which they
-// are loaded later.
+// The application's file can refer to the basic dialogs and overlays, which are then loaded with it. Drops these
+// objects again, but keeps the names of their files, from which LoadInterfaceResources loads them.
 void CGameCtnApp::OnArchiveRead()
 {
     CGameApp::OnArchiveRead();

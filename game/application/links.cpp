@@ -76,8 +76,8 @@ bool CGameLinks::Follow(const SUrlLinkInfo& link)
 
 // Links that other programs open, such as browsers.
 
-// Decodes a link as browsers hand it over. In links that are written by hand, a plus or a percent sign stands for
-// itself.
+// Decodes a link as browsers hand it over. Links may also be written by hand, so a plus stands for itself, and so does
+// a percent sign without two hexadecimal digits behind it.
 static CFastString DecodeLink(std::string_view link)
 {
     CFastString text;

@@ -13,7 +13,7 @@ void CGameControlGrid::JoinRemoteBuffer()
         m_RemoteUser = m_RemoteBuffer->RegisterUser({ { *this, &CGameControlGrid::OnRemoteRangeUpdating },
                                                       { *this, &CGameControlGrid::OnRemoteRangeReceived },
                                                       { *this, &CGameControlGrid::OnRemotePageCompleted } });
-    UpdateNavigationButtons(); // the buttons may still wait for a page of the former buffer
+    UpdateNavigationButtons(); // enables buttons that still wait for a page of the former buffer
 }
 
 void CGameControlGrid::LeaveRemoteBuffer()

@@ -8,7 +8,7 @@
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockCamera) = {
     .ClassId = 0x0307C000,
-    .Members = { // the members of CGameCtnMediaBlock once more, under other ids
+    .Members = { // two members of CGameCtnMediaBlock once more, under other ids
         VALUE(bool, IsInstalled, .Access = kRead, GET(GetIsInstalled)),
         VALUE(bool, IsActive, .Access = kRead, GET(GetIsActive)),
     },

@@ -458,8 +458,8 @@ bool CGameDrovalinkPage::HasRoomForPicture(CSystemData& data)
 
 void CGameDrovalinkPage::Await(CGameDrovalinkQuad& quad) { m_Waiting.emplace_back(&quad); }
 
-// Lets quads look again for pictures that are missing. From time to time they also ask for them again, because
-// downloads fail, and stop when the player opens another page.
+// Lets quads look again for pictures that are missing. Once in a second, the quads also request these pictures again,
+// because a download may have failed, or may have been stopped when the player opened another page.
 void CGameDrovalinkPage::UpdateMedia()
 {
     constexpr u32 kPatience = 1000; // in ms: how often the quads ask for missing pictures again

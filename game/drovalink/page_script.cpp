@@ -149,8 +149,8 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     handler->EndRun();
 }
 
-// Returns true for keys that control the game. A player who presses them drives or chats, and does nothing in the pages
-// over the race, although their scripts see these keys.
+// Returns true for keys that control the game. In the pages over the race, such a key does not count as an action of
+// the player, although the scripts of these pages get it.
 bool CGameDrovalinkPage::IsGameKey(u32 key) const
 {
     const CInputPort* const port = m_Params.InputPort.Get();

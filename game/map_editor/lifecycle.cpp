@@ -151,7 +151,7 @@ void CGameCtnEditorCommon::BuildInterface()
 
 // Activate and Deactivate: the editor makes way for test drives and the like.
 
-// Applies the weather again, because the sky ends where the camera's view does.
+// Applies the weather again, because the weather sets how far the cameras of the scene see.
 static void ApplyWeather(const CGameScene* scene)
 {
     CMotionManager* const weathers =

@@ -35,7 +35,8 @@ bool IsPlayedWithVehicles(const CGamePlayground& playground)
 {
     const auto hasBody = [](const auto& screen) { return screen->ControlledPlayer && screen->ControlledPlayer->Mobil; };
     const CGameCtnChallenge* const map = playground.App ? playground.App->GetChallenge() : nullptr;
-    if (std::ranges::none_of(playground.GameTerminals, hasBody)) // the players watch, or wait for their mobils
+    // While all players only watch, or wait for their mobils, the map's vehicle decides.
+    if (std::ranges::none_of(playground.GameTerminals, hasBody))
         return map && map->GetEffectiveVehicle().Id.IsAssigned();
     return std::ranges::any_of(playground.GameTerminals,
                                [](const auto& screen) { return FindDrivenVehicle(*screen) != nullptr; });

@@ -36,8 +36,8 @@ CNetServerInfo::CNetServerInfo(CFastString gameId, CFastString gameVersion)
 {
 }
 
-// Writes or reads a name. Control characters become blanks, because lists such as that of banned players show each name
-// in one line.
+// Writes or reads the name of a computer. Control characters become blanks, because tools see the name in the list of
+// banned players.
 static void DoHostName(SNetFormCursor& fields, CFastString* name)
 {
     fields.DoText(name, 0, 255);

@@ -454,5 +454,5 @@ void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& con
     const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player can only name one web address
     if (isFirst && !ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
     WaitInQueue(Download.FindNextUrlSource() ? g_NetTransferParams.LocatorTimeout
-                                             : 0); // 0 if all addresses have failed
+                                             : 0); // does not wait if no web address is left to try
 }

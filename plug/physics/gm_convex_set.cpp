@@ -74,7 +74,7 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         return Begin <= End;
     };
 
-    if (against < 0) { // seen along the axis, b lies ahead of a
+    if (against < 0) { // along the axis, b lies ahead of a, with a gap between them
         IsFromStart = false;
         if (speed < kStill) return false;
         End = std::min(End, along / speed);

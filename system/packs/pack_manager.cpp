@@ -94,8 +94,9 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
     return m_StdFolders->FindFid(m_StdFolderKind, path.substr(base.size()));
 }
 
-// Of several files with this name, returns one that is known by its place, else the preferred one, else the latest of
-// those that have the same address, or of those without an address.
+// Of several files with this name, returns one that is known by its place, else the preferred one. Otherwise chooses
+// from those with the same address, or if there are none, from those without an address: a file that still has this
+// name on the disk, else the latest one.
 CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool anyFile) const
 {
     if (name.empty()) return nullptr;

@@ -61,7 +61,7 @@ void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, con
     if (FileExists(driven)) CopyFileEnsuringFolder(driven, path + GetDefaultReplayName(app, map.MapName), true);
 }
 
-// Updates the lists of maps, which show the map with the results that were reached on it.
+// Notes that the file now holds the present state of the map, and updates the lists of maps.
 void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
 {
     map.IsCourseModified = false;

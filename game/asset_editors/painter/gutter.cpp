@@ -78,7 +78,7 @@ void CPaintGutter::Fill(SPaintPicture& target, CPlugSolid& solid)
     mask.TriggerClearRGBA = mask.TriggerSolid = EPlugTrigger::Once;
     m_Device.RenderBitmap(*m_Pictures[kMask].Bitmap);
 
-    // Not drawn again for now, because the next two pictures are made from this one.
+    // `target` is not drawn again until the next two pictures are made from it.
     target.Render->TriggerRender = EPlugTrigger::None;
     for (const EPicture each : { kColor, kAlpha }) {
         m_Pictures[each].Render->TriggerShader = EPlugTrigger::Once;

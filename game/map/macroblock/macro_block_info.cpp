@@ -232,7 +232,8 @@ void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
     Clear();
     Blocks = source.Blocks;
     Items = source.Items;
-    Disconnect(); // removes the copies' pointers to models, because nobody watches these models
+    // clears the copied pointers to models, because nothing tells this macroblock when a model is destroyed
+    Disconnect();
     AppendCopies(AutoTerrains, source.AutoTerrains);
     AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
     OutOfZoneOrigin = source.OutOfZoneOrigin;

@@ -253,7 +253,7 @@ namespace {
 enum EModifier : u32 { kControl = 1, kShift = 2, kAlt = 4 };
 
 struct SWheelRow {
-    u32 Modifiers; // only these modifier keys may be held
+    u32 Modifiers; // exactly these modifier keys must be held
     bool NeedsPainting;
     CGameCtnEditorDecals::EAction Forward, Backward;
 };

@@ -81,8 +81,9 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
     return { { cell.x, bottom, cell.z }, cell.y, AddCardinal(placed.Dir, info.PillarDir % 4) };
 }
 
-// Whether the block is the same pillar, or has a variant that lets the pillar pass. Only classic blocks are put back in
-// that variant, and blocks that came with the map stay as they are: all others have to stand there in it already.
+// Returns whether `pillar` can go through the cell of a block: the block is the same pillar, or has a variant that lets
+// the pillar pass. Most blocks have to stand there in that variant already. Classic blocks do not, because they are put
+// back in it, and neither do blocks that the user cannot change, because they stay as they are.
 static bool LetsPillarPass(const CGameCtnEditorCommon& editor, const CGameCtnBlock* block,
                            const CGameCtnBlockInfo& pillar, u32 dir)
 {

@@ -182,7 +182,8 @@ private:
     TerrainTargets m_Targets;
 };
 
-// Chooses the piece of a column by the neighbours that are as high. Returns false if there is no such piece.
+// Chooses the piece of a column by the neighbours that are as high. Returns false if there is no such piece, or if the
+// column would be a border between the void and other ground.
 bool ShowPiece(CGameCtnZoneGenealogy& column, const Pattern3x3& pattern)
 {
     CGameCtnZoneFrontier* const top = column.GetLastZone();

@@ -27,7 +27,8 @@ public:
     }
     bool IsOf(const CGameCtnChallenge& map) const
     {
-        // Limited, because points have u16 numbers: with so many, the search starts anew.
+        // The numbers of points have 16 bits. After so many points, the next search forgets what former ones have
+        // found.
         constexpr size_t kManyPoints = 10'000;
         return m_Grid.lock() == map.Grid && m_Points.size() < kManyPoints;
     }
@@ -139,7 +140,7 @@ private:
     }
 
     // Returns whether the block model of a frontier has a mobil for this piece. A model without any mobils counts as
-    // having all pieces.
+    // having all pieces. Large zones only have the special pieces.
     static bool HasPiece(const CGameCtnZoneFrontier& zone, u32 index)
     {
         if (zone.IsLargeZone && !IsSpecialKind(index)) return false;

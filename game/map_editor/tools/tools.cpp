@@ -63,7 +63,7 @@ void DeleteChosenArticle(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnArticle> article = std::exchange(editor.ArticleToDelete, {}).Get();
     const CMwNodRef<CSystemFid> file = article ? article->CollectorFid.Get() : nullptr;
     if (!file) return;
-    // These questions read the file, so they come before it is deleted.
+    // IsMacroBlock reads the file, so it is asked before the file is deleted.
     const bool isMacroblock = article->IsMacroBlock(), isPlugin = article->IsPlugin();
     if (IsWriteProtected(*file) || !DeleteFileAndForget(*file))
         return editor.ShowMessage(u"Could not delete the file.");

@@ -13,7 +13,8 @@
 
 namespace {
 
-// The values that Fill writes into a cache. A cache with other values is not valid.
+// The values that Fill writes into a cache. A cache is not valid if its Version or its AllocMode is lower, or if its
+// SortMode or its AllocModeT3 is another one.
 constexpr u32 kVersion = 5, kSortMode = 1, kAllocModeT3 = 1;
 constexpr s32 kAllocMode = 2;
 

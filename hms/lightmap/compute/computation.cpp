@@ -36,7 +36,7 @@ std::vector<const CHmsCorpusLight*> ListStaticLights(const CHmsZoneVPacker* pack
     return lights;
 }
 
-// Gives a surface the sampler for baked light, if it was loaded without one because nothing had such light then. If its
+// Gives a surface the sampler for baked light, if it was loaded without one because it was in no light map then. If its
 // vertices held the light instead, that light is removed.
 void AddLightMapSampler(CPlugTree& node, const CHmsZoneVPacker& packer)
 {

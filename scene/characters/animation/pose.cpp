@@ -2,8 +2,8 @@
 
 #include "core/gm/gm_motion.h"
 
-// Does the same as GmQuat::Normalize, but stands in this file, so that the compiler can make it part of the loops over
-// all joints.
+// Normalizes a turn as GmQuat::Normalize does, but stands in this file, so that the compiler can make it part of the
+// loops over all joints.
 static GmQuat Normalized(const GmQuat& turn)
 {
     const float square = Dot(turn, turn);

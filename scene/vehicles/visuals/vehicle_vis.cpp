@@ -286,7 +286,7 @@ void SVehicleVis::Extrapolate(u32 now)
     if (Sampler->Times[1] == SSampler::kNone) {
         using enum EVehicleExtrapolation;
         const EVehicleExtrapolation way = CSceneMgrVehicleVis::s_Extrapolation;
-        if (way != None && way != PHBInterpolation) return; // in these modes the vehicle stays where it is
+        if (way != None && way != PHBInterpolation) return; // in all other modes the vehicle stays where it is
         CurState.Location = from.Location;
         CurState.Velocity = from.Velocity;
         if (way == None) return;
