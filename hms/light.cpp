@@ -95,7 +95,8 @@ std::optional<GmVec3> CHmsCorpusLight::GetDirection() const
     return Location.GetAxisZ();
 }
 
-// Each chunk holds the values of the one before, and one more.
+// Each chunk holds the values of the one before, and one more bitmap. BitmapProjector is only stored for lights of the
+// kind Frustum.
 void CHmsLight::ArchiveLight(CClassicArchive& archive, u32 chunk)
 {
     CMwNodRef<GxLight> light = MainGxLight;

@@ -9,7 +9,7 @@
 static const CWarningPlace* s_Innermost = nullptr;
 static std::set<CFastString> s_Told; // the notes logged for the present file, so that none is repeated
 
-// Turns a text into one line of UTF-8. Names in it are as other programs wrote them.
+// Turns a text into one line of UTF-8. The text may contain names that other programs wrote, also in Latin-1.
 static CFastString ToOneLine(std::string_view text)
 {
     CFastString line = ToUtf8(FromForeignText(text));

@@ -11,7 +11,7 @@
 #include <sys/vfs.h>
 #include <unistd.h>
 
-// Returns a value from a system file with lines "key: value" or "key="value"".
+// Returns a value from a system file with lines such as `key: value` or `key="value"`.
 static std::string FindValue(const char* file, std::string_view key)
 {
     constexpr const char* kAround = " \t:=\"";

@@ -89,7 +89,7 @@ void CControlTimeLine2::DrawTrack(SPainting& painting, u32 track)
     }
 }
 
-// Draws the keys of a block. The first and the last one stay inside it.
+// Draws the keys of a block. If blocks are shown, the first and the last key stay inside theirs.
 void CControlTimeLine2::DrawKeys(SPainting& painting, u32 track, u32 block, float top)
 {
     SIo& io = *GetIo();

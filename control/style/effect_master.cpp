@@ -204,7 +204,8 @@ void CControlEffectState::ChooseNext(bool isFocused)
     const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsGone);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
-    // If hiding has no effect to show, it is completed when the next event is chosen, which calls CompleteHide.
+    // If hiding has no effect to show, CompleteHide is called when the next event is chosen, unless that shows the
+    // control again.
     if (event == kEffectHiding && !m_Master->HideActivated) return;
     StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
 }

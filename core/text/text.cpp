@@ -147,7 +147,7 @@ std::string_view TrimRight(std::string_view text, std::string_view set)
     return text.substr(0, text.find_last_not_of(set) + 1);
 }
 
-// Returns true if every character fitted.
+// Replaces or removes the characters that do not fit. Returns true if there were none.
 template <class Text, class Fits> static bool ReplaceOthers(Text& text, char replacement, Fits fits)
 {
     const auto isOther = [&](auto c) { return !fits(c); };

@@ -185,7 +185,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
 };
 // clang-format on
 
-// Gives the default vehicle the skin from its file. It wears this skin as long as a player has none.
+// Reads from the header of the default vehicle's file which parts of the vehicle a skin may replace.
 void CGameCtnApp::LoadDefaultVehicleSkin()
 {
     CGameCtnObjectInfo* const vehicle = DefaultCollectorVehicle.Get();

@@ -144,7 +144,7 @@ void CGameDrovalinkPage::BindTraits()
 
 void CGameDrovalinkPage::ReleaseBudget()
 {
-    ReleaseScript(); // the script knows elements by their places
+    ReleaseScript(); // the script refers to elements by their indices in `Elements`
     m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures));
     m_Params.Share->Controls -= std::exchange(m_ControlCount, 0);
     m_Params.Share->Text += std::exchange(m_TextSize, 0);

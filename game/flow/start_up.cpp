@@ -262,8 +262,8 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
     co_return EAccount::Settled;
 }
 
-// Finds out which account the player has, and signs in. With `isAgain` this has failed before: then a login from the
-// command line is not enough, and the player chooses once more, or stays offline.
+// Finds out which account the player has, and signs in. With `isAgain` this has failed before: a player whose profile
+// has no account then chooses again, even if the command line names a login.
 static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool isAgain)
 {
     CGamePlayerProfile& profile = *app.Game.Profile;

@@ -90,7 +90,7 @@ void CGameCtnZizuzUzeveda::SelectShownBlock()
     if (shown >= 0 && (m_Selection.Track != 0 || m_Selection.Block != shown)) Select(0, shown);
 }
 
-// Helpers.
+// Drawing the paths of ghosts and cameras.
 
 static void AddPoint(const SSceneHelperDrawSet& visuals, const GmVec3& position, float size)
 {

@@ -18,7 +18,7 @@ CGameMasterServerRequestParams::CGameMasterServerRequestParams(std::initializer_
     for (const SParam& param : params) Set(param.Name, param.Value);
 }
 
-// Names of parameters become names of XML elements.
+// Returns whether a parameter can have this name, which becomes the name of an XML element.
 static bool IsElementName(std::string_view name)
 {
     const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };

@@ -409,7 +409,7 @@ void CGamePlaygroundInterface::ShowQueuedNotices()
 {
     CGameNetwork* const network = GetApp() ? GetApp()->Network.Get() : nullptr;
     if (!network) return;
-    // In ms, as long as notices stay on the screen. Older ones may have come while the map was loading.
+    // In ms: how long notices stay on the screen by default. Older ones may have come while the map was loading.
     constexpr u32 kLongest = 5000;
     const u32 now = MwGetTime(EMwClock::Computer);
     for (const SGameUINotice& notice : std::exchange(network->UIConfigMgr->Notices, {}))

@@ -65,7 +65,7 @@ void CGamePlayground::Begin(const SStart& start)
     m_Start = start;
     SeatPlayers();
     SyncPlayersWithSession();
-    // Designers may have changed the file since the last game.
+    // Sound designers may have changed the file with the sound parameters since the last game.
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam();
     if (s_IsAnalyzerShown) ShowAnalyzer();
     m_Online = std::make_unique<CNetPlayground>(*this);

@@ -81,7 +81,7 @@ u32 SGhostSamples::GetDuration() const
     return Times.empty() ? 0 : Times.back() - Times.front();
 }
 
-// Returns the place of a recorded character.
+// Returns where the recorded character was at the time of a sample.
 static GmVec3 GetCharacterPosition(const SGhostSamples& samples, u32 index)
 {
     SGameGhostRecordFormat format;

@@ -28,7 +28,7 @@ CGameSkillScoreComputer::~CGameSkillScoreComputer() = default;
 
 bool CGameSkillScoreComputer::CompileScript(std::string_view source)
 {
-    constexpr u32 kForThisScript = 0x80; // the tag of the members for this script; scripts of the game do not see them
+    constexpr u32 kForThisScript = 0x80; // lets the script see members for tools, which scripts of the game do not see
     SScriptCompilationLog log;
     const SScriptCompilationParams params = { .ContextClassId = ClassInfo.ClassId,
                                               .AccessMask = kForThisScript,

@@ -360,8 +360,8 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
                             .MultRight(InverseOf(GmIso4(place).MultRight(scale)));
     const GmIso4 parentByKeys = places.ByKeys;
     if (isDummy) tree->Location = place;
-    // The matrix of a mesh tells where the mesh stood in the scene when it was made. Its vertices are stored in the
-    // space of the scene, too.
+    // A mesh and its vertices are stored in the space of the scene. The mesh's matrix tells where the mesh stood when
+    // it was made: the tree gets that place, relative to its parent.
     if (object) {
         GmIso4 origin = object->Location;
         // Blender's matrices do not tell where a child stands, but its pivot does

@@ -221,8 +221,8 @@ void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
 
 bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const
 {
-    // In ms. If one player must give the whole file, the download waits this long for the player who has begun, because
-    // that player has to serve others, too.
+    // In ms. If the whole file has to come from one player, the offers of others are refused until the player who has
+    // begun has sent nothing for this long: that player has to serve others, too.
     constexpr u32 kPatience = 600'000;
     const u32 left = Manager.Receive.Left;
     if (!IsActive || !MayTransfer || !MayUsePeers() || channels == 0 || left == 0) return false;

@@ -161,7 +161,7 @@ u32 CPlugCrystal::GetSolidLevel() const
     return level;
 }
 
-// Every corner gets a vertex of its own; the conversion joins them.
+// Gives every corner a vertex of its own, because the conversion joins equal vertices.
 CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh(u32 level)
 {
     CMwNodRef<CPlugModelMesh> mesh = new CPlugModelMesh;

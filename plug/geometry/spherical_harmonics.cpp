@@ -41,8 +41,9 @@ SShBasis ShEvalBasis(u32 bandCount, const GmVec3& direction)
     const int bands = int(std::min(bandCount, kShMaxBandCount));
     const double x = direction.x, y = direction.y, z = direction.z;
     SShBasis basis{};
-    double cosine = 1, sine = 0; // the cosine and the sine of m times the angle around z
-    double first = 1, norm = 1;  // the polynomial in z of band m, and (2 m)!
+    // r^m cos(m a) and r^m sin(m a): r is the distance from the z axis, a the angle around it
+    double cosine = 1, sine = 0;
+    double first = 1, norm = 1; // the polynomial in z of band m, and (2 m)!
     for (int m = 0; m < bands; ++m) {
         double before = 0, polynomial = first, factorials = norm; // `factorials` is (l + m)! / (l - m)!
         for (int l = m; l < bands; ++l) {

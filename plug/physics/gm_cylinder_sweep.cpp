@@ -101,8 +101,8 @@ bool SCylinderSweep::PassesRoundAxes() const
     for (u32 i = 0; i < 3; ++i) {
         GmVec3 edge = GetEdge(i);
         edge.Normalize();
-        // The first axis is for an edge that passes by the cylinder. The second test is for a corner, which meets the
-        // round side in the same way as an upright edge through this corner.
+        // PassesGap tests whether the edge passes by the cylinder. A corner meets the round side where an upright edge
+        // through this corner would, so PassesRim gets `Up` in place of an edge.
         if (!PassesGap(Cross(edge, way)) || !PassesRim(0, Corners[i], Up, way)) return false;
         for (const float level : { 0.0f, Height }) {
             if (!PassesRim(level, Corners[i], edge, way)) return false;

@@ -97,7 +97,8 @@ void CPlugVehiclePhyModel::OnCreate()
     RebuildMaterialIndex();
 }
 
-// Makes the shape of a wheel. The solid's shape may be that of other cars too, so the wheel gets a copy.
+// Makes the shape of a wheel. A primitive is copied before it is changed, because other cars may share the solid's
+// shape.
 static GmSurfRef MakeWheelShape(const GmSurfRef& shared, const SPlugVehicleWheel& wheel,
                                 const CPlugVehicleCarPhyTuning* tuning)
 {

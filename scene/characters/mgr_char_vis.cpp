@@ -533,7 +533,8 @@ void CSceneMgrCharVis::UpdateAnimLink(SCharVisInstance& instance, u32 now) const
     const SCharVisTimes& times = instance.Times;
     const SCharVisFlags flags(state);
     SAnimCharInputs& inputs = instance.AnimLink->Inputs;
-    inputs.IsResting = instance.DeactivatedTime != 0; // the dead keep their last pose
+    // a deactivated character, such as one that was shot, keeps its last pose
+    inputs.IsResting = instance.DeactivatedTime != 0;
     if (inputs.IsResting) return;
 
     inputs.Pos = state.Pos;

@@ -109,7 +109,7 @@ std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
 {
     const unz64_file_pos position = { entry.Place, entry.Number };
     if (unzGoToFilePos64(m_Zip, &position) != UNZ_OK || unzOpenCurrentFile(m_Zip) != UNZ_OK) return {};
-    // The buffer grows as the bytes arrive, so that a false size claims no memory.
+    // The buffer grows as the bytes arrive, so that a false size does not take much memory.
     constexpr u32 kFirstPiece = 0x100000;
     std::vector<u8> bytes;
     bool isWhole = true;

@@ -137,7 +137,7 @@ void CGameEditorTexCoords::SetUvs(std::vector<GmVec2*> points, std::span<const C
     UpdateSelectables();
 }
 
-// The shown part of the texture.
+// Choosing which part of the texture is shown.
 
 bool CGameEditorTexCoords::SRect::IsUsable() const
 {

@@ -12,7 +12,7 @@
 
 #include <algorithm>
 
-static constexpr s32 kTemporaryFolder = 29; // the number of the user's temporary folder: game/user_folders.h
+static constexpr s32 kTemporaryFolder = 29; // the row of the user's folder Tmp in game/user_folders.cpp
 
 static bool Is(CSystemFid& file, u32 classId) { return IsClassIdKindOf(file.GetContentClassId(), classId); }
 

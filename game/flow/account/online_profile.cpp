@@ -64,7 +64,7 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
 }
 
 // Asks whether the player wants to use one of the `left` changes of the nickname that the master server still allows.
-// Returns false, and does not ask, if none is left.
+// Returns false without a question if none is left, or on a dedicated server.
 CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 {
     if (left <= 0 || app.Game.IsDedicatedServer) co_return false;

@@ -36,7 +36,7 @@ public:
 // there is none.
 static std::optional<u32> FindFreeLook(CGameCtnApp& app, const CGameCtnBlock& block)
 {
-    constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // a block cannot name a look with a higher number
+    constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // blocks cannot name looks from this number on
     std::array<bool, kMaxLooks + 1> isTaken = {};
     const auto take = [&](const CGameCtnChallenge& map) {
         for (const auto& other : map.Blocks)

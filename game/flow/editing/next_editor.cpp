@@ -30,7 +30,8 @@
 
 using FEditor = CMwNodRef<CGameEditorModule>;
 
-// Returns the features of the map editor: traffic for maps where players drive, bodies for maps where they walk.
+// Returns the features of the map editor: bodies for maps where players walk, traffic for all others, and the mode
+// OffZone for both.
 static u8 GetMapFeatures(const CGameCtnApp& app)
 {
     using Editor = CGameCtnEditorCommon;

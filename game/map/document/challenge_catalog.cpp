@@ -35,7 +35,7 @@ std::array<u32, 4> CGameCtnChallenge::GetPackMask() const
 
 namespace {
 
-// Collects the identifiers that the catalogue does not have. Looks each of them up only once.
+// Collects the identifiers of blocks or items that the catalogue does not have. Looks each of them up only once.
 class CMissingModels {
 public:
     void Check(const SGameCtnIdentifier& ident, auto isThere)

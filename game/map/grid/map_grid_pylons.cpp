@@ -13,7 +13,7 @@ constexpr u32 kPositions = 8;
 constexpr s32 kMaxLevel = 255;
 
 u32 GetSide(u32 position) { return position / 2; }
-// returns the same place as a position of the cell beyond that side
+// returns which position of the neighbouring cell is the same place
 u32 FacingPylonPosition(u32 position) { return position ^ 5; }
 
 // Returns the type of the pylon at this position. The two pylons on one side of a cell are of different types.

@@ -20,8 +20,8 @@
 
 #include <algorithm>
 
-// Reports a change, if there was one. Plug-ins are only told if `saves` is true: a plug-in that calls a sweep passes
-// false, because it knows of the change.
+// Reports a change, if there was one. Plug-ins are only told if `saves` is true. Otherwise the caller is a plug-in,
+// which knows of the change, or code that reports it later.
 static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
     const CScopedValue quiet(editor.Placement->IsQuiet, !saves);

@@ -95,7 +95,7 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
 
 void FixTransitions(CGameCtnEditorCommon& editor)
 {
-    constexpr u32 kMaxVisits = 64; // how often a cell is visited, because two neighbours may never agree
+    constexpr u32 kMaxVisits = 64; // the most visits of a cell, because two neighbours may never agree
     SMapPlacement& placement = *editor.Placement;
     if (placement.IsFixing) return;
     const CScopedValue isFixing(placement.IsFixing, true);

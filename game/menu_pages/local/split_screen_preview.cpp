@@ -106,7 +106,7 @@ void CSplitScreenPages::SplitScreen_Layout()
     SetControlVisible(FindControlByName(frame, "FrameSettingsButtons"), hasDevices);
     SetControlVisible(FindControlByName(frame, "FrameGridProfiles"), hasSeats);
     SetControlVisible(FindControlByName(frame, "FrameOrientation"), m_Screens.Count == 2);
-    // Both screens reach across the middle, so no score fits there.
+    // Two screens, one above the other, both reach across the middle, so no score fits there.
     const bool isMiddleTaken = m_Screens.Count == 2 && m_Screens.AreStacked;
     if (isMiddleTaken && m_ScorePosition == EScorePosition::Middle) m_ScorePosition = EScorePosition::Left;
     for (CGameControlGridCard* const grid : FindGrids()) SetControlVisible(grid, false);

@@ -219,7 +219,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
 // on.
 void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
 {
-    constexpr u32 kMaxKeys = 16, kSmallest = 128, kLargest = 256; // sizes in bytes
+    constexpr u32 kMaxKeys = 16, kSmallest = 128, kLargest = 256; // the sizes of keys are in bytes
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     ClearKeys();
     u32 count = 0;

@@ -4,8 +4,8 @@ MW_CLASS_TABLE(CGameCtnNetForm) = {
     .ClassId = 0x030CB000,
 };
 
-// Returns the ways that the message may go. Most kinds only come from the server, because players may only change there
-// what is their own.
+// Returns the ways that the message may go. Most kinds may only come from the server, so that no player can decide for
+// others.
 u32 CGameCtnNetForm::GetAllowedRoutes() const
 {
     if (Kind == DecorationChecksum) return kFromServer | kToServer;

@@ -439,7 +439,8 @@ EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u3
     return kParamDone;
 }
 
-// After a while, players who watch or play on, and yet do not answer, are not waited for.
+// Returns whether a barrier gives up waiting for the player after a while. It goes on waiting for players who are still
+// loading the map to play on it.
 bool CGamePlaygroundScript::MayMissBarrier(const CGamePlayerInfo& player) const
 {
     return !m_Session || IsSyncState(player.State) || player.WishSpectator;

@@ -236,8 +236,7 @@ void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
     }
 }
 
-// Writes the skins, each with all players who wear it. What does not fit is left out: those who miss it ask for it
-// later.
+// Writes the skins, each with all players who wear it. Skins that do not fit into the message are left out.
 void CGameMapContent::WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const
 {
     struct SGroup {
@@ -473,7 +472,8 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
         for (const SGameCtnMapOverrides::SMod& mod : overrides->Mods) add(mod.Pack.Get(), kNeededNext);
         add(overrides->Music.Get(), kNeededNext);
     }
-    if (m_Session.IsServer) { // also the skins that tools force upon players, because some of these may come later
+    // Also adds the skins that tools force upon players, because some of the players may join later.
+    if (m_Session.IsServer) {
         for (const auto& remap : g_PlayerServices.SkinRemaps) add(remap.Skin.Get(), kNeededNext);
         for (const auto& skin : g_PlayerServices.OtherSkins) add(skin.Get(), kNeededNext);
     }

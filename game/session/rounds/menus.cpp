@@ -154,7 +154,7 @@ CMwRoutine WarnOfAvatars(FSession session)
         GetDialogs(), { .Message = Translated(u"|Juridic|Warning: This game allows players to represent\nthemselves in "
                                               u"the game using pictures.\n\nDo you want to allow these images to be "
                                               u"displayed ?") });
-    // looked up only now, because the title may have gone during the question
+    // GetGameSettings is only called now, because the title whose settings it returns may have gone during the question
     profile->GetGameSettings().EnableAvatars = isAllowed;
     profile->GetInterfaceSettings().WarnUserForAvatars = false;
 }

@@ -128,7 +128,7 @@ void ComputeLadderLevels(CGameCtnNetwork& session)
     u32 count = 0;
     for (const auto& each : session.PlayingPlayers) {
         const SPlayerLadderInfo& ladder = static_cast<const CGamePlayerInfo&>(*each).Ladder;
-        if (ladder.LadderRank == 0) continue; // the player's rank is not known yet
+        if (ladder.LadderRank == 0) continue; // ranks begin at 1, so 0 is none
         const float points = ladder.LadderRank == SPlayerLadderInfo::kUnknown ? 0 : ladder.LadderScore;
         lowest = std::min(lowest, points);
         highest = std::max(highest, points);

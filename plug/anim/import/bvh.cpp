@@ -69,7 +69,7 @@ struct SPlugAnimBvhChannels {
     GmTransQuat TakePose(const float*& values) const;
 
     GmVec3 Offset;         // the joint's position on each axis for which the file has no channel
-    std::vector<u8> Kinds; // places in kChannelNames
+    std::vector<u8> Kinds; // for each channel of the joint, its index in kChannelNames
 };
 
 // Takes the values of a joint for one frame, and returns its pose. The rotation that is listed first is applied last.

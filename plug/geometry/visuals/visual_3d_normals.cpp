@@ -64,7 +64,7 @@ bool FaceAllSides(const CPlanes& planes)
 // The planes that limit the cones from which only backs or only fronts are seen: the two whose normals differ most, and
 // a third one if its normal is nearer to the axis.
 struct SHolders {
-    u32 First = 0, Second = 0, Third = 0; // indices of planes; one of them is repeated if there are fewer than three
+    u32 First = 0, Second = 0, Third = 0; // indices of planes; Second or Third repeats First if there is no such plane
     float Cosine = 1;                     // cosine of the angle between the normals of First and Second
 };
 

@@ -223,7 +223,7 @@ bool CSceneFxBloomHdr::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     return true;
 }
 
-// Draws the first level, with the intensity curve if there is one and a shader that knows it.
+// Draws the first level. Uses the intensity curve if it is switched on, and there is a shader for it.
 void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrame& frame)
 {
     auto& filter = PreDown4x4_Else2x2 ? ShaderBloomSelectFilterDown4 : ShaderBloomSelectFilterDown2;

@@ -118,7 +118,7 @@ void SCarPhyState::MoveTimes(s64 ns)
 void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
 {
     constexpr s64 kRounding = 1'000'000;
-    // The clock was set back, because a player's clock follows that of the server.
+    // If the clock was set back, because a player's clock follows that of the server, the stored times move with it.
     if (timeNs < StepEnd - kRounding) MoveTimes(timeNs - StepEnd);
     StepEnd = timeNs + std::llrint(dt * 1e9f);
     RecordFrame();

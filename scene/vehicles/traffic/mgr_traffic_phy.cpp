@@ -85,7 +85,7 @@ void CSceneMgrTrafficPhy::Setup()
 
 void CSceneMgrTrafficPhy::PopulateFlow(u32 lane)
 {
-    constexpr float kMaxCars = 1000; // not exceeded, whatever the density
+    constexpr float kMaxCars = 1000; // the most cars on a lane, whatever the density
     if (!ShapedTrajectories[lane]) return;
     const CPlugTrafficFlowDescriptor& flow = *TrafficGraph->FlowDescriptors[lane];
     const float length = ShapedTrajectories[lane]->GetLength(), spacing = flow.MinVehiclesSpacing + GetCarLength();

@@ -25,7 +25,7 @@ float BlendWheelAngle(float a, float b, float t)
     return Blend(a, b, t);
 }
 
-// Interpolates along a cubic curve that has the place and the velocity of both states.
+// Interpolates along a cubic curve that passes through the places of both states with their velocities.
 GmVec3 FollowVelocities(const SVehicleVisState& a, const SVehicleVisState& b, float t, float seconds)
 {
     const GmVec3 way = b.Location.Transl - a.Location.Transl, m0 = a.Velocity * seconds, m1 = b.Velocity * seconds;
