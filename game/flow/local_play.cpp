@@ -144,7 +144,7 @@ private:
     std::optional<CLocalPlayers> m_Players;
     std::optional<CHotSeat> m_HotSeat;
     EGameState m_State = kStateNone;
-    u32 m_Start = 0;                    // ms
+    u32 m_Start = 0;                    // in ms: when CountTime was last called
     u64 m_PlayTime = 0, m_EditTime = 0; // in ms: how long the player has played, and edited maps
     u32 m_ResetCount = 0, m_FinishCount = 0;
     bool m_IsKept = true;
