@@ -556,8 +556,8 @@ void CControlContainer::UpdateClipRect()
         rect = { std::max(rect.XMin, clip.XMin), std::max(rect.YMin, clip.YMin), std::min(rect.XMax, clip.XMax),
                  std::min(rect.YMax, clip.YMax) };
     }
-    // If the two rectangles do not meet, `rect` is inside out, which would mark it as free. An empty one at the edge of
-    // the screen hides the content.
+    // If the two rectangles do not meet, the minimum of `rect` is above its maximum, which would mean that nothing uses
+    // this place in `ClipRects`. An empty rectangle at the edge of the screen hides the content instead.
     if (rect.XMin >= rect.XMax || rect.YMin >= rect.YMax) rect = { 2, 2, 2, 2 };
     if (std::exchange(overlay->ClipRects[m_ClipIndex], rect) != rect) UpdateClipRectsBelow();
 }

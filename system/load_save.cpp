@@ -207,7 +207,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     CClassicBufferMemory head;
     SBody body;
     const CMapContentsRecorder contents;
-    // Nobody else holds the object, so Compose destroys it when it releases `lastOwner`.
+    // If nobody else holds the object, Compose destroys it when it releases `lastOwner`.
     const bool isGone = lastOwner && nod.GetRefCount() == 1;
     {
         CSystemArchiveNod archive(head, Writes);

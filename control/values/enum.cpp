@@ -66,8 +66,8 @@ void CControlEnum::ReadOldListStyle(CClassicArchive& archive, u32 realCount, boo
     for (; realCount > 0; --realCount) DoFields(archive, float());
 }
 
-// Where the values come from. A bound identifier has a list of its own, because a number in its place would be another
-// identifier.
+// Where the values come from: for a bound identifier from `ValueIds`, because a number would not tell which identifier
+// is meant.
 
 static std::span<const char* const> GetMemberNames(const SMwMemberPath::STarget& target)
 {

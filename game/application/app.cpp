@@ -144,7 +144,8 @@ struct CGameApp::SFormerState {
             core->StartSimulation(true);
             core->IsSimulationEnabled = true;
         }
-        // Controls learn from this picker what is under the pointer, so the viewport has to fill it.
+        // The picker of the scene tells controls what is under the pointer. So the viewport writes into that picker
+        // from now on, and not into its own.
         CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
         if (Viewport && picker) Picker = std::exchange(Viewport->Picker, picker->Picker);
     }

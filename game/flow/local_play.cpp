@@ -144,7 +144,7 @@ private:
     std::optional<CLocalPlayers> m_Players;
     std::optional<CHotSeat> m_HotSeat;
     EGameState m_State = kStateNone;
-    u32 m_Start = 0;                    // ms
+    u32 m_Start = 0;                    // in ms: when CountTime was last called
     u64 m_PlayTime = 0, m_EditTime = 0; // in ms: how long the player has played, and edited maps
     u32 m_ResetCount = 0, m_FinishCount = 0;
     bool m_IsKept = true;
@@ -203,7 +203,8 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
         if (game.Map != former) flow.OpponentResult = {}; // the result to beat belongs to the former map
         place.Repeats = false;
     }
-    app.Menus->SelectedChallengeInfo = game.Map; // the menus show the card of this map while it loads
+    // cards of the menus that are bound to `SelectedChallengeInfo` now show this map
+    app.Menus->SelectedChallengeInfo = game.Map;
     if (game.Map) co_return co_await GameState_LoadChallenge(app, game.Map);
     if (!flow.NewMapChapter) co_return nullptr;
     const CGameDrovaTitle* const title = app.Game.Title.Get();

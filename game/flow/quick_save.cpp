@@ -52,9 +52,10 @@ static bool HoldsOnlyARun(CSystemFid& file)
     return replay && !replay->Clip;
 }
 
-// Finds the file with the player's run on `map`, whose id the file names. Maps of the same name have a file each:
-// "player_Bay", "player_Bay 2". If the player has saved a film over a run, the film stays, and the next run gets a file
-// of its own. Until then, the run comes from the film with the highest number. Deleted files leave gaps in the numbers.
+// Finds the file with the player's run on `map` by the id of the map, which the file holds. Maps of the same name have
+// a file each: "player_Bay", "player_Bay 2". If the player has saved a film over a run, the film stays, and the next
+// run gets a file of its own. Until then, the run comes from the film with the highest number. Deleted files leave gaps
+// in the numbers.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";
@@ -92,7 +93,8 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
 {
     CGameCtnChallenge* const map = app.GetChallenge();
     CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, isFormer);
-    // Otherwise takes the former run, which can be a solution that the player has loaded.
+    // If the present replay has no run of the player, takes the run of the former replay, which can be a solution that
+    // the player has loaded.
     if (!ghost && isTold) ghost = FindPlayerBestGhost(app, true);
     if (map && !ghost && isTold) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;

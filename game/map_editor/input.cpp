@@ -49,7 +49,8 @@ void CGameCtnEditorCommon::RunHelperAction()
 
 static void ToggleUnderground(CGameCtnEditorCommon& editor) { editor.SetUnderground(!editor.IsUnderground); }
 
-// An input event goes to the screen first, then to the tools, the cameras and the actions, until one of them keeps it.
+// An input event goes to the screen first, then to the actions that change the mode, the tools, the cameras and the
+// other actions, until one of them keeps it.
 
 struct CMapEditorInput::SActionRow {
     EMapAction First, Last;

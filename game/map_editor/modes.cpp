@@ -232,7 +232,7 @@ void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
         HideOutline(UndergroundBox);
 }
 
-// Leaving the editor. The user may still be asked whether to leave, and say no, so the tools only pause.
+// Leaving the editor, also for a test drive, or to edit the object of a block.
 
 void CGameCtnEditorCommon::Quit() { SetStatus(EEditorStatus::Quit); }
 

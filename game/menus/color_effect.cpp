@@ -86,7 +86,7 @@ namespace {
 struct SParamColorEffect : SParamEffect {
     float Left = -1, Right = 1;         // edges of the text
     float Offset = 0, From = 0, To = 0; // the offset of the beams now, at the start of a sweep, and at its end
-    std::vector<float> Borders;         // gap, beam, gap, beam, ..., gap
+    std::vector<float> Borders;         // 0, then the ends of gap, beam, gap, beam, ..., gap
     std::vector<float> Positions;       // how far each beam is in its gradient, from 0 to 1
 };
 

@@ -32,7 +32,7 @@ std::string MakeRanking(u32 count)
 
 } // namespace
 
-// "share" is how long reading the page takes against parsing its XML.
+// "share" is the time for reading the page, divided by the time for parsing its XML.
 static void ReadRankingPage(benchmark::State& state)
 {
     const auto core = CMwCmdBufferCore::CreateGlobal();

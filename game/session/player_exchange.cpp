@@ -94,8 +94,8 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
         if (level != kPlayerAll) return;
         if (!session.Server->KnownLogins.MayPlayBy(client, ReadAhead(session, archive)->TransferKey))
             return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
-        // The player comes back before the old connection has ended. The old record goes, because each login has only
-        // one.
+        // If the player comes back before the old connection has ended, the old record goes, because each login has
+        // only one.
         if (const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login)) {
             const u8 formerId = former->GetPlayerId();
             SendAdminMessage(session, "A new connection has been established.", {}, formerId);

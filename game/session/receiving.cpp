@@ -49,7 +49,8 @@ static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, 
     if (form.Kind != CNetFileTransferForm::Data && !InfoOf(sender).Transfers.Take(session.Server->GetNow())) return;
     const u8 target = form.DestPlayerId;
     const bool isPlayer = InfoOf(sender).PlayerId != SNetPlayerIdPool::kNone; // only players' messages are passed on
-    // The message names its real sender: answers go to this player, and the transfer counts for this player.
+    // Puts the real sender into the message, because the receiver answers the player whom the message names, and takes
+    // this player for the other side of the transfer.
     if (isPlayer) form.SenderPlayerId = InfoOf(sender).PlayerId;
     if (!session.IsServer || !isPlayer || target == CNetFileTransferForm::kNoPlayer ||
         target == session.LocalPlayer->GetPlayerId())

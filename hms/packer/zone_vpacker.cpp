@@ -116,7 +116,7 @@ void CHmsZoneVPacker::AddCorpusObjects(SPackedCorpus& packed)
         for (const SHmsVPackerObject& object : packed.Objects) ShadowCasterBox.AddBox(object.Box);
 }
 
-// The objects of a node's coarsest level of detail go into the same cell.
+// All objects that belong to the coarsest level of detail of one node go into the same cell.
 CHmsVPackerCell& CHmsZoneVPacker::Insert(SHmsVPackerObject& object)
 {
     const GmBoxAligned* const box = object.LodNode ? &object.LodNode->CoarsestBox : nullptr;

@@ -75,7 +75,8 @@ CInputDeviceDx8Mouse::CInputDeviceDx8Mouse(CInputPort& port, CInputWindow& windo
 
 u32 CInputDeviceDx8Mouse::ObjectOfButton(u32 sdlButton)
 {
-    constexpr u32 kObjects[] = { kNone, 3, 5, 4, 6, 7, 8, 9, 10 }; // the middle button is the third one
+    // SDL counts the middle button as the second one, but here it is the third
+    constexpr u32 kObjects[] = { kNone, 3, 5, 4, 6, 7, 8, 9, 10 };
     return sdlButton < std::size(kObjects) ? kObjects[sdlButton] : kNone;
 }
 

@@ -4,7 +4,8 @@
 
 u32 GetLongestLogin(bool isStrict)
 {
-    constexpr u32 kRoomForOthers = 21; // logins from other services, which have no password here, may be longer
+    // a login from another service, which has no password here, may have this many characters more
+    constexpr u32 kRoomForOthers = 21;
     return AccountFieldLimits.LoginMaxLength + (isStrict ? 0 : kRoomForOthers);
 }
 

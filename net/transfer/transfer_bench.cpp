@@ -4,7 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Returns the processor time of 100 updates while this player wants `downloads` packs, and knows 250 others.
+// Returns the processor time of 100 updates while this player wants `downloads` packs, and knows 250 other players.
 static double UpdateWith(u32 downloads)
 {
     constexpr u32 kPlayers = 250, kUpdates = 100;

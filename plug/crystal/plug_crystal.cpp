@@ -32,7 +32,8 @@ void DoFaceMaterial(CClassicArchive& archive, SCrystalFace& face)
         archive.ThrowCorrupted("The material of a face is an object of another class");
 }
 
-// Returns the texture coordinates of a layer: the first two values of each vertex, however many the layer has.
+// Returns the texture coordinates of a layer. A layer can have up to four numbers for each vertex: the first two are
+// the coordinates.
 SPlugVertexValues<const GmVec2> FindUvs(const CPlugVisual& visual, u32 layer)
 {
     const EPlugVertexUsage usage = TexCoordUsage(layer);

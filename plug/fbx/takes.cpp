@@ -80,7 +80,7 @@ CFbxTakes::CFbxTakes(const CFbxScene& scene)
             { object.Name, &object, nullptr, !std::isnan(start) || !std::isnan(stop), ToTicks(start), ToTicks(stop) });
     }
 
-    // If the file has stacks, its records of takes only repeat the spans of the stacks.
+    // If the file has stacks, its records of takes only tell the spans of stacks that name none themselves.
     const bool hasStacks = !List.empty();
     const CFbxRecord* const takes = scene.GetDocument().Root.Find("Takes");
     if (!takes) return;

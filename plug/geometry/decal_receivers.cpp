@@ -44,7 +44,8 @@ void ProjectAlongZ(SDecalReceiver* receiver)
     }
 }
 
-// Gives each triangle its own vertices, because each one chooses the side from which the bitmap is projected.
+// Gives each triangle its own vertices, because the side from which the bitmap is projected depends on where the
+// triangle faces: along x or along z.
 void ProjectUpright(SDecalReceiver* receiver)
 {
     const GmIso4& place = receiver->Location;

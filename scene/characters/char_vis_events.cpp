@@ -194,7 +194,7 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
     case kFire:
         instance.FireKind = event.Kind;
         if (SSceneParticleEmitter* emitter = instance.Emitters[SCharVisInstance::Weapon].Get()) {
-            // Not event.Time, because a flash that began in an earlier frame would not be seen.
+            // The flash begins now, and not at event.Time: if that lies in an earlier frame, no flash would be seen.
             const u32 now = GetScene()->GetTime();
             emitter->SetActive(false, now);
             emitter->SetActive(true, now);

@@ -119,7 +119,7 @@ void CGameEditorAnimClip::TakeSample()
     SAnimClipMoment now = Sample();
     SAnimClipMoment& edited = State.Edited;
     if (!now.Pose.Equals(m_Sample.Pose))
-        // unlike now.Pose, this has the Iks of the limbs that have an effector
+        // not a copy of now.Pose: EvalPose lets limbs with an effector keep the Iks that edited.Pose has for them
         GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose);
     if (!(now.RootMotion == m_Sample.RootMotion)) edited.RootMotion = now.RootMotion;
     if (!(now.Auxiliary == m_Sample.Auxiliary)) edited.Auxiliary = now.Auxiliary;

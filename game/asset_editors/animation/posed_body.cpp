@@ -20,7 +20,7 @@ void SPosedSkin::Build(const CPlugSolid2Model& model, const CPlugSkel& skel, std
     Surf.Rebuild();
 }
 
-// Returns the index of the largest weight, or the last index if several weights are the largest.
+// Returns the index of the largest weight. If several weights are the largest, returns the last index of `weights`.
 static u32 FindLargestWeight(std::span<const float> weights)
 {
     const u32 largest = u32(std::ranges::max_element(weights) - weights.begin());

@@ -11,7 +11,7 @@
 // CGameMenusPart::ForgetAccount.
 void CGameFlow::OnSignedOut(const CFastStringInt& reason)
 {
-    App.UpdateBuddiesTask.Abort(); // the next player has other friends to inform
+    App.UpdateBuddiesTask.Abort(); // this task is about the friends of the player who leaves
     App.BuddySwitchTask.Abort();
     if (App.Menus) App.Menus->ForgetAccount();
     App.SystemOverlay->SetToolBarForced(false, CGameSystemOverlay::kNewMessages);

@@ -81,7 +81,8 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
     const SGamePackagesResult end = co_await FetchPack(app, *title, expected, isSilent);
     if (!end.IsOk) {
         station->PrefersOwnPack = !title->Pack.IsImpostor;
-        // A server plays the pack that it has, because on a server nobody could choose the title again.
+        // A server (`isSilent`) plays the pack that it has, unless this is an impostor, because nobody could choose the
+        // title again there.
         co_return isSilent && !title->Pack.IsImpostor;
     }
     title = app.FindTitle(id);

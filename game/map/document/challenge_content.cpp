@@ -1,4 +1,4 @@
-// The part of CGameCtnChallenge that keeps what stands on the map.
+// The part of CGameCtnChallenge that tells what the map consists of, and which packs it needs.
 #include "core/archive_fields.h"
 #include "core/log.h"
 #include "core/radix_sort.h"

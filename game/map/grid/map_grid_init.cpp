@@ -10,7 +10,8 @@
 
 constexpr u32 kProgressPerBlock = 10240; // a placed block counts like so many bytes that were read from a file
 
-// Old files place terrain by the level below its highest cell. Moves the block to where its lowest cell is.
+// Old files store the level just below the highest cell of a piece of terrain. Moves the block to the level of its
+// lowest cell.
 static void MoveOldTerrain(CGameCtnBlock& block)
 {
     if (!std::exchange(block.IsOldFormat, false) || !block.IsTerrain()) return;

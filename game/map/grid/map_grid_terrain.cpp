@@ -151,7 +151,7 @@ void CMapGrid::UpdateGroundBelow(const CGameCtnBlock& changed)
     for (CGameCtnBlock* const block : blocks) UpdateTerrainModifier(*block);
 }
 
-// Used by scenes that show what is below the ground.
+// What lies below the ground, for a view of it. In this program, only a test asks for this.
 
 bool CMapGrid::IsSolidCell(const GmNat3& cell) const
 {

@@ -49,7 +49,7 @@ std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::
 std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
                                                const std::vector<SDecalPlacement>& former)
 {
-    std::vector<SDecalPlacement> known, unknown; // the valid ones, and the others
+    std::vector<SDecalPlacement> known, unknown; // those without a fault, and the others
     for (const SDecalPlacement& placement : former)
         (ValidateDecalPlacement(placement) == EDecalFault::None ? known : unknown).push_back(placement);
     const std::vector<SBitmapDecal> loaded = LoadBitmapDecals(plane, known);

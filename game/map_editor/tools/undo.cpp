@@ -308,7 +308,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
         if (isTakenBack) std::ranges::reverse(changes);
         for (const auto& change : changes) ApplyMapExtrasChange(*this, *change, isTakenBack);
     };
-    apply(std::exchange(Placement->MapExtrasChanges, {}), true); // changes that are in no step yet
+    apply(std::exchange(Placement->MapExtrasChanges, {}), true); // takes back the changes that are in no step yet
     apply(changes, isUndo);
     // Plug-ins may have changed the course in between, and changed it back. The map is not validated then, and so
     // counts as changed, too.

@@ -156,7 +156,7 @@ void CReplayBrowser::MenuReplay_OnOpenInExplorer()
     if (replays) ShellShowInExplorer(replays->GetOrCreateFolderByPath(m_Folder).GetFullDirName());
 }
 
-// The choice.
+// Selecting replays.
 
 void CReplayBrowser::OnCardCreated(CControlBase* card)
 {

@@ -29,7 +29,7 @@ FCampaignRows ListCampaigns(const CGameCtnApp* app, bool areCoop)
 
 static CFastString NameCampaignCard(const CControlListItem* row) { return row ? "Campaign" : ""; }
 
-// Makes a card of the list show the campaign of its row. It does not need data of its own.
+// Makes a card of the list show the campaign of its row, and not data of its own.
 static void ShapeCampaignCard(CControlBase* card)
 {
     if (auto* const generic = NodAs<CGameControlCardGeneric>(card)) generic->SetUseOwnData(false);

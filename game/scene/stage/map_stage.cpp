@@ -52,7 +52,7 @@ CMapStage::~CMapStage()
     for (const auto& [object, item] : m_Items) RemoveMobilFromScene(item.Shown);
     if (m_Map->Grid)
         while (const CMwNodRef<CGameCtnBlock> block = m_Map->Grid->Scene.PopBlockToRemove()) RemoveBlockMobils(*block);
-    // the shown blocks that the map still has: none if it has been cleared
+    // the shown blocks that are still on the map; none if the map has been cleared
     std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     for (const SBlock& shown : m_Blocks)
         if (shown.Block->SceneIndex >= 0) blocks.push_back(shown.Block);
@@ -435,7 +435,7 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
     if (!isNew || source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return taken->second;
     const CMwId name("Skel");
     CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
-    // these are the first animations of the present map: all others in `file` belong to a former map
+    // Until now, the present map had no animations here. So all those in `file` belong to a former map.
     if (m_Animations.size() == 1) {
         file.PhasedClips.clear();
         file.RemoveAllClips();

@@ -7,7 +7,7 @@
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/seats.h"
 
-// Sends a request to the master server, and tells the mode when it is over. The game goes on whatever the answer is.
+// Sends a request to the master server, and tells the mode when the request is over, even if it has failed.
 void CGameModeServices::Run(CMwRoutine request)
 {
     m_Request.Start([](CGameCtnNetwork& session, CMwRoutine request) -> CMwRoutine {

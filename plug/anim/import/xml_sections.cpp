@@ -1,5 +1,5 @@
-// Reads skeletons, groups, grids and clips from XML. The messages must keep their spelling, because tools look for
-// them.
+// Reads skeletons, groups, grids, clips and graphs from XML. The messages must keep their spelling, because tools look
+// for them.
 #include "platform/files.h"
 #include "plug/anim/import/xml_file.h"
 #include "plug/anim/import/xml_reader.h"

@@ -11,7 +11,7 @@ static GmQuat RotZ(float angle) { return GmQuat().SetRotZ(angle); }
 
 constexpr const float (&p)[14] = CPlugAnimNodeProceduralAttractor::kProceduralParams;
 
-// Bends the arm that reaches up, and the joints that carry it.
+// Bends the arm that reaches up, the joints that carry it, the neck and the head.
 static void BendUp(const CPlugSkel& skel, const SPlugSkelIkChain& arm, float k, std::span<GmTransQuat> pose)
 {
     const auto turn = [&](u32 joint, const GmQuat& by) {

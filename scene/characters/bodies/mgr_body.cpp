@@ -286,7 +286,8 @@ void CSceneMgrBody::UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlay
     }
     const GmVec3 way = body.HasTarget ? body.Target.Pos - body.Pose.Pos : body.Pose.Vel;
     if (!(SquaredLength(way) > 1e-10f)) return;
-    if (!body.HasTarget && body.Phase != SBody::Walking) return; // the clip of the body decides where it looks
+    // a body that neither has a target nor walks looks where its clip turns it
+    if (!body.HasTarget && body.Phase != SBody::Walking) return;
     body.Pose.Yaw = std::atan2(way.x, way.z);
     body.Pose.Pitch = std::atan2(-way.y, std::hypot(way.x, way.z));
 }

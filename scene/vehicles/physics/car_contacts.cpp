@@ -1,6 +1,6 @@
 #include "scene/vehicles/physics/car_step.h"
 
-// How cars answer contacts in the gameplay models before "07".
+// How cars answer contacts. The gameplay model "07" has its own way: see car_contacts_07.cpp.
 
 GmVec3 ComputeContactImpulse(const SHmsDynaParams& body, float restitution, const GmVec3& velocity,
                              const GmVec3& normal, const GmVec3& arm, float rotationCoef)

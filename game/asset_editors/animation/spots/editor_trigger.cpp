@@ -20,7 +20,7 @@
 
 MW_CLASS_TABLE(CGameEditorTrigger) = { .ClassId = 0x03150000, .Factory = MwNew<CGameEditorTrigger> };
 
-// Values 1 and 2 of a trigger are the radius of its capsule and the length between its ends.
+// Values 1 and 2 of a trigger are the radius of its capsule, and the length of the capsule without its round ends.
 static float& Radius(SPlugAnimPhasedClipRef& trigger) { return trigger.Value1; }
 static float& Length(SPlugAnimPhasedClipRef& trigger) { return trigger.Value2; }
 
@@ -165,7 +165,7 @@ bool CGameEditorTrigger::IsBusy() const
 
 void CGameEditorTrigger::ReleaseInputs()
 {
-    m_Gizmos->SetEnabled(false); // switched off first, because this also ends a drag
+    m_Gizmos->SetEnabled(false); // this ends a drag, even if the gizmos are switched on again at once
     m_Gizmos->SetEnabled(m_Host.Camera && m_Host.InputPort);
 }
 
