@@ -452,7 +452,7 @@ void CControlBase::SetLocation(const GmIso4& location, CSceneSector* sector)
     OnLocationChanged();
 }
 
-// Commands.
+// The commands that a control runs.
 
 CMwCmd* CControlBase::SetCommand(u32 index, CMwCmd* command)
 {

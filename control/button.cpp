@@ -203,11 +203,11 @@ void CControlButton::FindParts()
 bool CControlButton::ShowPart()
 {
     constexpr EPart kOrders[][kPartCount] = {
-        { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed }, // neither focused nor read-only
+        { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed }, // neither focused nor read-only: off, then on
         { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed },
-        { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed }, // the order if the button has the focus
+        { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed }, // focused: off, then on
         { kOnFocus, kOffFocus, kOn, kOff, kOnGrayed, kOffGrayed },
-        { kOffGrayed, kOnGrayed, kOff, kOn, kOffFocus, kOnFocus }, // while the button is read-only
+        { kOffGrayed, kOnGrayed, kOff, kOn, kOffFocus, kOnFocus }, // read-only: off, then on
         { kOnGrayed, kOffGrayed, kOn, kOff, kOnFocus, kOffFocus },
     };
     FindParts();

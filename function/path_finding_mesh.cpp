@@ -191,7 +191,7 @@ u32 CPfmMesh::FindPlaneById(u32 id) const
 // Fills the visits so that each leads to the next triangle towards the goal. Returns false if no way leads there.
 bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
 {
-    // `open` is sorted by cost. A triangle that is reached again at a lower cost gets a second entry. The first one
+    // `open` is sorted by cost. A triangle that is reached again at a lower cost gets a second entry. Its first entry
     // stays, and is skipped later.
     using FOpen = std::pair<float, u32>;
     std::priority_queue<FOpen, std::vector<FOpen>, std::greater<>> open;

@@ -81,8 +81,8 @@ void CSystemArchiveNod::DoHeader()
     if (m_NodeCount > kMaxNodeCount) ThrowCorrupted("Too many objects", CClassicBufferException::kOverBudget);
 }
 
-// The folders are stored as a tree. Its root is the deepest folder that contains all files of the table, and the saved
-// one.
+// The folders are stored as a tree. Its root is the deepest folder that contains the saved file and all files that it
+// refers to. The engine's own files do not count: they are stored by their numbers.
 void CSystemArchiveNod::WriteReferences()
 {
     u32 count = u32(m_References.size());

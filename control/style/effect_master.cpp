@@ -281,7 +281,7 @@ void CControlEffectState::NotifyChildPlaced(std::span<const u32> path, GmIso4& l
     m_Current->Effect->ApplyToChildLocation(container, path, *m_Current->Param, location);
 }
 
-// Copies.
+// Copies of the control's drawing, which the effects change.
 
 // Updates a copy from its source. Returns false if the copy must be made anew.
 static bool Refresh(const CPlugTree& source, CPlugTree& copy)

@@ -170,7 +170,7 @@ void CGameOutlineBox::AddEdges(std::span<const u8> cells, const GmNat3& size, co
             const bool isInside = other.x < size.x && other.y < size.y && other.z < size.z;
             values[i] = isInside ? cells[CellGridIndex(other, size)] : 0;
             const bool isBefore = isInside && CellGridIndex(other, size) < CellGridIndex(cell, size);
-            // `other` comes before `cell` in the grid, and has already added this edge
+            // `other` comes before `cell` in the grid, and has already dealt with this edge
             if (isBefore && values[i]) return;
         }
         const bool isInner = values[0] == values[1] && values[0] == values[2] && values[0] == values[3];

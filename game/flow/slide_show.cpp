@@ -76,7 +76,7 @@ float GetSlideOpacity(u32 time, u32 duration, u32 fade)
 
 namespace {
 
-// A picture that covers everything else.
+// A picture that fills the screen. Only the system overlay and general dialogs lie above the picture.
 class CSlidePicture {
 public:
     CSlidePicture(CHmsViewport* viewport, CPlugFileImg& image) : m_Viewport(viewport)

@@ -12,7 +12,7 @@
 
 #include <ranges>
 
-// The object in the scene that draws the quads of a frame.
+// The object in the scene that draws all sprites and segments.
 class CHud3dShapes::CLayer {
 public:
     CLayer(CScene3d& scene, CPlugBitmap* pictures)

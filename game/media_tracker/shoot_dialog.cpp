@@ -50,7 +50,7 @@ MW_CLASS_TABLE(CGameDialogShootParams) = {
 
 static constexpr struct SDialogControl {
     const char *Control, *Member;
-    const char* Label = ""; // the label beside the control
+    const char* Label = ""; // the name of the label beside the control
     enum { Always, Video, Picture, Never } Use = Always;
     u32 LeastSamples = 0; // the control is hidden if the picture has fewer samples on each axis
 } kControls[] = {

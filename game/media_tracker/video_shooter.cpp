@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr s32 kScreenShotsFolder = 28; // its number among the user's folders
+constexpr s32 kScreenShotsFolder = 28; // the number of the folder for screenshots among the user's folders
 
 CSystemFids* GetFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScreenShotsFolder); }
 

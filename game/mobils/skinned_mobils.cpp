@@ -37,7 +37,8 @@ void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc)
     desc.UsesLowQualitySounds = config->AudioGlobalQuality == kLow || (config->AudioGlobalQuality != kHigh && isOther);
 }
 
-// Fills in what a vehicle's file leaves out. How previews look at the vehicle always comes from `from`.
+// Fills in what a vehicle's file leaves out. The values that place the vehicle and the camera in menus and in the
+// painter always come from `from`.
 static void Complete(CGameCtnObjectInfo& info, const CGameCtnObjectInfo& from)
 {
     if (info.Cameras.empty()) info.Cameras = from.Cameras;

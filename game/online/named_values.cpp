@@ -25,7 +25,7 @@ constexpr SSetting kSettings[] = {
     { "EMailMinLength", &AccountFieldLimits.EMailMinLength, 1, 1, 255 },
     { "EMailMaxLength", &AccountFieldLimits.EMailMaxLength, 45, 1, 255 },
     { "AccountKeySize", &g_OnlineSettings.AccountKeySize, 1024, 1024,
-      2048 }, // a certificate has no room for longer keys
+      2048 }, // in bits: a certificate has no room for longer keys
     { "ReceiveNews", &g_OnlineSettings.ReceiveNews, 0, 0, 1 },
     { "MaxDownloads", &CNetMasterServer::s_MaxDownloads, 10, 1, 100 },
     { "MaxChecks", &CNetMasterServer::s_MaxUpToDateChecks, 10, 1, 100 },

@@ -59,8 +59,8 @@ bool CGamePlayground::Vote(bool isYes) const
     return true;
 }
 
-// Opens the script of the mode that is played here, or else that of the map. Returns false if there is none, or if
-// Control or Shift is held.
+// Opens the script of the mode that is played here, or else that of the map. Returns false if there is none, or if the
+// left Control or Shift key is held.
 bool CGamePlayground::EditModeScript() const
 {
     const CInputPort* const port = App->InputPort.Get();

@@ -121,7 +121,7 @@ void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
 
 void CGameCtnNetwork::ShutdownNetwork()
 {
-    if (!FileTransfer) return; // the network was shut down before
+    if (!FileTransfer) return; // the network was never started, or was shut down before
     if (WebResources) WebResources->CancelRequests();
     if (Downloads) Downloads->CancelAll();
     WebResources = nullptr;

@@ -36,7 +36,8 @@ CFastRadixSort SortByPosition(SBlocks blocks)
     return sorter;
 }
 
-// Returns the size of a block in metres, less for a block of lower density. Returns 0 if the block has no valid area.
+// Returns the size of a block's rectangle in the light map, measured in metres of the scene, and smaller for a lower
+// density. Returns 0 if the block has no valid area.
 GmVec2 GetExtent(const SHmsLightMapBlock& block, EHmsLightMapSet set)
 {
     if (!block.PreLight) return {};

@@ -38,7 +38,7 @@ static double DriveCars(u32 count)
     });
 }
 
-// "times" is how much longer 1,000 cars take than 100.
+// "times" is how many times as long 1,000 cars take as 100.
 static void Drive1000Cars(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -82,8 +82,8 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
     m_IsJumpPending = true;
 }
 
-// Adds a difference to the samples. The earlier ones are reduced by what the clock has caught up since. Otherwise they
-// would make it swing for ever.
+// Adds a difference to the samples. The earlier samples are reduced by what the clock has caught up since. Otherwise
+// they would make the clock swing for ever.
 void CNetClockSync::Record(float epsilon, u32 gameTime, u32 realTime, float serverRate)
 {
     const float caughtUp = float(s32(gameTime - m_LastGameTime)) - serverRate * float(realTime - m_LastRealTime);

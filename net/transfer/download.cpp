@@ -190,8 +190,8 @@ void CNetFileTransferDownload::UpdateUrlSources()
     if (source && (MayTransfer || source->URLSourceState == CNetURLSource::EState::Transfer)) source->Step();
 }
 
-// When no web address is left to try, asks the players who have named one for the file itself, because they may have
-// it, too.
+// When no web address is left to try, asks the players who have named such an address for the file itself, because they
+// may have it, too.
 void CNetFileTransferDownload::FallBackToPeers()
 {
     if (FindNextUrlSource()) return;

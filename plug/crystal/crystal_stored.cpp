@@ -258,7 +258,7 @@ void CCrystal::Archive(CClassicArchive& archive)
     }
     if (archive.IsWriting) return;
 
-    for (CCrystalEdge* edge : Edges) // an edge from a vertex to itself is of no use, and has no direction
+    for (CCrystalEdge* edge : Edges) // removes edges from a vertex to itself, which are of no use and have no direction
         if (edge->Vertex0 == edge->Vertex1) RemoveEdge(*edge);
     Update();
 }

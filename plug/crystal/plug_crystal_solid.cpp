@@ -55,7 +55,7 @@ bool IsBare(const CPlugTree& tree)
            !tree.FuncTree;
 }
 
-// Removes the meshes of a tree, and the surfaces that collide in their place. Returns false if there were no meshes.
+// Removes the visible meshes of a tree, and the surfaces that collide in their place. Returns false if there were none.
 bool RemoveMeshes(CPlugTree& tree)
 {
     if (!tree.Flags.IsVisible) return false;

@@ -139,8 +139,8 @@ void LayOutTriangle(const SCrystalFace& face, u32 count, SCrystalTessellation& r
         }
 }
 
-// Sweeps the side that begins at the corner `from` along the other two sides to the opposite corner, and adds the
-// positions and normals on its way to the vertices.
+// Sweeps the side that begins at the corner `from` along the other two sides to the opposite corner. Adds the positions
+// and normals on its way to those that `vertices` already have.
 void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTessVertex> vertices)
 {
     const u32 to = (from + 1) % 3, tip = (from + 2) % 3;

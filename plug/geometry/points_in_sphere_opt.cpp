@@ -60,8 +60,8 @@ void SPointColumns::Build(std::span<const GmVec3> points, u32 columnCount)
         CellOfPoint[lowest] = u32(Grid.size());
         Grid.push_back(lowest);
     };
-    // The first row holds the points nearest to the first one. After that, each column gets the point that lies
-    // farthest from all that the column has.
+    // The first row holds the points nearest to the first point. After that, each column gets the point that lies
+    // farthest from all points of the column.
     std::vector<std::vector<float>> nearness(std::min(ColumnCount, count), std::vector<float>(count, -100.f));
     while (Grid.size() < count) {
         const size_t cell = Grid.size();

@@ -27,7 +27,7 @@ static bool Add(Contacts* contacts, const SGmSurfPlaced& a, const SGmSurfPlaced&
     return true;
 }
 
-// Adds one contact at most: for the first sphere of `b` that overlaps.
+// Adds one contact at most: between `a`, which is a single sphere, and the first sphere of `b` that overlaps it.
 static bool SphereSpheres(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* contacts)
 {
     const GmVec3& center = a.Location.Transl;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kNoRadius = 0.00001f;
 
-// Shows bullets with what they would hit and destroy, and what guns aim at.
+// Shows bullets with what they would hit and destroy, and what laser guns aim at.
 class CSceneHelperMgrBulletPhy : public CSceneHelperMgr {
 public:
     bool CanShow(const CScene& scene) const override { return scene.ScenePhy && scene.ScenePhy->MgrBulletPhy; }

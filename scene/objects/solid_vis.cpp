@@ -26,7 +26,7 @@ MW_CLASS_TABLE(CSceneMgrSolidVis) = {
 };
 // clang-format on
 
-// the handles of all scenes, by their models
+// for each model, the handle that all scenes share
 static std::unordered_map<const CPlugSolid*, CSceneSolidVisModelHandle*> s_Handles;
 
 CSceneSolidVisModelHandle::CSceneSolidVisModelHandle(CPlugSolid& model) : m_Model(&model) { s_Handles[&model] = this; }

@@ -64,7 +64,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
                                   { GetCollectionTitle(map.Identifier.Collection) });
     CFastStringInt text;
     std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels();
-    if (!missing.empty()) { // CMapItems adds the blocks and items that come with the map
+    if (!missing.empty()) { // blocks and items that come with the map are not missing: CMapItems makes them available
         const CMapItems items(app, map);
         missing = map.CollectMissingModels();
     }

@@ -75,7 +75,7 @@ MW_CLASS_TABLE(CGameControlCardCtnChapter) = {
 };
 
 static constexpr SGameCardChild kCatalogChilds[] = {
-    // Only the cards of chapters have the banner.
+    // "ButtonBannerChallenge" is only on the cards of chapters.
     { "ButtonIcon", "Icon" },
     { "EntryName", "StrName" },
     { "ButtonBannerChallenge", "BannerChallenge" },

@@ -90,7 +90,7 @@ private:
     void Watch(); // called in each frame
 
     // Files.
-    void TakeText(); // copies the text of the editor to the current file
+    void TakeText(); // copies the text of the editor to the entry of the current file, but does not save it
     void ListFiles();
     u32 GetFile(const SScriptDependency& dependency);
     SEditedFile& GetCurrent() { return m_Files[m_Includes[m_Current].File]; }

@@ -174,7 +174,7 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
     const std::vector<FMapInfo> maps = ListMaps(*title);
     if (maps.empty()) co_return;
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-    // The archives of an earlier run stay until there are new ones to take their place.
+    // Archives of an earlier run are only deleted when a title has maps to make new ones from.
     if (!std::exchange(m_HasMaps, true)) DeleteFolder(user.GetFullDirName() + u"LightmapsCopy\\");
     const CFastStringInt name = Widen(title->GetTitleId()) + u"_Lightmaps.zip";
     CSystemFid* const target = user.GetOrCreateFolderByPath(u"LightmapsCopy\\").GetOrCreateFidByPath(name);

@@ -63,7 +63,7 @@ static CMwRoutineOf<SGamePackagesResult> FetchPack(CGameDrovaSphere& app, const 
     return FetchPacks(app, std::move(packages));
 }
 
-// Returns whether the master server has answered. Else the line is broken, or the master server itself.
+// Returns false if the master server has not answered, because the connection or the server is broken.
 static bool HasAnswered(const CGameDrovaSphere& app)
 {
     // Errors from this number on come from HTTP or from the connection, and not from the master server.

@@ -333,7 +333,7 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 {
     const bool hasNewPack = bool(app.NewPackOfTitle);
     if (title == app.LoadedDrovaTitle && IsTitlePlayable(app) && !hasNewPack) co_return true;
-    // Unloads the title unless it has been loaded, even if this routine is destroyed while it waits.
+    // Unloads the title unless loading has succeeded, even if this routine is destroyed while it waits.
     struct CUnlessLoaded {
         ~CUnlessLoaded()
         {
@@ -357,7 +357,7 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
     co_return false;
 }
 
-// Loads the title of a replay's map, or else one that has its environment.
+// Loads the title of a replay's map, or else a title that has the map's environment.
 static CMwRoutineOf<CGameCtnApp::SCmdLineReplay> LoadTitleOfMap(CGameDrovaSphere& app, CMwNodRef<CGameCtnChallenge> map)
 {
     CGameCtnApp::SCmdLineReplay end;

@@ -260,7 +260,7 @@ void CMapGrid::RemoveFreeClips(const CGameCtnBlock& block)
 
 namespace {
 
-// The cell that a free clip closes, and its face there.
+// The cell that a free clip closes, and the face of the cell at which the clip stands.
 struct SClosedFace {
     GmNat3 Cell;
     u32 Face;

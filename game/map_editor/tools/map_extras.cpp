@@ -234,7 +234,7 @@ void ApplyMapExtrasChange(CGameCtnEditorCommon& editor, const SMapExtrasChange& 
     ReplaceShare(from.Spots, to.Spots, remove, [&](const SMapExtras::SSpot& spot) { map.AnimSlots.push_back(spot); });
 }
 
-// Changes.
+// Recording changes for undo.
 
 CMapExtrasRecorder::CMapExtrasRecorder(CGameCtnEditorCommon& editor)
     : m_Editor(std::exchange(editor.Placement->IsRecordingMapExtras, true) ? nullptr : &editor)

@@ -55,7 +55,7 @@ static const CGameCtnCampaign* GetShownCampaign(const CGameCtnMenus& menus)
     return menus.App ? menus.App->CurrentCampaign.Get() : nullptr;
 }
 
-// The frames.
+// The page's frames, which show the scores.
 
 void CSoloScores::MenuSolo_InitScores(CGameMenuFrame* page)
 {

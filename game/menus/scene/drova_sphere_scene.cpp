@@ -46,7 +46,7 @@ void CGameMenuSceneDrovaSphere::UnloadScene()
     CGameMenuScene::UnloadScene();
 }
 
-// Groups.
+// The groups of items.
 
 CMenuSceneGroup& CGameMenuSceneDrovaSphere::AddGroup(CFastString name)
 {

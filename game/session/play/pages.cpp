@@ -29,7 +29,7 @@ struct SParsedPages {
     std::optional<SHiddenUI> Hidden;
 };
 
-constexpr size_t kLongestName = 128; // the longest name in an answer
+constexpr size_t kLongestName = 128; // the longest page id, action or entry name in an answer
 
 // Returns the id of a page, cut to what an answer can hold, so that both sides know the page by the same text.
 CFastString IdOf(const TiXmlElement& page)

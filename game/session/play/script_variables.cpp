@@ -80,7 +80,7 @@ void CGameNetScriptVarSync::Send(SChannel& channel, u8 target)
     CClassicBufferMemory state;
     CClassicArchive archive(state, CClassicArchive::Writes);
     channel.Variables->Write.Archive(archive);
-    u32 sharedCount = 0; // the number of variables that are the same for all players: none are sent
+    u32 sharedCount = 0; // the length of a list of variables that are the same for all players, which is always empty
     if (isFromServer) archive.DoNat32(&sharedCount);
     if (state.Bytes == channel.Sent) return;
 

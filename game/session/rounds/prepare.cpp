@@ -219,7 +219,7 @@ static CMwRoutine PrepareForPlayingOnInternet(const CGameNetwork& session, CMwNo
 
 CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
 {
-    constexpr u32 kLoadingPageTime = 200; // ms
+    constexpr u32 kLoadingPageTime = 200; // how long the game waits after it has shown the loading page, in ms
     const SSetUp cancelled{ .IsCancelled = true };
     if (IsPlayingOnInternet(*this) && !MasterServer->IsPreparedForPlaying) {
         co_await PrepareForPlayingOnInternet(*this, MasterServer, Downloads);

@@ -310,7 +310,8 @@ void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
     CScriptSettings& settings = session.GetCtnServerInfo().ScriptSettings;
     settings.clear();
     const FValues& ofOwner = session.Kept->ByOwner;
-    for (const CFastStringInt& name : { ofTitle, mode }) // older versions saved the settings of a mode without title
+    // older versions saved the settings of a mode by its name alone, without the title
+    for (const CFastStringInt& name : { ofTitle, mode })
         if (const auto kept = ofOwner.find(NameModeSettings(name)); kept != ofOwner.end()) {
             settings = ReadModeSettings(kept->second).List;
             return;

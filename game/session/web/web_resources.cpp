@@ -268,7 +268,8 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
     content.IsFromOtherHost = answer.IsFromOtherHost;
 }
 
-// Removes the document of a resource if it is out of date and has to be fetched again.
+// Removes the document of a resource if it has to be fetched again: because it is out of date or was only a redirect,
+// or because the request posts data.
 static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request,
                                 CMwNodRef<CGameDrovaNetResource> resource)
 {

@@ -59,7 +59,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightDirect(SLightDirect direct, GmBox
     ResolveSamples();
 }
 
-// If there is a `sky`, its light comes from all directions of the dome.
+// Renders the light of `sky`, which comes from many directions. If `sky` is null, renders `light`.
 CMwRoutine CHmsLightMapComputation::RenderLightDirMulti(SLight light, GmBoxAligned receivers, CMwNodRef<GxLight> sky)
 {
     const std::vector<GmVec3> directions = sky ? m_Map.Directions : m_Map.SunDiscDirections;

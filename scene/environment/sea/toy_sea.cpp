@@ -165,7 +165,8 @@ u32 CSceneToySea::SetHoulesTime(u32 time, bool isSet)
 u32 CSceneToySea::UpdateHoulesTime(bool isSet) { return SetHoulesTime(MwGetTime(EMwClock::Game), isSet); }
 u32 CSceneToySea::UpdateHoulesTimeAlt(bool isSet) { return SetHoulesTime(MwGetTime(EMwClock::Physics), isSet); }
 
-// Finds out what the shader needs from the grid, and gives it the textures of the swells.
+// Finds out whether the shader uses the foam as colours or as texture coordinates, and gives it the textures of the
+// swells.
 void CSceneToySea::BindShader(CPlugShader* shader)
 {
     m_Shader = shader;

@@ -238,7 +238,8 @@ float CBoatSail::GetOptimalSailAngle(float tws, float awa, CMwId curveSetId) con
     return ClampReal(angle, SheetAngleMin, SheetAngleMax) * (awa < 0 ? 1.f : -1.f);
 }
 
-// Returns a value above 0 for a sail that is sheeted in too far.
+// Returns by what angle a sail is sheeted in too far. The result is below 0 for a sail that is not sheeted in far
+// enough.
 float CBoatSail::GetTrimError(float tws, float awa, CMwId curveSetId, float sailAngle) const
 {
     return (sailAngle - GetOptimalSailAngle(tws, awa, curveSetId)) * Side(awa);

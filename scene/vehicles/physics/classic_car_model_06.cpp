@@ -65,8 +65,9 @@ struct SCarStep06 : CClassicCarStep {
             NoteSlip();
         } else if (Car.BurnoutMode == AfterBurnout) {
             const bool isOver = IsOver(Car.AfterBurnoutStartTime, Tuning.AfterBurnoutDuration);
-            // Afterwards the wheels go on slipping until ApplyWheel ends it. If SideFrictionCoef is below 0, ApplyWheel
-            // is not called: the wheels must stop slipping here, or they could never steer again.
+            // When AfterBurnoutDuration is over, the wheels go on slipping until ApplyWheel ends that. If
+            // SideFrictionCoef is below 0, ApplyWheel is never called: the wheels must stop slipping here, or they
+            // could never steer again.
             if (!isOver || Tuning.SideFrictionCoef < 0)
                 for (SCarPhyWheel& wheel : Car.GetWheels()) wheel.IsSlipping = !isOver;
             if (!isOver) return;
