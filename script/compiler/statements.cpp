@@ -428,7 +428,7 @@ void CScriptCompiler::Meanwhile(const SNode* node)
 }
 
 // Writes a loop that runs the body for each number from the one in the first slot of `pair` to the one in its second
-// slot.
+// slot, both included.
 template <class F, class G> void CScriptCompiler::Count(u32 pair, F&& body, G&& next)
 {
     KeepPlace();
