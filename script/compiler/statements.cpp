@@ -411,7 +411,8 @@ void CScriptCompiler::While(const SNode* node)
     EndLoop(exit, decided);
 }
 
-// Each run of the script checks the condition and runs the body once.
+// Writes a loop that pauses the script after each pass, so that each run of the script checks the condition and runs
+// the body once.
 void CScriptCompiler::Meanwhile(const SNode* node)
 {
     const u32 head = Here();
