@@ -123,8 +123,8 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
     const bool isSunk =
         std::ranges::any_of(own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
     const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(placed.Coord);
-    // If the block's ground goes down, the block gets the level at which the first step of this ground is as high as
-    // the same step of the terrain.
+    // If the block's ground goes down, its first step is looked for in the terrain. The block then gets the level at
+    // which this step is as high as it is there.
     if (isSunk && column)
         for (size_t step = column->Zones.size(); step-- > 0;)
             if (MatchGenealogyStep(own, 0, *column, u32(step), 0, true)) {
