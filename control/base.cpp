@@ -551,7 +551,7 @@ CPlugSound* CControlBase::PlaySound(CPlugSound* sound) const
     return nullptr;
 }
 
-// Files.
+// Reading controls from files, and writing them.
 
 namespace {
 

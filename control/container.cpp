@@ -375,7 +375,8 @@ struct SLayoutPass {
     SLayoutPass() { s_Number += s_Depth++ == 0; }
     SLayoutPass(const SLayoutPass&) = delete;
     ~SLayoutPass() { --s_Depth; }
-    static u32 Current() { return s_Depth ? s_Number : 0; } // the number of the present run, or 0 if there is none
+    // the number of the layout run that is under way, or 0 if there is none
+    static u32 Current() { return s_Depth ? s_Number : 0; }
 
     static inline u32 s_Number = 0, s_Depth = 0;
 };

@@ -188,7 +188,8 @@ SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
     return curve;
 }
 
-// Returns a curve with the stored tangents, scaled to the distance between the neighbouring keys.
+// Returns the curve after the key `from`, with the tangents that the keys hold. Each tangent gets the length of the way
+// between the two neighbours of its key. At the ends of the track, Start and End decide the tangent, if they are set.
 SHermiteCurve CFuncKeysPath::GetTangentCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;

@@ -1,5 +1,6 @@
-// Converts all the small meshes of a folder with one command, and then once more. "TimesThousand" compares the
-// processor time with that of a thousand meshes: for four thousand, it should be about 4.
+// Converts all the small meshes of a folder with one command. "TimesThousand" compares the processor time with that of
+// a thousand meshes: for four thousand, it should be about 4. "TimesThousandAgain" does the same for a second run of
+// the command.
 #include "importer/importer.h"
 #include "tests/processor_time.h"
 #include "tests/temporary_folder.h"

@@ -40,8 +40,9 @@ static bool ReadFloat(const TiXmlElement& element, const char* name, float* valu
     return XmlGetAttributeFloat(element, name, value) || NoteUnread(element, name);
 }
 
-// Adds a pivot at the middle of each side of the item's box, but only names them if the item has an animation file.
-// Maps hold the numbers of pivots, so an item that loses them no longer stands where it stood.
+// Adds a pivot at the middle of each side of the item's box. An item with an animation file gets no pivots: a warning
+// tells the artist what to write instead. Maps hold the numbers of pivots, so an item that loses them no longer stands
+// where it stood.
 static void AddBoxPivots(CGameCtnObjectInfo& item)
 {
     const auto* const animated = dynamic_cast<const CPlugMapObjectVisModel*>(item.VisModelStatic.Get());

@@ -78,7 +78,7 @@ void CControlUiDockable::CreateTranslate(const GmVec3& startPoint, const GmVec3&
     SetDocking(*NewDrivenTranslate(startPoint, endPoint));
 }
 
-// The screens.
+// The screens, of which one is shown at a time.
 
 void CControlUiDockable::OnAddedToScene()
 {

@@ -163,7 +163,7 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// Downloads the replay of a record that is listed with its map.
+// Downloads the replay of a record that the player has chosen in the list of a map's records.
 static FNext FetchReplay(CGameCtnApp& app)
 {
     const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);

@@ -240,7 +240,7 @@ static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
 
 // Updates the members that tell scripts whether the players have seen the present sequence, such as the podium. No
 // sequence is waited for longer than `kLongest`. Players who joined after its start are not waited for at all, because
-// they are still loading the map.
+// they may still be loading the map.
 void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 gameTime)
 {
     constexpr u32 kLongest = 25000; // ms

@@ -149,7 +149,8 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     return hasPlace;
 }
 
-// Guests take no places. Nor does the local player of a server at which nobody plays.
+// Players on the guest list take no places. Nor does the local player of a dedicated server, because nobody plays
+// there.
 void CGameCtnNetwork::UpdatePlayerCounts()
 {
     // in the game of another server, that server counts the players

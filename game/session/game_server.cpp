@@ -243,8 +243,8 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
     SendAnswer(answer, client);
 }
 
-// Limits the connections that are not players', because each takes a file handle. Those that only ask a question have
-// little time. Those that transfer files have more.
+// Limits the connections that are not players', because each takes a file handle. A connection that only asks a
+// question ends after HandshakeTimeout. File transfers have no such limit.
 void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 {
     std::unordered_set<const CNetConnection*> ofPlayers; // the connections through which players exchange files

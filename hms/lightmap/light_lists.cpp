@@ -7,7 +7,7 @@
 
 namespace {
 
-// Stores each list once, behind the lists before it.
+// Stores lists one behind the other. Equal lists are stored only once.
 class CListTexture {
 public:
     static constexpr u32 kSize = CHmsLightLists::kPageSize, kMaxPages = 256;

@@ -157,7 +157,7 @@ float CMotionWindBlocker::GetTurbulence(const SSituation& at) const
     return AboveBase(along + across, TurbulenceBase);
 }
 
-// The wake lies behind the segment, along its own line.
+// The wake begins at the object, and goes on in the direction from Pos1 to Pos0.
 float CMotionWindBlocker::GetWake(const SSituation& at) const
 {
     const float along = Dot(at.Point, at.Along), headwind = -Dot(at.Wind, at.Along);

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-// Divides `value`, and keeps the result between `low` and `high`. If these are the wrong way round, because nobody has
-// checked them, `low` counts first.
+// Divides `value`, and keeps the result between `low` and `high`. Nobody has checked that `low` is the smaller limit.
+// If it is not, a result below `low` becomes `low`, and any other becomes `high`.
 static u32 Share(u32 value, u32 divisor, u32 low, u32 high)
 {
     value /= std::max(divisor, 1u);

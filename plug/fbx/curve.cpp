@@ -103,7 +103,8 @@ CFbxCurve::CFbxCurve(const CFbxDocument& document, const CFbxRecord& record, dou
     }
 }
 
-// Reads keys from version 7 on. Keys that follow each other share their flags and data.
+// Reads keys as FBX files of version 7 and newer store them: a run of keys that share their flags and data has these
+// only once.
 void CFbxCurve::ReadKeys(const CFbxDocument& document, const CFbxRecord& record)
 {
     const std::vector<double> times = record.ReadList<double>("KeyTime");

@@ -411,7 +411,8 @@ void CScriptCompiler::While(const SNode* node)
     EndLoop(exit, decided);
 }
 
-// Each run of the script checks the condition and runs the body once.
+// Writes a loop that pauses the script after each pass, so that each run of the script checks the condition and runs
+// the body once.
 void CScriptCompiler::Meanwhile(const SNode* node)
 {
     const u32 head = Here();
@@ -428,7 +429,7 @@ void CScriptCompiler::Meanwhile(const SNode* node)
 }
 
 // Writes a loop that runs the body for each number from the one in the first slot of `pair` to the one in its second
-// slot.
+// slot, both included.
 template <class F, class G> void CScriptCompiler::Count(u32 pair, F&& body, G&& next)
 {
     KeepPlace();

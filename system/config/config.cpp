@@ -416,7 +416,8 @@ MW_CLASS_TABLE(CSystemConfig) = {
     },
 };
 
-// Download and upload in bytes per second. The game leaves an eighth of this free for other programs.
+// What connections can download and upload, in bytes per second. `Applied` leaves an eighth of this free for other
+// programs.
 constexpr u32 kSpeeds[][2] = {
     { 7168, 4300 }, { 262144, 16384 }, { 786432, 49152 }, { 2097152, 131072 }, { 10485760, 655360 }
 };

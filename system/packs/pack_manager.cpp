@@ -320,8 +320,8 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
     return packs.FindPackDescByChecksum(checksum, name);
 }
 
-// Returns the file with this checksum if it is here, or else the file that the address or the name leads to now.
-// Returns null if that file is known to have another checksum.
+// Returns the file with this checksum if it is here. Otherwise, if there is an address, returns what FindByName finds.
+// A file from another address only counts if it may have this checksum, is preferred, or is known by its place.
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {

@@ -44,7 +44,7 @@ constexpr u32 kUvPanelPriority = 5;
 constexpr float kUvPointSize = 5;
 constexpr std::array<GmVec2, 4> kPanelCorners = {
     { { 1, -1 }, { -1, -1 }, { 1, 1 }, { -1, 1 } }
-}; // in the order of a quad's vertices
+}; // the corners, in the order of a quad's vertices
 
 static CMwNodRef<CPlugShaderApply> NewPanelShader(const GmVec4& colour)
 {

@@ -110,7 +110,8 @@ void CGameMenuSkinChooser::SelectVehicle(u32 index)
     m_Skin = {};
     m_SkinItems.clear();
     m_Current = index;
-    if (m_App) m_App->UpdatePacksAvailabilityAndUse(true); // reads files again that have changed
+    // releases skins that nothing shows any more, so that their files are read anew when they are shown again
+    if (m_App) m_App->UpdatePacksAvailabilityAndUse(true);
     if (index < m_Vehicles.size()) FillSkins();
     if (CGameControlGridCard* const grid = GetSkinGrid()) {
         grid->SetSelectedIndex(kNoPlace);

@@ -181,7 +181,8 @@ public:
 
 private:
     const CMwNodRef<CGameCtnArticle> m_Article;
-    const CMwNodLink<CSystemPackDesc> m_Skin, m_OfArticle; // m_OfArticle: the skin that new blocks get
+    // m_Skin: the skin that was selected when the dialog opened; m_OfArticle: the skin that new blocks get
+    const CMwNodLink<CSystemPackDesc> m_Skin, m_OfArticle;
     const std::function<void(u32 skin)> m_Preview;
 };
 

@@ -79,8 +79,8 @@ static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
     if (!IsTitlePlayable(app)) co_await QuitWithoutTitle(app, id);
 }
 
-// Loads the only title that there is: then the program is for this one, too. If that fails, the start page leads the
-// player on.
+// Loads the only title that there is. The program is then for this title, as if the command line had named it. If
+// loading fails, a dedicated server ends, and players go on with the start page.
 static CMwRoutine LoadOnlyTitle(CGameDrovaSphere& app)
 {
     FTitle title = app.DrovaTitles[0];

@@ -81,7 +81,8 @@ namespace {
 using enum EZoneTransitionBorder;
 struct SPieceBorder {
     EZoneTransitionBorder Border;
-    // Each digit is an index into the model's FrontierIds, which lead from its base to the ground beyond this side.
+    // The frontiers that lead to the zones expected beyond this side. Each digit is an index into the FrontierIds of
+    // the transition to which the piece belongs.
     const char* Frontiers;
 };
 constexpr SPieceBorder kPieces[][4] = {

@@ -11,7 +11,8 @@
 #include <algorithm>
 
 // The sets of decals that belong to a bitmap. The set that is edited is laid out on a floor in the scene. It is stored
-// in the bitmap again before another set is shown, and before the bitmap's sets are used.
+// in the bitmap again before another set is shown, before the bitmap is saved, and before the scene shows the decals of
+// its bitmaps.
 
 void CGameCtnEditorDecals::SetBitmap(CPlugBitmap* bitmap)
 {

@@ -123,7 +123,8 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
     const bool isSunk =
         std::ranges::any_of(own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
     const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(placed.Coord);
-    // the block's ground goes down, so that its level follows from where the terrain goes down in the same way
+    // If the block's ground goes down, its first step is looked for in the terrain. The block then gets the level at
+    // which this step is as high as it is there.
     if (isSunk && column)
         for (size_t step = column->Zones.size(); step-- > 0;)
             if (MatchGenealogyStep(own, 0, *column, u32(step), 0, true)) {

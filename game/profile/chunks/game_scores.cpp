@@ -64,7 +64,7 @@ void CGamePlayerProfileChunk_GameScores::ArchiveScores(CClassicArchive& archive)
     archive.DoNodRefs(&m_Campaigns);
     std::erase(m_Campaigns, CMwNodRef<CGameCampaignPlayerScores>());
     DoList(archive, m_Due, 8);
-    if (!IsOnline()) DoList(archive, m_Pending, 72); // records that wait for the next Refresh
+    if (!IsOnline()) DoList(archive, m_Pending, 72); // scores on maps that the next Refresh will take over
 }
 
 u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const

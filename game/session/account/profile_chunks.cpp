@@ -156,7 +156,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         isGivenUp |= fetched == EFetched::GivenUp;
         isComplete &= fetched == EFetched::Yes;
     }
-    // The master server has no copy of these chunks that an upload could replace.
+    // The master server has no copy of these chunks, so they are marked for an upload.
     for (const FChunk& chunk : onlyHere) chunk->IsSynchronizedFromMS = chunk->IsModified = true;
     // The downloads may have replaced, added or removed the parts of the profile that belong to the title.
     if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName);

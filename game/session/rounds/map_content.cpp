@@ -144,7 +144,7 @@ CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
     return needs;
 }
 
-static constexpr float kMaxShareOfFrame = 0.05f; // seconds
+static constexpr float kMaxShareOfFrame = 0.05f; // how many seconds of a frame the checksums may take
 
 CMwRoutine CGameMapContent::ComputeChecksums()
 {

@@ -101,7 +101,8 @@ static bool GoOnWithFormerMap(CGameCtnNetwork& session)
 
 CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
 {
-    constexpr u32 kHeadStart = 1000; // ms, in which the players begin to load the map
+    // ms that the host waits after announcing the map, so that the players can begin to load it
+    constexpr u32 kHeadStart = 1000;
     CFastStringInt error;
     for (size_t failures = 0; failures < std::max<size_t>(session.Maps->Get().size(), 1); ++failures) {
         if (failures != 0) co_await NextFrame();

@@ -129,7 +129,8 @@ CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebReso
     CMwNodRef<CGameDrovaNetResource> resource = web->FindResourceByKey(name);
     const bool isKnown = resource && resource->InfoValidUntil >= request->Start;
     if (!resource) resource = new CGameDrovaNetResource(name);
-    // The master server is asked again for a free code, because each of its answers allows one installation.
+    // The master server is asked again about a code that costs nothing, because each of its answers allows one
+    // installation.
     if (!isKnown || (resource->Content.Kind == EDrovaNetKind::DrovaCode && resource->Cost == 0))
         co_await AskAboutResource(request, "GetDrovalinkInfos", resource, ReadInfos);
     if (request->IsPageOnly && (!resource->AccessAllowed || resource->Cost != 0)) request->Decline();

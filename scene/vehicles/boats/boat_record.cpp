@@ -68,7 +68,8 @@ void ReadOldRecord(CClassicArchive& archive, SBoatRecord& record)
     record.Speed = ReadSpeed(archive);
     record.Location = ReadPlace(archive, false);
     u8 type = 0;
-    DoFields(archive, u16(), type, std::array<u8, 4>()); // skips the tiller and four unused bytes
+    // skips the tiller in front of `type`, and four unused bytes after it
+    DoFields(archive, u16(), type, std::array<u8, 4>());
     const float mainAngle = ReadAngle8(archive), headAngle = ReadAngle8(archive);
     record.Sails[0] = { EBoatSailType::MainSail, EBoatSailState::Up, 0, 0, mainAngle, mainAngle };
     record.Sails[1] = { TypeFrom(type & 0x3F), EBoatSailState::Up, 0, 0, headAngle, headAngle };

@@ -85,7 +85,8 @@ void CSceneToyBoat::FillRecord(const GmIso4& location)
     m_Current.Sails[0].Type = EBoatSailType::MainSail;
 }
 
-// Boats push each other apart. Everything else that a boat touches stays where it is.
+// Pushes the boat away from what it touches. Another CSceneToyBoat is pushed back, too; everything else stays where it
+// is.
 void CSceneToyBoat::OnContact(const SBoatContact& contact)
 {
     if (!IsSailing()) return;
