@@ -28,7 +28,7 @@ struct SOldFlags {
     u64 Inverted = 0;
     s32 Receiver = -1;   // number of the bit that says: shadows fall on the surface
     s32 FirstGroup = -1; // number of the bit that says: only shadows of the first group fall on the surface
-    u8 ShallowBias = 0, BiasBits = 0; // first bit, and number of bits, of BiasZ
+    u8 FirstBiasBit = 0, BiasBits = 0; // first bit, and number of bits, of BiasZ
     s32 VIds = -1;
     u32 Always = 0;
 };
@@ -70,7 +70,7 @@ void ReadOld(CPlugShader& shader, CClassicArchive& archive, const SOldFlags& for
     }
     shader.RenderFlags = std::bit_cast<CPlugShader::SRenderFlags>(flags | former.Always);
     if (former.BiasBits) {
-        const u32 bias = u32(from >> former.ShallowBias & (Bit(former.BiasBits) - 1));
+        const u32 bias = u32(from >> former.FirstBiasBit & (Bit(former.BiasBits) - 1));
         shader.RenderFlags.BiasZ = bias == 255 ? 31 : std::min(bias, 16u);
     }
     if (former.VIds >= 0) shader.VIdFlags = std::bit_cast<CPlugShader::SVIdFlags>(u16(from >> former.VIds));
@@ -217,13 +217,13 @@ MW_CLASS_TABLE(CPlugShader) = {
             ReadOld(shader, archive,
                        {.Moves = {{0, 2, 0}, {10, 1, 13}, {10, 1, 14}, {14, 1, 10}, {16, 1, 12}, {20, 1, 18},
                                   {21, 7, 19}, {29, 1, 26}},
-                        .Inverted = Bit(10) | Bit(20), .Receiver = 15, .ShallowBias = 2, .BiasBits = 8});
+                        .Inverted = Bit(10) | Bit(20), .Receiver = 15, .FirstBiasBit = 2, .BiasBits = 8});
         }},
         {0x009, kReadOnly, [](Self& shader, CClassicArchive& archive) {
             ReadOld(shader, archive,
                        {.Moves = {{0, 2, 0}, {11, 1, 10}, {13, 1, 12}, {17, 1, 18}, {18, 7, 19}, {26, 1, 26},
                                   {27, 2, 13}},
-                        .Inverted = Bit(17), .Receiver = 12, .ShallowBias = 2, .BiasBits = 5});
+                        .Inverted = Bit(17), .Receiver = 12, .FirstBiasBit = 2, .BiasBits = 5});
         }},
         {0x00A, kReadOnly, [](Self& shader, CClassicArchive& archive) {
             ReadOld(shader, archive, {.Moves = kLayout1, .Receiver = 12});

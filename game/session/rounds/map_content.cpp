@@ -144,7 +144,7 @@ CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
     return needs;
 }
 
-static constexpr float kMaxShareOfFrame = 0.05f; // how many seconds of a frame the checksums may take
+static constexpr float kMaxSecondsPerFrame = 0.05f; // how many seconds of a frame the checksums may take
 
 CMwRoutine CGameMapContent::ComputeChecksums()
 {
@@ -154,7 +154,7 @@ CMwRoutine CGameMapContent::ComputeChecksums()
     u64 start = GetPerfTicks();
     for (const FPack& file : files) {
         file->GetOrComputeChecksum();
-        if (TicksToSeconds(GetPerfTicks() - start) < kMaxShareOfFrame) continue;
+        if (TicksToSeconds(GetPerfTicks() - start) < kMaxSecondsPerFrame) continue;
         co_await NextFrame();
         start = GetPerfTicks();
     }
@@ -308,7 +308,7 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
 void CGameMapContent::ReadFiles()
 {
     const u64 start = GetPerfTicks();
-    while (!m_Unread.empty() && TicksToSeconds(GetPerfTicks() - start) < kMaxShareOfFrame) {
+    while (!m_Unread.empty() && TicksToSeconds(GetPerfTicks() - start) < kMaxSecondsPerFrame) {
         const SUnread part = std::move(m_Unread.front());
         m_Unread.pop_front();
         CClassicBufferMemory bytes(part.Bytes);
