@@ -31,7 +31,7 @@ static double MeasureNested(u32 depth)
     });
 }
 
-// Measures how long a frame takes to add `count` children of the same name.
+// Measures how long it takes to add `count` children of the same name to a CControlFrame.
 static double AddNamesakes(u32 count)
 {
     const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();
