@@ -45,7 +45,7 @@ static double AddNamesakes(u32 count)
     });
 }
 
-// "growth" is how many times longer it takes when the number doubles.
+// "growth" is how many times as long it takes with twice as many controls.
 template <double (*Run)(u32), u32 Count> static void Controls(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -187,7 +187,8 @@ CPlugLight* TakeOwnProjector(CPlugSolid2Model& body, s32 index)
     GxLight* const light = shared ? shared->GetLight() : nullptr;
     if (!light || light->GetLightKind() != GxLight::Frustum) return nullptr;
     const CMwNodRef<CPlugLight> copy = CloneNodViaArchive(*shared);
-    if (copy->GetLight() == light) { // the light has a file of its own, so the copy refers to it too
+    // if the light has a file of its own, the copy still refers to that light, so the light is copied, too
+    if (copy->GetLight() == light) {
         copy->SetLight(CloneNodViaArchive(*light).Get());
         shared->SetLight(light);
     }
