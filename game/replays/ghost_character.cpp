@@ -13,8 +13,8 @@ CGhostCharacter::CGhostCharacter(const CGameGhost& ghost)
 {
     try {
         m_Format.ReadFromGhost(ghost);
-    // the ghost is damaged: ReadSample leaves out the samples that it cannot read
     } catch (const CClassicBufferException&) {
+        // the ghost is damaged: ReadSample leaves out the samples that it cannot read
         m_Format = {};
     }
 }

@@ -92,7 +92,7 @@ bool IsDamageWithinCorners(const CPlugSolid2Model& body)
     });
 }
 
-// Returns false if an exhaust, a locator or a joint of the body lies outside the box that the body may fill.
+// Returns false if an exhaust, a locator or a joint lies more than `kRoom` outside the box that the body may fill.
 bool ArePlacesWithinCorners(const SPlugVehicleVisQuality& record)
 {
     constexpr float kRoom = 0.5f;
