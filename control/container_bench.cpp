@@ -31,7 +31,7 @@ static double MeasureNested(u32 depth)
     });
 }
 
-// Measures how long a frame takes to add `count` children of the same name.
+// Measures how long it takes to add `count` children of the same name to a CControlFrame.
 static double AddNamesakes(u32 count)
 {
     const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();
@@ -45,7 +45,7 @@ static double AddNamesakes(u32 count)
     });
 }
 
-// "growth" is how many times longer it takes when the number doubles.
+// "growth" is how many times as long it takes with twice as many controls.
 template <double (*Run)(u32), u32 Count> static void Controls(benchmark::State& state)
 {
     for (auto _ : state) {

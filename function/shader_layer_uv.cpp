@@ -316,7 +316,7 @@ void CFuncShaderLayerUV::Apply(float x, CPlugShader& shader, CFuncStateRef& cach
         for (u32 row = 0; row < 4 && transform.size() == 16; ++row)
             if (GetBit(0, row)) std::ranges::copy(std::array{ 0.f, 0.f, 0.f, u }, &transform[row * 4]);
         return;
-    case TransSubTexture2: // only makes room: other code fills in the transform
+    case TransSubTexture2: // keeps the transform that is there, or begins with one that changes nothing
         if (transform.size() != 6) transform = { 1, 0, 0, 1, 0, 0 };
         return;
     default: {

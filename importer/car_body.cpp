@@ -194,7 +194,8 @@ void CheckHinge(const TiXmlElement& part)
     }
 }
 
-// Returns the box of a car without its dents, which may stand beside it.
+// Returns the box of a car while it is intact. Its damaged parts may stand beside the car in the file, and do not
+// count.
 GmBoxAligned GetIntactBox(CPlugTree& car)
 {
     GmBoxAligned box;

@@ -189,8 +189,8 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reach
     return nullptr;
 }
 
-// Tells the script when the pointer or the focus has reached another element. An element may also move below a pointer
-// that lies still, or away from it: if the player has gone on with the keys, that changes nothing.
+// Tells the script when the pointer or the focus has reached another element. The page can also move an element below a
+// still pointer, or away from it. This is not told if the player has moved on to another element with the keys.
 void CGameDrovalinkPage::FollowPointer()
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();

@@ -126,7 +126,7 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
 
     std::optional<CSceneClipPlayback> stage;
     if (hasReplay) {
-        // This loads a title that has the environment of the map.
+        // This loads the title of the map, or else one that has the map's environment.
         if (!app.IsQuitting()) co_await app.OnCmdLineReplay(replay->GetChallenge());
         co_await StartChallengeMinimal(app, replay->GetChallenge(), false);
         if (!app.GetChallenge()) co_return ESlideEnd::CannotBeShown;

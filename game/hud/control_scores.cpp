@@ -147,7 +147,7 @@ void CGamePlaygroundControlScores::UpdatePageButtons()
     }
 }
 
-// Highlights the name in the cell under the pointer.
+// Highlights the name in the cell whose button has the focus.
 void CGamePlaygroundControlScores::UpdateHover()
 {
     CControlFrame::UpdateHover();

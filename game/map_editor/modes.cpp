@@ -197,7 +197,8 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
         SetPlaceMode(EPlaceMode::Block);
     const EEditMode former = std::exchange(Modes.Edit, mode);
     if (mode == EEditMode::FreeLook) m_Input->BeginCameraDrags();
-    if (mode == EEditMode::Place && former == EEditMode::Erase) // not after Pick, because the picked model stays chosen
+    // After Erase, the model that the inventory shows as chosen is taken again. After Pick, the picked model stays.
+    if (mode == EEditMode::Place && former == EEditMode::Erase)
         SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
     OnModesChanged();
 }

@@ -17,7 +17,8 @@ static bool IsCameraPath(const CGameCtnMediaBlock& block)
     return block.IsKindOf(ClassIdOf<CGameCtnMediaBlockCameraPath>);
 }
 
-// The keys between the first and the last one keep their places within the block.
+// Moves the keys between the first and the last one in proportion: a key in the middle of the block stays in the
+// middle.
 static void StretchInnerKeys(CGameCtnMediaBlock& block, float start, float end)
 {
     const float from = block.GetStart(), length = block.GetEnd() - from;

@@ -106,7 +106,7 @@ CMwRoutine PreviewClip(FEditor editor)
     while (preview.IsRunning()) co_await NextFrame();
 }
 
-// Returns the settings of the edited clip or, if it has none, the usual ones of the user.
+// Returns the settings of the edited clip or, if it has none, those that all clips without own settings share.
 CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const Editor& editor, bool isVideo)
 {
     const CMwNodRef<CGameCtnMediaClip>& clip = editor.EditedClip;

@@ -427,7 +427,7 @@ void CGameCtnMediaBlockEditorTriangles::DrawHelpers(const SEditorHelperDrawConte
         (m_Axis == 0 ? way.x : m_Axis == 1 ? way.y : way.z) = 10;
         return visuals->Lines0->AddLine(*m_Base - way, *m_Base + way, { 1, 1, 0, 1 });
     }
-    // Show the plane as a grid that has the same size on the screen from any distance.
+    // The plane is shown as a grid that has the same size on the screen from any distance.
     constexpr s32 kCells = 5;
     const GmVec3 &origin = m_Block->EditPlaneOrigin, &normal = m_Block->EditPlaneNormal;
     const GmVec3 a = { normal.z, normal.x, normal.y }, b = { normal.y, normal.z, normal.x };

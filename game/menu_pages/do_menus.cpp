@@ -20,7 +20,8 @@
 #include "game/resources.h"
 #include "game/titles/title.h"
 
-// Takes the title that the network game asks for. Returns false if it asks for none, or for one that is not here.
+// Sets TitleToLaunch for a network game that waits: to the title that the game names, or else to the loaded one.
+// Returns false if no game waits, or if the game is refused because its title is missing.
 static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
 {
     const auto request = menus.Platform ? menus.Platform->GetWaitingGame() : SGameMenusPlatform::SWaitingGame();

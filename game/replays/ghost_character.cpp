@@ -13,7 +13,8 @@ CGhostCharacter::CGhostCharacter(const CGameGhost& ghost)
 {
     try {
         m_Format.ReadFromGhost(ghost);
-    } catch (const CClassicBufferException&) { // the samples are checked when they are read
+    } catch (const CClassicBufferException&) {
+        // the ghost is damaged: ReadSample leaves out the samples that it cannot read
         m_Format = {};
     }
 }

@@ -77,7 +77,8 @@ void CMotionTrackMobilMove::Run()
     owner->SetLocation(Evaluate(value, owner->GetLocation()));
 }
 
-// Moves the owner on from where it stands. Each wrap of the value joins a copy of the way to the end of the one before.
+// Moves the owner by as much as the way has advanced since the last call, so that the owner goes on from wherever it
+// stands. When the value wraps, the next copy of the way begins where the last one has ended.
 void CMotionTrackMobilMove::MoveOn(SMotionOwner& owner)
 {
     const GmIso4 location = Evaluate(GetValue(), m_ShownLocation);

@@ -274,7 +274,8 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
     IdUpload = form.IdUpload;
     const bool isRelayed = Peer->Manager.IsSessionConnection(connection);
     if (isRelayed) Peer->AllowConnecting();
-    if (isRelayed && !Peer->IsReachableDirectly()) { // the peer waits for a connection that neither side can make
+    // the file needs a direct connection, but neither player can make one
+    if (isRelayed && !Peer->IsReachableDirectly()) {
         Peer->CanBeConnectedBy = false;
         ForceCancel = true;
         return SendRefusal(&connection, EReason::Unreachable, 0);

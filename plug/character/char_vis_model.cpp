@@ -40,7 +40,7 @@ void DoViewOffsets(CModel& it, CClassicArchive& archive, u32 version)
 
 void DoAttractor(CModel& it, CClassicArchive& archive, u32 version)
 {
-    if (version == 6) { // version 6 stores only the material of AttractorModel
+    if (version == 6) { // version 6 has no whole AttractorModel, only its material
         it.AttractorModel = new CPlugBeamEmitterModel;
         it.AttractorModel->Radius = 0.025f;
         DoFields(archive, it.AttractorModel->Material);

@@ -93,7 +93,8 @@ bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count
     const u32 columns = areRowsCurved ? count : 2, rows = areColumnsCurved ? count : 2;
     const auto alongBottom = bottom.GetEndTangents({ 1, 0, 0 }), alongTop = top.GetEndTangents({ 1, 0, 0 });
     const auto alongLeft = left.GetEndTangents({ 0, 1, 0 }), alongRight = right.GetEndTangents({ 0, 1, 0 });
-    // The columns of the net end exactly on these two sides, its rows do not.
+    // Points on the curves of columns lie exactly on the bottom and top sides, points on the curves of rows exactly on
+    // the left and right sides.
     const bool followsColumns = bottom.IsGuided() || top.IsGuided();
     const CUvs uvs(face);
 

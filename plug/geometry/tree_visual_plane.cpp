@@ -85,7 +85,8 @@ void CPlugTreeVisualPlane::SetPlane(const SPlane& plane)
     addGrid(v, plane.Size.y, plane.Margin.y, plane.Step.y, q[0]);
     m_Lines->MarkChanged();
 
-    // The lines and the rectangle both get the bounding box of the plane itself, without their offsets from it.
+    // The lines and the rectangle may be drawn at a small distance from the plane, but both get the bounding box of the
+    // plane itself.
     m_Quads->SetVertexCount(4);
     for (u32 i = 0; i < 4; ++i) m_Quads->GetVertexArray()[i] = { q[i], normal, m_QuadColor };
     m_Quads->ComputeBBox();

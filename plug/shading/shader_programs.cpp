@@ -32,8 +32,8 @@ SProgramNeeds GetProgramNeeds(const CPlugShader& shader)
         } else if (removed) {
             needs = { (needs.Format | declared) & ~removed, false };
         } else {
-            // The mesh need not have the texture layers that are declared from the last possible one down, without a
-            // gap: the engine fills them.
+            // The engine itself provides the texture layers that are declared without a gap from the last possible one
+            // down. So the mesh need not have these layers.
             needs.Format |= declared;
             for (u32 layer = kMaxTexCoordLayers; layer-- > 0 && GetTexCoordCode(declared, layer);)
                 needs = { WithTexCoordCode(needs.Format, layer, 0), false };

@@ -92,7 +92,7 @@ bool IsDamageWithinCorners(const CPlugSolid2Model& body)
     });
 }
 
-// Returns false if an exhaust, a locator or a joint of the body lies outside the box that the body may fill.
+// Returns false if an exhaust, a locator or a joint lies more than `kRoom` outside the box that the body may fill.
 bool ArePlacesWithinCorners(const SPlugVehicleVisQuality& record)
 {
     constexpr float kRoom = 0.5f;
@@ -187,7 +187,8 @@ CPlugLight* TakeOwnProjector(CPlugSolid2Model& body, s32 index)
     GxLight* const light = shared ? shared->GetLight() : nullptr;
     if (!light || light->GetLightKind() != GxLight::Frustum) return nullptr;
     const CMwNodRef<CPlugLight> copy = CloneNodViaArchive(*shared);
-    if (copy->GetLight() == light) { // the light has a file of its own, so the copy refers to it too
+    // if the light has a file of its own, the copy still refers to that light, so the light is copied, too
+    if (copy->GetLight() == light) {
         copy->SetLight(CloneNodViaArchive(*light).Get());
         shared->SetLight(light);
     }

@@ -59,7 +59,8 @@ static CPlugSound* FindImpactSound(const CPlugParticleMaterialImpactModel& set, 
     return nullptr;
 }
 
-// Chooses a variant of a sound that has several, if possible not the last one again.
+// Chooses a variant of a sound that has several. The settings of the sound decide whether the last one may come again
+// at once.
 static u32 PickVariant(CPlugSound* sound, u32& last)
 {
     const auto* const multi = NodAs<CPlugSoundMulti>(sound);

@@ -22,7 +22,7 @@ private:
     void DrawGradient();
 
     float Alpha = 0.1f, k1 = 0.075f, k2 = 0.0125f, k3 = 3;
-    // Each step of a thread keeps the part `Inertia` of the step before, and is at most `MaxSpeed` long.
+    // Inertia: the share of a thread's last step that goes into its next one. MaxSpeed: the greatest length of a step.
     float MaxSpeed = 1;
     float Inertia = 0.6f;
     float NoiseAmp = 0.15f, NoiseFreq = 2;

@@ -16,8 +16,8 @@ struct SSceneBeamGroup::SPlaced {
     std::shared_ptr<const SSceneBeam> Beam;
     GmIso4 Location; // its z axis runs along the beam
     float Length;
-    // CameraDistance: how far the nearest camera is, times its PixelScale. Nearest: how far along the beam the point
-    // lies that is nearest to this camera.
+    // CameraDistance: the distance of the nearest camera, times its PixelScale. Nearest: the distance from the start of
+    // the beam to the point of the beam that is nearest to this camera.
     float CameraDistance, Nearest;
 
     SPlaced(std::shared_ptr<const SSceneBeam> beam, std::span<const SHmsCameraLodInfo> views)

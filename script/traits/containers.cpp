@@ -91,7 +91,8 @@ void CScriptTraitsMetadata::ArchiveStorage(CClassicArchive& archive)
     if (version >= 2) return Storage.Archive(archive);
     u32 count = 0;
     archive.DoNat32(&count);
-    for (u32 i = 0; i < count; ++i) { // old files may hold several containers, of which only the last one is kept
+    // Old files may hold several containers. Of version 1, the last one is kept, of version 0 none.
+    for (u32 i = 0; i < count; ++i) {
         DoFields(archive, CFastString());
         if (version == 1)
             Storage.Archive(archive);

@@ -101,7 +101,7 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSys
 {
     const CPlugAnimFile* const character = m_Character.Animations.Get();
     const CPlugSkel* const skel = character && !character->Skels.empty() ? character->Skels[0].Get() : nullptr;
-    if (!skel) return; // without a skeleton, the item cannot be animated
+    if (!skel) return; // the character has no skeleton, which the item's animations would need
     CloseClipEditor();
     m_ShownItem = nullptr;
     m_Item = item;

@@ -6,7 +6,7 @@
 
 void CAnimPosing::Begin(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact)
 {
-    constexpr float kFootLift = 0.03f; // feet are held this much above the place where they started
+    constexpr float kFootLift = 0.03f; // in metres: each foot is held this much higher than it stood at the start
     m_Skel = &skel;
     m_Start = m_Pose = pose;
     m_Joints = std::move(joints);

@@ -36,7 +36,7 @@ CMwNodRef<CPlugShaderApply> NewWhiteShader()
     return shader;
 }
 
-// Returns a shader that draws over a whole picture, from two others.
+// Returns a shader that combines `first` and `second` by `program`, and draws the result over a whole picture.
 static CMwNodRef<CPlugShader> NewShader(const std::string& program, const SPaintPicture& first,
                                         const SPaintPicture& second, CPlugBitmapApply::ETextureOp operation)
 {

@@ -38,7 +38,7 @@ void SMediaSoundKey::SetInterpolated(const SMediaSoundKey& a, const SMediaSoundK
 {
     using K = SMediaSoundKey;
     BlendMembers<&K::Volume, &K::Pan, &K::Position>(*this, a, b, t);
-    // A key without a position does not count.
+    // If only one of the two keys has a position, the sound stays at that position.
     if (a.IsPlaced() != b.IsPlaced()) Position = (a.IsPlaced() ? a : b).Position;
 }
 

@@ -113,8 +113,8 @@ const CSystemPackDesc& CSkinDialog::GetNamedSkin() const
     return index < skins.size() && skins[index] ? *skins[index] : *m_Edited;
 }
 
-// Returns the file for the edited skin. Returns null if the name cannot be used, or if the player does not want to
-// replace the file. The dialog then goes on.
+// Returns the file for the edited skin. Returns null, so that the dialog stays open, if the name is not valid, if the
+// file is read-only, or if the player does not want to replace it.
 CMwRoutineOf<CMwNodRef<CSystemFid>> CSkinDialog::FindFile()
 {
     const CMwNodRef<CGameDialogs> dialogs = Menus.BasicDialogs;

@@ -16,8 +16,8 @@ MW_CLASS_TABLE(CGameDrovalinkPlayerList) = {
     .MemberTags = kForScripts,
 };
 
-// Uses a card of the page's style sheet as the cell, or the part of it that `substyle` names. A cell is as large as its
-// button.
+// Takes the cell that is copied for each player from a card of the page's style sheet: the container of the card that
+// `substyle` names, or else the whole card. The cell's button, if there is one, tells how large a cell is.
 static void TakeCard(CControlContainer& card, const CFastString& substyle, SDrovalinkPlayerLayout* layout)
 {
     const CMwId id = FindKnownId(substyle);

@@ -43,7 +43,8 @@ bool CGameControlDrag::OnInput(const SInputValue& event)
         m_Change = GetChange(pointer);
         OnDrag(EGameControlDrag::Update, m_Change);
     }
-    if (isHeld || !m_IsDragging) return false; // the owner may have disabled the gizmo
+    // in OnDrag, the owner may have disabled the gizmo, which has cancelled the drag
+    if (isHeld || !m_IsDragging) return false;
     m_IsDragging = false;
     End();
     OnDrag(EGameControlDrag::End, m_Change);

@@ -13,8 +13,8 @@
 
 #include <algorithm>
 
-// Returns the variant whose object the block shows. A block in the air may show the object for the ground. Returns null
-// for clips, whose sides are objects of their own.
+// Returns the variant whose object the block shows: the block's own variant or, if that lacks the object, its
+// counterpart for the air or the ground. Returns null for clips, whose sides are objects of their own.
 static CGameCtnBlockInfoVariant* FindShownVariant(const CGameCtnBlock& block)
 {
     const CGameCtnBlock::SFlags& flags = block.Flags;

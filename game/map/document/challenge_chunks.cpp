@@ -53,8 +53,9 @@ private:
 
 using FBlocks = CFastBuffer<CMwNodRef<CGameCtnBlock>>;
 
-// Returns the version in which blocks are saved. Old files store terrain a level too low, and this can only be
-// corrected when its models are known. Until then, it is saved in the old version, so that it is corrected later.
+// Returns the version in which blocks are saved. Old files store terrain at another level than newer ones, and this can
+// only be corrected when its models are known. Until then, it is saved in the old version, so that it is corrected
+// later.
 u32 GetRecordVersion(const FBlocks& blocks)
 {
     constexpr u32 kLastOldVersion = 3;

@@ -46,8 +46,8 @@ u32 GetFrontierMask(const CGameCtnBlock& terrain)
     return mask;
 }
 
-// The positions for pylons under a road, as bits, by the road's shape: kCore are those where the road leads, kExterior
-// those beside it.
+// The positions for pylons under a road, as bits, by the road's shape: kCore for pylons with the placement RoadCore,
+// kExterior for those with RoadExterior.
 constexpr u8 kCore[] = { 0x33, 0x03, 0x0F, 0x33, 0x3F, 0xFF }, kExterior[] = { 0xFF, 0xFC, 0xF0, 0xCC, 0xCC, 0x00 };
 
 void UpdateRoadMasks(const CGameCtnBlock& road, const CGameCtnBlockInfoPylon* groundPylon)

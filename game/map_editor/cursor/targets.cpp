@@ -85,7 +85,8 @@ SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundS
     return found;
 }
 
-// Moves `cell` to that of the clip or ground block under the mouse, unless that is farther from the camera.
+// Moves `cell` to the cell of the clip or ground block under the mouse, unless the new cell is farther from the camera
+// than the old one. A cell inside the ground then gets the height of the block there.
 void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
 {
     const CMapGrid& grid = GetGrid(editor);

@@ -25,8 +25,8 @@ void SetBlockDecals(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SB
     editor.CommitChange(CGameCtnEditorCommon::EChange::Looks);
 }
 
-// Lets the user choose the decals of the block under the mouse. Returns false if there is none, and while decals are
-// painted.
+// Opens the dialog for the decals of the block under the mouse. Returns false if no block is there, or if the user is
+// painting decals.
 bool CGameCtnEditorDecals::ChooseBlockDecals() const
 {
     CGameCtnEditorCommon* const editor = m_MapEditor.Get();

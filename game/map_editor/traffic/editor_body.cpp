@@ -155,7 +155,8 @@ CMwNodRef<CPlugBodyPath> CGameCtnEditorBody::SamplePath(s32 from, s32 to) const
                               GetSpotLocation(from).Transl, GetSpotLocation(to).Transl);
 }
 
-// Joins two spots by `path`. Returns false if that is null, or if one of the spots leads to four others already.
+// Joins two spots by `path`, which also replaces an earlier path between them. Returns false if `path` is null, or if
+// one of the spots is already joined to four others.
 bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();

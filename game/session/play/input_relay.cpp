@@ -304,6 +304,7 @@ void CGameInputRelay::ApplyPendingRecords(u32 now)
             player->LastApplied = record.Time;
             ReplayRecord(*source, record.Time, record.Bytes);
         }
-        player->Trim(now, now + kMaxAhead, m_Session.IsServer); // the server still has to pass on the latest ones
+        // a server keeps the latest record, because it still has to pass that on
+        player->Trim(now, now + kMaxAhead, m_Session.IsServer);
     }
 }

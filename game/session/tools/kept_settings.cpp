@@ -299,7 +299,8 @@ void RestoreSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : std::exchange(session.Kept->ToRestore, {}))
         if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
             ApplySetting(session, method, value);
-    const auto teams = ofOwner.find(kTeams); // the last server may have had other teams
+    // sets the owner's teams again, because a server that the player has visited may have had others
+    const auto teams = ofOwner.find(kTeams);
     if (teams != ofOwner.end()) ApplySetting(session, kTeams, teams->second);
 }
 

@@ -118,6 +118,6 @@ bool CSceneFxFlares::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     target.DrawFullScreen(GetBitmap(kBlocks), *GetShader(1), kDrawFlags);
     SHmsCopyParams params = nod.GetCopyParams();
     params.Flags &= ~params.kClears;
-    target.DrawTrees(target.Destination, {}, params); // draws only the flares
+    target.DrawTrees(target.Destination, {}, params); // draws no trees but only the flares
     return true;
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-// A point behind the eye is mapped as if it stood before it.
+// Maps a point behind the eye to where the same point would be seen if it lay as far in front of the eye.
 GmVec2 Project(const GmVec3& point, const GmMat4& projection)
 {
     const GmVec4 place = GmVec4().SetMultMat4({ point.x, point.y, point.z, 1 }, projection);

@@ -74,7 +74,7 @@ void CSceneToySeaHoule::SetTime(u32 timeMs)
 static bool FindWrapped(float place, u32 count, u32* texel, u32* next, float* share)
 {
     const float at = (place - std::floor(place)) * float(count);
-    if (!(at >= 0)) return false; // `place` is infinite or not a number
+    if (!(at >= 0)) return false; // only if `place` is infinite or not a number
     const u32 whole = u32(at);
     *share = at - float(whole);
     *texel = whole < count ? whole : 0;

@@ -43,7 +43,7 @@ void SCarPhyWheel::Roll(float dt)
     RotationAngle = WrapRealToRange(RotationAngle + AngularSpeed * dt, 0, kMax);
 }
 
-// Returns the length of the damper, from 0 to 1, which is its length at rest.
+// Returns the length of the damper as a share of its length at rest, and at most 1.
 float CSceneVehicleCarPhy::GetNormedDamperLength(const SCarPhyWheel& wheel) const
 {
     const float rest = Tuning->DamperLengthRest;

@@ -217,7 +217,8 @@ void CGameEditorTrigger::AddAtPointer()
     Synchronise();
 }
 
-// Removes the selected triggers. The only trigger of a spot stays, but several can all be removed at once.
+// Removes the selected triggers. If the spot has only one trigger, that one stays. If it has several, the user can
+// remove all of them at once.
 void CGameEditorTrigger::RemoveSelected()
 {
     if (m_Selection.empty() || m_Triggers.size() < 2) return;
