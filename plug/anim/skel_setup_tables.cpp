@@ -17,8 +17,8 @@ constexpr struct {
     { { 9, 10 },          {},                    0.9853982f, kPi / 4 }, // spine
     { { 11, 30 },         {},                    kPi / 8,    kPi },     // clavicles
     { { 12, 31 },         { 0, 0, kPi / 2 },     kPi / 2,    kPi / 4 }, // upper arms
-    { { 13 },             { -1.2707963f, 0, 0 }, 1.2707963f, kPi / 2 }, // forearms
-    { { 32 },             { 1.2707963f, 0, 0 },  1.2707963f, kPi / 2 },
+    { { 13 },             { -1.2707963f, 0, 0 }, 1.2707963f, kPi / 2 }, // left forearm
+    { { 32 },             { 1.2707963f, 0, 0 },  1.2707963f, kPi / 2 }, // right forearm
     { { 14, 33 },         {},                    kPi / 2,    kPi / 3 }, // hands
     { { 15, 16, 34, 35 }, { 0, kPi / 2, 0 },     kPi / 2,    kPi / 2 }, // thumbs
     { { 18, 19, 21, 22, 24, 25, 27, 28, 37, 38, 40, 41, 43, 44, 46, 47 },
@@ -40,7 +40,7 @@ struct SStdBoneRule {
     s8 CodeA, CodeB;
     s32 Option;
 };
-// One pair for each of the 42 joints that a biped has.
+// The rules for a click on each of the 42 standard joints that are no tips: A for the left button, B for the right one.
 constexpr struct {
     SStdBoneRule A, B;
 } kBoneRules[] = {

@@ -26,8 +26,8 @@ struct SOldFlags {
     EMore More = Nothing;
     std::initializer_list<SMove> Moves;
     u64 Inverted = 0;
-    s32 Receiver = -1;   // bit that says: shadows fall on the surface
-    s32 FirstGroup = -1; // number of the bit that says: only shadows of the first group fall on the surface
+    s32 Receiver = -1;                // bit that says: shadows fall on the surface
+    s32 FirstGroup = -1;              // -1, or the bit that says: only shadows of the first group fall on the surface
     u8 ShallowBias = 0, BiasBits = 0; // first bit, and number of bits, of BiasZ
     s32 VIds = -1;
     u32 Always = 0;
