@@ -86,8 +86,8 @@ void CFuncLightColor::ArchiveColors(CClassicArchive& archive)
     Color1.Archive(archive);
 }
 
-// How much of Color1 is shown, from 0 to 1. Type Flick switches between the two colours at the beginning of each
-// period, and shows Color0 for the rest of it.
+// Returns how much of Color1 is shown, from 0 to 1. With the type Flick, Color1 flashes at the beginning of each
+// period, and Color0 is shown for the rest.
 float CFuncLightColor::GetBlend(float x) const
 {
     if (FctType == EFuncLightType::Sinus) return Wave(x);

@@ -461,7 +461,8 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     }
     if (exists) {
         close(former);
-        // Only a super user can give a file to another user, but every user can give it to a group that they are in.
+        // Keeps the user and the group of the old file. Only a super user can give a file to another user, but every
+        // user can give it to a group that they are in.
         [[maybe_unused]] const bool isShared =
             fchown(m_File, old.st_uid, old.st_gid) == 0 || fchown(m_File, uid_t(-1), old.st_gid) == 0;
         fchmod(m_File, old.st_mode & 07777);

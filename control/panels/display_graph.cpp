@@ -129,7 +129,7 @@ void CControlDisplayGraph::WriteColumn()
         const u32 row = value.Row, before = std::exchange(value.PreviousRow, row);
         if (value.Style == kPoint || (value.Style == kLine && before == row))
             fill(row, row, value.Color);
-        else if (value.Style == kLine) // draws a line from the former value, without the row of that value
+        else if (value.Style == kLine) // a line from the row `before` to `row`, but without `before` itself
             fill(std::min(row, before + 1), std::max(row + 1, before) - 1, value.Color);
         else if (value.Style == kBarUp)
             fill(row, last, value.Color);

@@ -71,7 +71,8 @@ bool GmRect::Overlaps(const GmRect& other) const
 bool GmRect::IntersectsSegment(GmVec2 a, GmVec2 b) const
 {
     if (!Overlaps({ std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y) })) return false;
-    // The segment meets the rectangle unless all corners lie on the same side of its line.
+    // The box around the segment overlaps the rectangle. So the segment meets the rectangle, unless all corners lie on
+    // the same side of the segment's line.
     const GmVec2 along = b - a;
     const auto side = [&](float x, float y) { return along.x * (y - a.y) - along.y * (x - a.x); };
     const auto [least, most] = std::minmax({ side(XMin, YMin), side(XMax, YMin), side(XMin, YMax), side(XMax, YMax) });

@@ -231,7 +231,8 @@ int Change(const SPlace& place, const void* value, FChange change)
 int Write(const SPlace& place, bool isElement, const void* value)
 {
     const bool isTakenOver = place.Member->Set.Run;
-    if (place.Type != EMwParam::Class) // a member that has only a setter has no value to change
+    // a member that has a setter, but no value in memory, is written through its setter
+    if (place.Type != EMwParam::Class)
         return isTakenOver && !place.Value && value ? SetThroughClass(place, value) : Change(place, value, Assign);
     if (isElement || !isTakenOver) return SetNod(place, value);
     return Accepts(*place.Member, value) ? SetThroughClass(place, value) : kParamNotPossible;

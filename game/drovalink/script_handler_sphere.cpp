@@ -87,7 +87,7 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
     overlay->SetTavokLiveSubPage(address);
 }
 
-void CGameScriptHandlerDrovaSphere::SubPageReload() // loads the page again; the address keeps its author
+void CGameScriptHandlerDrovaSphere::SubPageReload() // loads the page again, with the same `Url` and `Author`
 {
     CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
     if (overlay) overlay->SetTavokLiveSubPage(SPageAddress(overlay->GetTavokLiveSubPageAddress()));

@@ -144,7 +144,8 @@ void CGameDialogs::HideDialog(const CAnswer& answer)
 
 bool CGameDialogs::IsDialogShown() const { return Dialogs && Dialogs->IsDisplayed; }
 
-// Puts a short message in the middle, and makes the background as large as the content before it.
+// Centres the message if it is short or `isCentred` is set, and makes the background as large as the content in front
+// of it.
 void CGameDialogs::FitDialogFrame(CGameMenuFrame& frame, bool isCentred)
 {
     auto* const grid = FindNamed<CControlGrid>(&frame, "GridContent");

@@ -136,7 +136,7 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 {
     if (!CGameNetwork::AdmitPlayer(player)) return false;
     m_KeptPlayers[player.GetLogin()] = &static_cast<CGamePlayerInfo&>(player);
-    // The player's program has told the zone. The master server is asked later.
+    // Takes the zone that the player's own program has told. The master server's answer replaces it later.
     FindZone(static_cast<CGamePlayerInfo&>(player));
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();

@@ -155,7 +155,8 @@ CHmsPortal::EVisibility CHmsPortal::TestVisible(const GmFrustum& frustum, const 
     const GmVec3 eye = GmVec3().InverseTransform(place);
     if (eye.z < -kEpsilon) return kNotVisible;
 
-    // If the eye is close to the opening, the near plane would cut the opening away.
+    // If the eye is close to the opening, the near plane would cut the opening away. So the opening counts as visible
+    // then, without a test of its box.
     const float facing = -place.GetAxisZ().z;
     if (eye.z < frustum.ZNear + kEpsilon && facing > 0 && std::fabs(eye.x) < opening->HalfWidth &&
         std::fabs(eye.y) < opening->HalfHeight)

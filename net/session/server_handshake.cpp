@@ -200,7 +200,8 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         }
     } else if (const auto* const test = NodAs<CNetFormConnectionAdmin>(form.Get())) {
         if (test->Version != CNetFormConnectionAdmin::kVersion || test->Type != ENetAdmin::UdpTest) return;
-        if (test->Token == 0 || test->Token == 0xFFFFFFFF) return; // connections without an id have these values
+        // 0: a connection without an id; 0xFFFFFFFF: a form without a token
+        if (test->Token == 0 || test->Token == 0xFFFFFFFF) return;
         const auto found =
             std::ranges::find(m_Clients, test->Token, [](const auto& c) { return c->Connection->ConnectionId; });
         if (found == m_Clients.end()) return;

@@ -179,7 +179,7 @@ void CNetIPSource::ForgetPlayer()
 void CNetIPSource::RestartConnectionTest()
 {
     ConnectionAttempt = 0;
-    ConnectionTested = IsGuest(); // a server never connects to its players: they connect to it, which always works
+    ConnectionTested = IsGuest(); // at first, a server does not try to reach its players, but waits until they connect
     ConnectionPossible = !ConnectionTested;
 }
 

@@ -40,7 +40,7 @@ struct SStdBoneRule {
     s8 CodeA, CodeB;
     s32 Option;
 };
-// One pair for each of the 42 joints that a biped has.
+// The rules for a click on each of the 42 standard joints that are no tips: A for the left button, B for the right one.
 constexpr struct {
     SStdBoneRule A, B;
 } kBoneRules[] = {

@@ -98,8 +98,8 @@ CCrystal::CNewFaces CCrystal::ExtrudeFaces(bool copyAttributes, CCrystalFaces fa
     return sides;
 }
 
-// Detaches the given edges and their ends from the mesh, which gets copies of them. Where a face borders a copy, a new
-// face joins the edge to its copy.
+// Detaches the given edges and their ends from the mesh, which gets copies of them. A new edge joins each end to its
+// copy. If a face borders on the copy of an edge, a new face joins the edge to this copy.
 CCrystal::CNewFaces CCrystal::ExtrudeEdges(bool copyAttributes, CCrystalEdges edges)
 {
     ClearVertexMarks();

@@ -6,7 +6,7 @@
 #include <array>
 
 constexpr std::string_view kBinaryMark = "Kaydara FBX Binary";
-constexpr u32 kHeaderSize = 27; // kBinaryMark, the byte order and the version
+constexpr u32 kHeaderSize = 27; // in bytes: from the beginning of kBinaryMark to the end of the version
 constexpr u32 kMaxDepth = 128;
 
 class CFbxBinaryParser {

@@ -35,7 +35,8 @@ MW_CLASS_TABLE(CPlugTreeGenSolid) = {
 
 namespace {
 
-// Returns the trees of a solid, and those of all solids that generators in these trees show.
+// Returns the trees of a solid, and those of all solids that generators in these trees show. Leaves out the trees that
+// generators have made.
 std::vector<CPlugTree*> CollectShownTrees(const CPlugSolid* solid)
 {
     std::vector<CPlugTree*> trees;

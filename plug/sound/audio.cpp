@@ -18,11 +18,9 @@ constexpr float kLn10 = 2.3025851f;
 constexpr s32 kSilence = -32767;
 
 // Turns centibels into whole steps. Moves them away from 0 by a hundredth first, because a gain holds a value only
-// nearly. Otherwise a value would be read one step nearer to 0 than it was written, and again after each save.
+// nearly. Otherwise a value could be read one step nearer to 0 than it was written, and again after each save.
 static s32 ToSteps(float centibels) { return s32(centibels + std::copysign(0.01f, centibels)); }
 
-// Each step is computed in 32 bits, so that a gain of 0.1 gives -20 decibels. In 64 bits it would fall just short of
-// that.
 s32 LinearToCentibels(float gain)
 {
     if (!(gain > 0.001f)) return kSilence;

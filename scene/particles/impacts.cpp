@@ -140,8 +140,8 @@ void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& l
     }
     std::ranges::stable_sort(neighbours, {}, &SNeighbour::Distance);
 
-    // An old decal is removed if the new one covers it. The farther away the old one is, the more decals must lie still
-    // farther away, so that no gap arises.
+    // Old decals that the new one covers are removed. The farther such a decal lies from the new one, the more
+    // neighbours must lie still farther out, so that no gap arises.
     std::vector<CHmsMgrVisDynaDecal2d::SDecalRef> covered;
     for (size_t i = 0; i < neighbours.size(); ++i) {
         const auto& [distance, extent, decal] = neighbours[i];

@@ -295,7 +295,8 @@ struct SArithmetic {
     u32 Detail = 0;
 };
 using EOp = EScriptOperation;
-// Before this table is used, integers beside reals become reals, and vectors move to the left of their factors.
+// Before this table is used, a vector moves to the left of its factor, and integers beside reals become reals, except
+// for Mod.
 constexpr SArithmetic kArithmetic[] = {
     { Node::Add, Type::Integer, Type::Integer, EOp::AddInteger, Type::Integer },
     { Node::Add, Type::Real, Type::Real, EOp::AddReal, Type::Real },

@@ -41,8 +41,8 @@ bool CZipWriter::OpenEntry(const CFastString& name, u64 size, const SDate& date,
         return false;
     constexpr uLong kUtf8Name = 0x800, kMadeByUnix = 3 << 8, kFileForAll = 0100644u << 16;
     const bool isAscii = std::ranges::all_of(name, [](char c) { return u8(c) < 0x80; });
-    // The mark says that a name is UTF-8. Only names that are valid UTF-8 and not plain ASCII get it. With the mark on
-    // any other name no program opens the archive.
+    // The mark says that a name is UTF-8. Plain ASCII names do not need it. Names that are not valid UTF-8 must not get
+    // it, because other programs could refuse the archive then.
     const bool isMarked = !isAscii && FromHostText(name).has_value();
     zip_fileinfo info{ { date.Second, date.Minute, date.Hour, date.Day, date.Month - 1, date.Year }, 0, 0, 0 };
     if (isMarked) info.external_fa = kFileForAll; // "unzip" garbles marked names, too, unless Unix made the archive

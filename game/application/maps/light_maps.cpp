@@ -27,8 +27,8 @@ SHmsLightMapCacheKey MakeCacheKey(CGameCtnChallenge& map, const CHmsLightMap& li
              lightMap.Param.SkipTyTz };
 }
 
-// Switches off the scene's effects and keeps the dialogs from being hidden during the computation. Both are restored
-// however it ends.
+// While this object lives, the scene shows no effects, and wait messages stay open even if the user answers them. The
+// destructor restores the former state, however the computation ends.
 class CWhileComputing {
 public:
     CWhileComputing(CGameDialogs& dialogs, CScene3d* scene)

@@ -174,7 +174,7 @@ bool SaveChangedProfiles(const CGameCtnApp& app)
     return (!current || SavePlayerProfile(*current)) && areSaved;
 }
 
-// Returns true if the disk has a readable profile with this name. If this program does not know the profile, another
+// Returns true if a readable profile with this name lies on the disk. If `PlayerProfiles` lacks this profile, another
 // program has created it in the meantime, or it belongs to a newer program.
 static bool IsOfAnotherProgram(const CFastString& profileName)
 {

@@ -142,8 +142,8 @@ CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view text) const
     return name;
 }
 
-// Returns false if a title of this name is published, or if another title was begun under it. A title that was begun
-// counts as the same one if it is called `text`, or has the current name of the pack.
+// Returns false if the user has already published a title of this name, or has begun another title with it. A begun
+// title counts as this one, not as another, if its displayed name is `text` or the pack's current name.
 bool CGameEditorPacks::IsTitleNameFree(const CFastString& name, std::u16string_view text) const
 {
     const CFastStringInt names[] = { StripStyleCodes(m_Contents.Desc.Name), CFastStringInt(text) };

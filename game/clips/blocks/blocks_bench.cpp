@@ -6,7 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Returns how long it takes to play a minute of a clip. Its 1,000 blocks last for the whole minute, and each has
+// Returns how long it takes to play a minute of a clip. Its 999 blocks last for the whole minute, and each has
 // `keyCount` keys.
 static double PlayMinute(u32 keyCount)
 {

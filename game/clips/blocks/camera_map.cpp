@@ -95,7 +95,7 @@ void CGameCtnMediaBlockFxCameraMap::OnSwitchOn()
     CScene3d* const scene = GetContext() ? GetContext()->GetScene3d() : nullptr;
     if (!scene || !m_Bitmap) return;
     if (!scene->CameraMaps) scene->CameraMaps = new CHmsCameraMapArray;
-    // NearZ and FarZ may still be 0, because they are only set when a picture is taken
+    // NearZ and FarZ are -1 if they are not set
     const SCameraLens& lens = Camera.Lens;
     scene->CameraMaps->AddMap(Camera.Location, lens.Fov, lens.NearZ > 0 ? lens.NearZ : 0.5f,
                               lens.FarZ > 0 ? lens.FarZ : 1500, *m_Bitmap, this);

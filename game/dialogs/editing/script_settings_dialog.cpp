@@ -10,7 +10,7 @@ namespace {
 
 using CSettings = CGameCtnApp::CSettings;
 
-// The dialog for the settings that the script of a game mode offers to the host.
+// The dialog in which a player changes the settings of a game mode's script.
 class CScriptSettingsDialog : public CGameMenusPart {
     MW_PART(CScriptSettingsDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

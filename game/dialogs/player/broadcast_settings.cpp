@@ -128,7 +128,7 @@ void CBroadcastSettings::DialogBroadcast_StartStop()
         { DialogBroadcast_AudioEnable, DialogBroadcast_AudioVolumePlayback, DialogBroadcast_AudioVolumeRecorder });
 }
 
-// The service.
+// The streaming service.
 
 CBroadcastSettings::~CBroadcastSettings()
 {

@@ -50,7 +50,8 @@ private:
     {
         return FindNamed<CGameControlGridCard>(Menus.FindSystemDialog("FrameDialogMessenger"), "GridCards");
     }
-    FMessages* GetList() const; // the messages that are shown; null while the player writes one
+    // the messages that are shown; null while the player writes one, or if nobody is signed in
+    FMessages* GetList() const;
     FMessage GetSelected() const;
     bool HasNews() const { return GetSignedInAccount() && !GetSignedInAccount()->InboxMessages.empty(); }
 

@@ -73,8 +73,8 @@ CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app)
     return new CGameCtnEditorBlockSolid(*parameters);
 }
 
-// Adds the look to the block's model, under a number that no other block uses. There it stays after an undo, for as
-// long as the game runs.
+// Adds the look to the block's model as number `place`, which no other block uses. An undo does not remove the look
+// from the model.
 static void AddLook(CGameCtnBlock& block, u32 place, CPlugSolid& solid)
 {
     CGameCtnBlockInfoVariant& variant = *FindShownVariant(block);

@@ -113,7 +113,8 @@ bool CGameCtnCursor::NeedsBox(const SBoxPlace& place)
     return std::exchange(m_IsBoxDirty, false) || isOther;
 }
 
-// If the cursor divides cells into parts, the box covers only the part that the cursor is in.
+// If the cursor divides cells into parts, the box covers one part of each cell of the column: the part in which the
+// cursor is.
 void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
 {
     constexpr u32 kMaxHeight = 255; // no map is higher

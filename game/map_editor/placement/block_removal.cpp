@@ -46,8 +46,8 @@ static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cel
     return block && block->IsKind(EBlockKind::RectAsym) ? block : nullptr;
 }
 
-// Blocks can form a rectangle. Returns whether it ends at this side of `piece`: an edge piece ends it at one side, a
-// corner piece also at the next. Each side is numbered like the opposite cardinal direction.
+// Blocks can form a rectangle. Returns whether the rectangle ends at this side of `piece`. An edge piece ends it at the
+// side `Dir`, a corner piece also at the side after `Dir`. Each side is numbered like the opposite cardinal direction.
 static bool ClosesGroup(const CGameCtnBlock& piece, u32 side)
 {
     const u32 index = piece.Flags.MobilIndex;

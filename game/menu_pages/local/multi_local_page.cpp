@@ -71,7 +71,8 @@ void CMultiLocalPage::ShowPlayers()
         MenuMultiLocal_SetUsedPlayersCount[i] = screens.GetScreenCount() == i + 2;
 }
 
-// The pressed button is the one whose value differs from the present number of screens.
+// The button of the present number of screens is set, and the others are not. The button that does not agree with this
+// has just been pressed.
 void CMultiLocalPage::OnCountPressed(const FCounts& counts)
 {
     auto& screens = Menus.Part<CSplitScreenPages>();

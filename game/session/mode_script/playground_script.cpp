@@ -125,7 +125,7 @@ bool CGamePlaygroundScript::IsTeamMode() const
     return server && server->IsTeamMode;
 }
 
-// The change is sent at once, so that guests know it before they see a page that asks for it.
+// Sends the change at once, so that guests know the new mode before they see a page that reads it.
 void CGamePlaygroundScript::SetTeamMode(const bool& isTeamMode)
 {
     CGameCtnNetServerInfo* const server = FindOwnServer(m_Session.Get());

@@ -91,7 +91,7 @@ STeamsToJoin ListTeams(const CGameCtnNetwork& session)
 
 FAction ChangeTeam(FSession session)
 {
-    constexpr u32 kPatience = 15000; // ms
+    constexpr u32 kPatience = 15000; // in ms: how long the dialog waits for an answer
     const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
     if (!menus) co_return EInGameAction::None;
     const auto shown = menus->Part<CChangeTeamDialog>().DialogChangeTeam(ListTeams(*session));

@@ -140,7 +140,8 @@ bool CHmsLightMapCache::Fill(const SHmsLightMapCacheKey& key, const CHmsLightMap
     AllocModeT3 = kAllocModeT3;
     MapSize = param.MapSize;
     Mapping = {};
-    Mapping.Atlas = { MapSize, MapSize }; // files hold the size of the atlas only here, even if it has no blocks
+    // files hold `MapSize` only in `Mapping`, so `Atlas` is set even if there are no blocks
+    Mapping.Atlas = { MapSize, MapSize };
     Mapping.Build(blocks, Mapping.Atlas);
     Maps.assign(1, {});
     if (const CHmsLightMapAlloc* grid = param.Alloc.Get())

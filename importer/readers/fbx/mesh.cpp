@@ -75,7 +75,8 @@ private:
     const CFbxDocument& m_Document;
     const CFbxRecord& m_Record;
     const u32 m_MaxUvLayerCount;
-    const bool m_HasLayers; // FBX version 5 has one element of each kind instead, and calls corners polygons
+    // false for files of FBX version 5: their meshes have one element of each kind, and no layers
+    const bool m_HasLayers;
     struct STriangle {
         u32 Polygon; // the numbers of polygon and corners are those in the file
         std::array<u32, 3> Corners;
@@ -172,6 +173,7 @@ std::vector<SElement> CMeshReader::ReadUvs() const
     const CFbxRecord* const info = m_HasLayers || !m_MaxUvLayerCount ? nullptr : m_Record.Find("GeometryUVInfo");
     if (info) {
         SElement uvs = ReadElement(*info, "TextureUV", "TextureUVVerticeIndex");
+        // in version 5, "ByPolygon" means that each corner has texture coordinates of its own
         if (uvs.Mapping == SElement::ByPolygon) uvs.Mapping = SElement::ByCorner;
         add(std::move(uvs));
     }
