@@ -145,7 +145,7 @@ void CBoatCrew::UpdateMate(SMate& mate, const CBoatTeamDesc& team, float dt)
         anim = team.FindAnim(team.AnimWalkId);
         at = anim ? share(walked, anim->Period, true) : 0;
         SKeySpan span;
-        if (!FindKeyFactor({ &mate.Way[0].Time, sizeof(SPlace), u32(mate.Way.size()) }, walked, &span)) return;
+        if (!FindKeyFactor({ &mate.Way[0].Time, sizeof(SWayPoint), u32(mate.Way.size()) }, walked, &span)) return;
         location.SetInterpolated(mate.Way[span.Prev].Location, mate.Way[span.Next].Location, span.Factor);
     } else {
         anim = team.FindAnim(action.AnimAfterId);

@@ -20,7 +20,7 @@ public:
     void Update(const CBoatTeamDesc& team, float dt);
 
 private:
-    struct SPlace {
+    struct SWayPoint {
         float Time = 0;
         GmIso4 Location;
     };
@@ -29,7 +29,7 @@ private:
         CMwNodRef<CPlugTree> Tree;
         CMwNodRef<CBoatTeamMateActionDesc> Action;
         GmIso4 Destination;
-        std::vector<SPlace> Way;
+        std::vector<SWayPoint> Way;
         float Time = 0; // how long the action has run, in seconds
         bool HasArrived = false;
         CFuncStateRef AnimState;
