@@ -48,9 +48,10 @@ struct SHmsParticleDiscard {
 // Tells a renderer which particles a scene wants. The graphics processor moves them. Times are in ms.
 class CHmsParticleNode : public CMwNod {
 public:
+    // The listener is told when the node has dropped all its spawns and discards.
     class CResetListener {
     public:
-        virtual void OnReset() = 0; // called after all spawns and discards were cleared
+        virtual void OnReset() = 0;
 
     protected:
         ~CResetListener() = default;

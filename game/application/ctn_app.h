@@ -166,7 +166,8 @@ class CGameCtnApp : public CGameApp {
     enum class EMapEditor { None, Simple, Advanced };
     virtual CMwRoutineOf<EMapEditor> DialogChooseMapEditor();
     struct SArticleQuestion {
-        CMwNodRef<CGameCtnChapter> Chapter; // the dialog offers the articles of this chapter
+        // The dialog offers those articles of the chapter whose collectors are of the class `ClassId`.
+        CMwNodRef<CGameCtnChapter> Chapter;
         u32 ClassId;
         CFastStringInt Title;
         CMwNodRef<CGameCtnArticle> Selected; // the article that is selected at first

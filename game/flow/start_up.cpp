@@ -91,7 +91,7 @@ void ReadCommandLineOptions(CGameCtnApp& app)
         TakeTeam(GetOption(app, "/team"), &player->PlaygroundTeamRequested);
 }
 
-// Going online.
+// Finding the master server.
 
 // Asks the player a question. On a server the answer is no.
 static CMwRoutineOf<bool> Ask(CGameCtnApp& app, std::u16string_view question, CFastStringInt yes, CFastStringInt no)

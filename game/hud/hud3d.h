@@ -29,7 +29,7 @@ struct SHud3dSettings {
     struct SScaling {
         float NearScale = 1, NearDistance = 0, FarScale = 1, FarDistance = 0;
     };
-    std::optional<SScaling> Scaling; // the size of icons, by the distance
+    std::optional<SScaling> Scaling; // how icons shrink or grow with the distance; without it, all have the same size
 };
 
 // Labels over the players of a scene and over what editors and scripts mark: a name, pictures and up to three gauges.

@@ -127,8 +127,8 @@ CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
                                       : CHmsViewport::ECapture::Bmp;
 }
 
-// Makes a file name with a free number. If each tile gets its own file, the place of the tile is added to the name. So
-// the file of the first tile tells whether a number is taken.
+// Makes a file name with a free number, or with that of the oldest picture if all 99 are taken. If each tile gets its
+// own file, the place of the tile is added to the name. So the file of the first tile tells whether a number is taken.
 CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaShootParams& params)
 {
     using enum CGameCtnMediaShootParams::EFormat;

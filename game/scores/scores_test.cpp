@@ -235,7 +235,6 @@ TEST(ScoreFiles, GiveTheRanksOfZones)
 
     const CLogCapture quiet;
     const auto expectRefused = [&](std::vector<u8> bad) {
-        bad[11] = 'X'; // now the file belongs to another zone
         CGameLadderScores untouched;
         EXPECT_FALSE(untouched.List.ReadFile(EFile::Ladder, bad, {}));
         EXPECT_TRUE(untouched.List.Zones.empty());

@@ -279,7 +279,7 @@ private:
     mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_PackDescs; // the list that GetPackDescs returned last
     u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, but tools can still read them
     bool m_HasLists = false;
-    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // ms: when records of players and of the server were last sent
+    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // ms: when changed records were last looked for
     CMwNodRef<CMwCmdFiber> m_Search;
     const std::unique_ptr<SGameMasterServerSide> m_MasterServerSide;
 };

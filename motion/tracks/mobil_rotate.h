@@ -12,7 +12,8 @@ class CMotionTrackMobilRotate : public CMotionTrack {
     GmIso4 Turn(GmIso4 location, float step) const; // turns by `step` times LoopAngle
 
     float LoopAngle = 2 * kPi;
-    GmVec3 Axe{ 0, 1, 0 }; // the owner turns by the whole angle about each axis that is not 0: first x, then y, then z
+    // The owner turns by the same angle about each axis that is not 0 here: first x, then y, then z.
+    GmVec3 Axe{ 0, 1, 0 };
     bool IsLeftMult = false; // about the owner's own axes
     GmVec3 RotationCenter;
 

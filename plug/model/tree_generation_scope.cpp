@@ -74,7 +74,7 @@ CTreeGenerationScope::CTreeGenerationScope()
 
 CTreeGenerationScope::~CTreeGenerationScope() { --s_Depth; }
 
-// A generator that runs within another one was counted with that one.
+// Only the outermost generator takes nodes from the budget: these include the nodes of the generators that it runs.
 void CTreeGenerationScope::Run(CPlugTreeGenerator& generator, CPlugTree& tree)
 {
     const struct SRun {

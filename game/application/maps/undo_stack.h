@@ -23,7 +23,9 @@ public:
 
     using FChanges = std::vector<std::shared_ptr<const SMapExtrasChange>>; // the changes of one step, in their order
     bool PushState(FChanges changes = {});                                 // replaces all states that could be redone
-    const FChanges& GetChanges(bool back) const; // returns the changes of the next step in this direction
+    // Returns the changes that the next undo takes back, or that the next redo makes again, in the order in which they
+    // were first made.
+    const FChanges& GetChanges(bool back) const;
     // Returns null, and changes nothing, if there is no such state, or if it cannot be read.
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back);
     void OnRestored(); // to be called when the map has taken over the restored state

@@ -362,8 +362,7 @@ void CGameEditPos3D::Rebuild()
     if (!VisualCursor) return;
     VisualCursor->Flags.IsVisible = m_IsCursorVisible;
     if (!m_IsCursorVisible) return;
-    // Lines and plane lie a little nearer to the camera than the cursor, so that faces at the same place do not hide
-    // them.
+    // Lines and plane are lifted a little towards the camera, so that faces at the same place do not hide them.
     const float lift = std::sqrt(std::max(0.f, m_CameraDistance)) * (m_IsSeenFromBelow ? -0.005f : 0.005f);
     BuildAxes(lift);
     BuildGridPlane(lift);

@@ -233,7 +233,7 @@ private:
     GmVec3 Translation; // how far the last alignment has moved an object
     u32 VisualLevelIndex = 0;
     CMwNodLink<CScene> Scene;
-    CMwNodRef<CHmsPicker> Picker; // holds the place of the pointer
+    CMwNodRef<CHmsPicker> Picker; // only holds the place of the pointer; the editor itself finds what lies there
     bool AllPickable = true;
     float PickMinScreenDist = 0.02f;
 

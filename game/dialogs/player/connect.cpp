@@ -109,7 +109,7 @@ CGameMenuFrame* CConnectDialogs::SetUpMailAccount(bool isLoginFixed)
 
 void CConnectDialogs::DialogMailAccount_OnOk()
 {
-    constexpr u32 kPause = 5000; // ms between two requests
+    constexpr u32 kPause = 5000; // in ms: how long the player must wait before asking for another mail
     if (const CAccountFaults faults = FindLoginFaults(TempLogin); !faults.empty()) return Tell(faults[0]);
     if (TempEMail.empty()) return Tell(Translated(u"Your email must be defined."));
     const u32 now = MwGetTime(EMwClock::Computer);

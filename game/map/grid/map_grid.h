@@ -166,7 +166,7 @@ public:
     struct SItemPlace {
         const CGameCtnAnchorPoint* Anchor = nullptr;
         GmNat3 Coord = CGameCtnAnchoredObject::kNoCell;
-        GmVec3 Position; // relative to the anchor, or in the world if `Coord` is kNoCell
+        GmVec3 Position; // from `Anchor`, along the axes of the map; in the world if `Coord` is kNoCell
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = 0;
     };

@@ -34,7 +34,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
         std::function<void(const SBitmapDecal&)> OnPicked = {}; // called when the user picks a decal
     };
     void Enter(SContext context);
-    void Leave();                       // leaves the edited decals in their set
+    void Leave();                       // the set keeps its decals as they are now
     void SetDecalSet(SDecalLayer* set); // `set` must outlive its editing; null: nothing is edited
     SDecalLayer* GetDecalSet() const { return m_DecalSet; }
     void UpdateFrame(u32 timeMs, const SSceneHelperDrawSet* helpers);

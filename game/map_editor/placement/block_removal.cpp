@@ -38,7 +38,7 @@ CGameCtnBlockUnit* FindColumnOwner(const CMapGrid& grid, CGameCtnBlockUnit& unit
     return owner;
 }
 
-// Rectangles.
+// Rectangles that several blocks form together.
 
 static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cell)
 {

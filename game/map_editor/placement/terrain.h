@@ -41,7 +41,8 @@ struct STerrainResult {
     bool HasChanged = false, IsAsWanted = false;
 };
 // The user draws a rectangle of ground from `start` to `end`. It gets the child zone of the frontier `model`. The steps
-// from zone to zone that lead there begin with the ground at `start`.
+// from zone to zone that lead there begin with the ground at `start`: other
+// ground in the rectangle is not looked at here, and can still make PlaceTerrainBlocks fail.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,

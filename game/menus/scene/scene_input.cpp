@@ -131,7 +131,7 @@ void CGameMenuSceneDrovaSphere::PushEvent(SMenuSceneEvent::EKind kind, CMenuScen
     m_Events.push_back({ kind, &group, group.m_Items[item].Node });
 }
 
-// The pointer.
+// Clicks, the mouse wheel and the Delete key.
 
 bool CGameMenuSceneDrovaSphere::OnPointer(const SInputValue& event)
 {

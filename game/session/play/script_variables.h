@@ -22,7 +22,7 @@ public:
     void ForgetPlayer(u8 id) { m_Players.erase(id); }
     void Reset();       // called for every connection, and when it ends
     void ForgetMode();  // called when the mode's script has ended
-    void ForgetPages(); // forgets the pages of the last mode, on the player's machine
+    void ForgetPages(); // on the player's machine: forgets what pages have written
 
 private:
     struct SChannel {

@@ -10,7 +10,7 @@ class CPlugFileVHlsl;
 enum class EHmsImageProgram : u32 {
     Copy,
     CopyToSrgb,
-    SumDirections, // adds the targets of the three directions
+    SumDirections, // adds the targets of the three directions, and divides the sum
     SumDirectionsToSrgb,
     Normalise,    // divides the colour by the alpha
     LightWeights, // the share of the light that reaches a texel

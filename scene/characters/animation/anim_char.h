@@ -64,7 +64,7 @@ struct SAnimCharMotion {
     float MoveYaw = 0, UnfilteredYaw = 0;
     float Speed = 0; // in m/s
     float InputMagnitude = 0;
-    u32 InputTime = SAnimCharInputs::kNoTime; // when the input was last above 0.5
+    u32 InputTime = SAnimCharInputs::kNoTime; // when InputMagnitude was last above 0.5
     // The first one tells when the character last turned back, the second one when it last did so twice within
     // VelFilterDelay.
     u32 Reversals[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime };

@@ -55,7 +55,8 @@ protected:
     float GetTraction() const;
     float GetTurboAccel() const { return Car.TurboKind != ECarTurbo::None ? Car.TurboAccel : 0; }
     float GetPedals() const { return Inputs.Gas - (Car.WantsReverse ? Inputs.Brake : 0); }
-    float CapBrake(float force, float max); // limits `force`; if that makes it less, all wheels slip
+    // Limits `force` to `max` times the BrakeCoef of the ground. If that makes it less, all wheels slip.
+    float CapBrake(float force, float max);
     float GetBrakeForce(float speed, float max);
     float LimitSpeed(float force, float speed) const;
     void ApplySideSlip(SCarPhyWheel& wheel);
