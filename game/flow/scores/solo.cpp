@@ -119,7 +119,8 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     co_return true;
 }
 
-// Campaigns wait until this task has ended, and this task waits for a new script.
+// Waits until a new script that computes skill points has come. `UpdateCampaign` in turn waits until this task has
+// ended.
 CMwRoutine CGameOnlineScores::UpdateSoloScores()
 {
     while (!ScoresComputerScriptsTask.IsIdle()) co_await NextFrame();
