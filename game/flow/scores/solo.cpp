@@ -166,7 +166,8 @@ CMwRoutine CGameOnlineScores::UpdateScoresComputerScripts()
         "GetSkillScoreScript", {},
         [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Script.txt"); });
     if (!co_await AskMasterServer(request)) co_return;
-    bool isTaken = request->Answer.empty(); // if the master server has no script, none has to be taken over
+    // true if the master server has no script: the one that is here then counts as up to date
+    bool isTaken = request->Answer.empty();
     for (const CFastString& script : co_await FetchFiles(Downloads, request->Answer))
         isTaken |= TakeScript(*computer, script);
     if (!isTaken) co_return;
