@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CSystemPackManager) = {
 
 constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathLong;
 constexpr std::string_view kFileScheme = "file://";
-// how many descriptions with the same name are looked at, because strangers can send any number
+// the most descriptions of one name that are looked at, because strangers can send any number
 constexpr u32 kMaxSameName = 100;
 
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)

@@ -119,8 +119,8 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     co_return true;
 }
 
-// Waits until a new script that computes skill points has come. `UpdateCampaign` in turn waits until this task has
-// ended.
+// Waits first until ScoresComputerScriptsTask has fetched a new script for skill points, if there is one. Meanwhile,
+// `UpdateCampaign` waits for the end of this task.
 CMwRoutine CGameOnlineScores::UpdateSoloScores()
 {
     while (!ScoresComputerScriptsTask.IsIdle()) co_await NextFrame();
