@@ -101,7 +101,7 @@ void CControlContainer::ArchiveState(CClassicArchive& archive)
             (place == containers.end() ? containers.front() : *place)->ArchiveChildren(archive);
         }
     }
-    u8 ofControls = 0xFF; // the newest version, because the file does not tell this one
+    u8 ofControls = 0xFF; // the newest version, because the file does not tell the version of the controls' state
     if (version >= 3) ArchiveControlState(archive, &ofControls);
 }
 

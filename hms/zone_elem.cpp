@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CHmsZoneElem) = {
         NODE(Zone, CHmsZone, .Access = kRead),
         FIELD(Location, .Access = kReadWrite | kAdd | kRemove, .Set = {[](CMwNod& nod, const void* location) {
             static_cast<Self&>(nod).Location = *static_cast<const GmIso4*>(location);
-            // The owner of this element may have to move other things, too.
+            // Tells the watchers, such as a control, which then moves its children as well.
             nod.NotifyWatchers({Self::ClassInfo.ClassId, 0});
         }, ParamKind<GmIso4>}),
         FIELD(Vel),

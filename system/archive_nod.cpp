@@ -51,7 +51,8 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
     constexpr u64 kCost = 64;
     const auto looked = std::find(t_Open.rbegin(), t_Open.rend(), nullptr);
     if (!t_Held) return isOpen && std::find(t_Open.rbegin(), looked, nod) != looked;
-    if (looked == t_Open.rbegin()) return false; // a CMwNodLink refers to the object, and does not hold it
+    // only a CMwNodLink refers to `nod` here, and a link does not hold its object
+    if (looked == t_Open.rbegin()) return false;
     std::vector<const CMwNod*> reached{ nod };
     std::unordered_set<const CMwNod*> known{ nod };
     bool isAnyOpen = false;

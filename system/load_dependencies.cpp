@@ -25,7 +25,7 @@ void CLoadDependencies::Finish(const CMwNod& nod, CSystemFid& fid)
     for (const auto& file : m_Named) {
         const u32 named[] = { file->GetContentClassId() };
         if (!CSystemFidParameters::IsBarrier(named[0])) m_Used.MergeFrom(current, named);
-        // `m_Used` takes over no more default values, so the remaining files can add nothing
+        // `current` has only default values, which `m_Used` no longer takes over, so the remaining files add nothing
         if (!m_Used.KeepsDefaults() && current.IsDefault()) break;
     }
     if (!m_Used.KeepsDefaults()) m_Used.MergeFrom(current, classId);

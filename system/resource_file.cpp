@@ -284,7 +284,8 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     ReadReferences();
     if (m_IsCompressed) {
         m_Body = ReadLzoBlock(*Buffer);
-        if (!m_Body) throw CClassicBufferException(); // ReadLzoBlock has logged why
+        // ReadLzoBlock has logged why, unless the file ends before the block
+        if (!m_Body) throw CClassicBufferException();
         TakeFromBudget(m_Body->GetSize());
     } else if (file)
         m_Body = std::make_unique<CClassicBufferMemory>(file->ReadRest());

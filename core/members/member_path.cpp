@@ -65,7 +65,8 @@ struct SPlace {
         const bool isField = Slot;
         Type = ElementKind(Type);
         SetSlot(element);
-        if (!isField && !(Member->Access & kWrite)) Slot = nullptr; // elements of a read-only list cannot be written
+        // the elements of a list that a getter returns can only be written if its member can
+        if (!isField && !(Member->Access & kWrite)) Slot = nullptr;
         Whole = Value;
         return kParamDone;
     }

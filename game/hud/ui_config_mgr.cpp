@@ -106,7 +106,7 @@ void CGamePlaygroundUIConfigMgr::ForgetAnswers(CMwId layer)
         if (SPlayerPageAnswers* const answers = ui->GetAnswers()) answers->RemovePageAnswer(layer.GetText());
 }
 
-// Layers of the script
+// Interface layers, which the script of the game mode makes.
 
 static EMwParamResult Refuse(const char* why)
 {

@@ -37,7 +37,7 @@ bool WhileFlying(const Editor& editor)
     return !During<Editor::kRecordGhost, Editor::kGroupPreview, Editor::kFurtherModal>(editor);
 }
 constexpr auto OnMap = During<Editor::kRecordGhost, Editor::kTriggers>;
-constexpr auto WithFlownKey = During<1, 2, 6, 13>; // the numbers of the modes for cameras, texts and images
+constexpr auto WithFlownKey = During<1, 2, 6, 13>; // the modes for custom cameras, camera paths, texts and images
 
 // Other keys that have to be held, or must not be, when a key runs a command.
 enum EKeyCondition : u8 { kAny = 0, kCtrl = 1, kNoCtrl = 2, kShift = 4, kAlt = 8 };

@@ -52,7 +52,7 @@ static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
     menus.Part<CMainPage>().WarnOfNewerAccount();
 }
 
-// Chooses what the title shows behind its menus.
+// Chooses what is shown behind the menus.
 static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
 {
     auto& background = menus.Part<CMenuBackground>();

@@ -293,7 +293,8 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
         request.Read(answer);
 }
 
-// Reads the news that any answer of the master server may contain beside what was asked for: messages, money and pages.
+// Reads the news that any answer of the master server may contain beside what was asked for: messages, money, a page,
+// and the dates of the newest scores and of the script that computes skill points.
 void CGameMasterServer::ReadNews(const TiXmlElement& content)
 {
     if (const TiXmlElement* const mail = content.FirstChildElement("mail")) ReadMessages(*mail);

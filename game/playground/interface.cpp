@@ -376,7 +376,7 @@ void CGamePlaygroundInterface::OnPageAction(const SDrovalinkAction& action)
     if (CGameShownPages* const sent = FindSentPages()) sent->Answer(action);
 }
 
-// Messages.
+// What the player is told: messages, the music's name, votes and notices.
 
 void CGamePlaygroundInterface::ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player, u32 avatarVariant)
 {

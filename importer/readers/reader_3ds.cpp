@@ -441,7 +441,8 @@ try {
             if (parents[node] != kRoot)
                 places[node] = places[parents[node]];
             else
-                // Only cameras and lights are not read, so a parent that is missing here is one of them.
+                // A node whose parent was not read lies below a camera or a light, because only the nodes of these are
+                // not read.
                 places[node].IsBelowCamera = nodes[node].ParentId != kNoNode;
             trees[node] = MakeTree(nodes[node], shown[node], isImportMaterials, places[node]);
         }

@@ -5,7 +5,7 @@
 // NaN, and those lower no factor.
 
 struct CMotionWindBlocker::SSituation {
-    GmVec2 Ends[2], Point; // relative to the object
+    GmVec2 Ends[2], Point; // relative to the object's position, but along the axes of the world
     GmVec2 Along;          // the direction of the segment between `Ends`
     GmVec2 Wind;           // the wind as the moving object feels it, in knots
     float WindSpeed, WindAngle;

@@ -360,7 +360,7 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
     const bool hasFile = desc.GetFid() && desc.GetFid()->Exists(), hasUrl = !desc.Url.empty();
     const bool mayUseUrl = IsLocatorsEnabled() && switches.Locators;
     if (desc.IsKnownByPlace() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
-    // The file on this computer counts as valid, unless the web may have a newer one.
+    // The checksum counts as valid, unless the web may have a newer version of the file that is here.
     desc.IsValid |= !(mayUseUrl && hasUrl && hasFile) || desc.IsUrlForChecksum;
     const CMwNodRef<CNetFileTransferDownload> download(
         new CNetFileTransferDownload(*this, desc, NextId(&s_LastId, [this](u16 id) {

@@ -435,7 +435,7 @@ void CNetFileTransferUpload::SendData()
     Manager.SendBudget -= std::min(Manager.SendBudget, form.EstimateSize());
 }
 
-// Returns those of the next `size` bytes that have been read.
+// Returns the next `size` bytes, or fewer if the blocks behind them have not been read from the disk yet.
 CFastString CNetFileTransferUpload::TakeData(u32 size)
 {
     CFastString data;

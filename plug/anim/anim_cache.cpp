@@ -1,4 +1,4 @@
-// The CreateCache functions: clips, graphs and their nodes look up by name what they play.
+// The CreateCache functions: clips, graphs and their nodes look up by name what they refer to.
 #include "plug/anim/anim_file.h"
 
 static void LogMissing(CFastStringInt* log, const char* what, const CMwId& name)

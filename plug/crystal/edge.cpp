@@ -145,8 +145,8 @@ void CCrystalEdge::ComputeGuideRange()
 void CCrystalEdge::SnapToGuide()
 {
     if (!m_Guide) return;
-    // The edge keeps its range on the guide. Where its ends lie now only decides which of them gets the start of that
-    // range.
+    // The edge keeps its range on the guide. Where its ends lie now only decides in which direction the edge runs along
+    // this range.
     const float start = GuideStart, end = GuideEnd;
     ComputeGuideRange();
     const bool isTurned = (start < end && GuideStart > GuideEnd) || (start > end && GuideStart < GuideEnd);

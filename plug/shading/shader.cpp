@@ -108,7 +108,7 @@ void DoFlags(CPlugShader& shader, CClassicArchive& archive)
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \
         out.Store(type(static_cast<Self&>(nod).GetVertexRequirements() >> shift & mask)); \
     }, ParamKind<type>})
-// A member that gives the file of a custom shader, but is set by a shader, of which it keeps the file.
+// A member that is read as the file of a custom shader, but written with a shader, whose file is then kept.
 #define CUSTOM(name, index) FIELD_AS(name, Customs[index].Fid, .Target = ClassIdOf<CPlugShader>, \
     .Set = {[](CMwNod& nod, const void* value) { \
         const CMwNod* shader = static_cast<const CMwNod*>(value); \

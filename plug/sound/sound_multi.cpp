@@ -106,7 +106,7 @@ MW_CLASS_TABLE(CPlugMusic) = {
         }},
         {0x004, kReadOnly, [](Self& music, CClassicArchive& archive) { ReadOldList(archive, &music.AdditionalTracks); }},
         {0x005, kSaved, [](Self& music, CClassicArchive& archive) { archive.DoNodList(&music.AdditionalTracks); }},
-        // In sounds of other classes, this chunk is empty.
+        // In music, this chunk of CPlugSound has 8 unused bytes. In sounds of other classes, it is empty.
         {0x0901A001, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(8); }},
     },
 };

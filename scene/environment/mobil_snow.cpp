@@ -195,7 +195,8 @@ void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u3
         const float x = GmRandReal(-far.XMax, far.XMax), y = GmRandReal(-far.YMax, far.YMax);
         particle.Start = GmVec3{ x, y, kind.FarZ }.MultIso4(view.Camera);
     }
-    // A particle whose life has just ended keeps its rhythm. Any other begins somewhere in its life.
+    // A particle whose life has just ended begins the next one at that very moment, even if this is noticed later. A
+    // new particle, or one whose life ended more than a life ago, begins somewhere in the middle of a life.
     const u32 life = kind.GetLife();
     const bool keepsRhythm = particle.End != 0 && particle.End < now && u64(particle.End) + life > now;
     particle.End = keepsRhythm ? particle.End + life : now + u32(GmRandInt(1, s32(std::min(life, 0x7FFFFFFFu))));

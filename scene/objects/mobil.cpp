@@ -296,7 +296,7 @@ void CSceneMobil::LinkForceUpdateAll()
 void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CPlugSolid* const solid = GetSolid();
-    // Derived classes change their meshes: none is shared.
+    // Derived classes change the meshes of a solid without a `Model`, so a copy shares none of these.
     const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>;
     if (!solid || !(solid->Model || isScenery)) return;
     CPlugSolid& model = solid->Model ? *solid->Model : *solid;

@@ -18,7 +18,9 @@ void CSceneListener::SetVelocity(const GmVec3& velocity)
 
 void CSceneListener::Sample()
 {
-    constexpr s32 kLeastMs = 10; // over less time, the velocity is too coarse: in slow motion, and in a blurred picture
+    // in ms; between closer samples, the listener's velocity would be too inexact, as in slow motion or in blurred
+    // pictures
+    constexpr s32 kLeastMs = 10;
     const CSceneSector* const sector = GetSector();
     const CScene* const scene = sector ? sector->Scene : nullptr;
     const u32 now = scene ? scene->GetTime() : 0;

@@ -17,7 +17,8 @@ MW_CLASS_TABLE(CSystemPackManager) = {
 
 constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathLong;
 constexpr std::string_view kFileScheme = "file://";
-constexpr u32 kMaxSameName = 100; // the most versions of a name to look at, because strangers make up any number
+// the most descriptions of one name that are looked at, because strangers can send any number
+constexpr u32 kMaxSameName = 100;
 
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)
 {

@@ -43,7 +43,8 @@ static void SetUpView(CHmsViewport& viewport, const CScene3d& scene, const CGame
                       const CHmsLightMap* lightMap, u32 shadowMode)
 {
     const CGameCtnDecorationMood& mood = *map.Decoration->DecoMood;
-    viewport.HmsAmbientOcc = nullptr; // light maps contain ambient occlusion, except those of level 3
+    // light maps contain ambient occlusion; only without a light map, or with one of level 3, the viewport computes it
+    viewport.HmsAmbientOcc = nullptr;
     if (!lightMap)
         viewport.HmsAmbientOcc = mood.HmsAmbientOcc ? mood.HmsAmbientOcc : new CHmsAmbientOcc;
     else if (lightMap->GetLevel() == 3) {

@@ -168,7 +168,7 @@ void CGameEditorAnim::RunQueue()
         if (GetCommandState(command).IsAvailable) SAnimCommands::kTable[command].Run(*this);
 }
 
-// Inputs.
+// Keyboard and mouse.
 
 bool CGameEditorAnim::OnInputEvent(const SInputValue& input)
 {

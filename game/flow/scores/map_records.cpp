@@ -43,8 +43,8 @@ void ReadPlayerMapScore(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
     TakeRanking(entry, map, ReadRanking(entry));
 }
 
-// Reads the records of a map, and returns the points that the answer tells for the player. The map keeps its former
-// points, because the player's sums hold those, until the sums change with it.
+// Reads the records of a map, and returns the points that the answer tells for the player. The map itself keeps the
+// former points until UpdateMapSkillPoints replaces them and adds the difference to the player's sums.
 static std::optional<u32> ReadMapRecords(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
 {
     CGameChallengeScores& records = *map.GeneralOfficialScores;

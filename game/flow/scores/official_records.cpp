@@ -98,7 +98,7 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
     }
     const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.Recorder->NextStart);
     if (!IsSignedInPlayersTurn())
-        co_return; // somebody else has the turn, but the run would count for the signed-in player
+        co_return; // no attempt starts: somebody else has the turn, but the run would count for the signed-in player
     if (isCustom ? app.Recorder->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }

@@ -119,7 +119,8 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     co_return true;
 }
 
-// Campaigns wait until this task has ended, and this task waits for a new script.
+// Waits first until ScoresComputerScriptsTask has fetched a new script for skill points, if there is one. Meanwhile,
+// `UpdateCampaign` waits for the end of this task.
 CMwRoutine CGameOnlineScores::UpdateSoloScores()
 {
     while (!ScoresComputerScriptsTask.IsIdle()) co_await NextFrame();
@@ -165,7 +166,8 @@ CMwRoutine CGameOnlineScores::UpdateScoresComputerScripts()
         "GetSkillScoreScript", {},
         [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Script.txt"); });
     if (!co_await AskMasterServer(request)) co_return;
-    bool isTaken = request->Answer.empty(); // if the master server has no script, none has to be taken over
+    // true if the master server has no script: the one that is here then counts as up to date
+    bool isTaken = request->Answer.empty();
     for (const CFastString& script : co_await FetchFiles(Downloads, request->Answer))
         isTaken |= TakeScript(*computer, script);
     if (!isTaken) co_return;

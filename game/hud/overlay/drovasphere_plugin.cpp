@@ -180,7 +180,7 @@ EMwParamResult CGameDrovaspherePlugin::UILayerDestroy(CGamePlaygroundUILayer* la
     return kParamDone;
 }
 
-// Shows the layers in the tool bar, or on the whole screen.
+// Shows each layer at the place for its type: in the tool bar, or on the whole screen.
 void CGameDrovaspherePlugin::ShowLayers()
 {
     if (!m_Pages) return;

@@ -185,8 +185,8 @@ bool CPlacementRules::CheckUnitClips(u32 unit, bool allowAutoTerrain, CFastStrin
     return true;
 }
 
-// Returns whether the block changes the ground beyond a side, and the clip at this side lies between the former top of
-// that ground and the new one.
+// Returns whether the block changes the ground beyond `side`, and the cell there is at a height between the top of this
+// ground before the change and its top afterwards.
 bool CPlacementRules::IsAboveSlope(const SSide& side) const
 {
     const CGameCtnBlockInfoVariantGround& variant = *GetGroundVariant();

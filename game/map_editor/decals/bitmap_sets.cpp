@@ -72,8 +72,8 @@ void RemoveTooCloseDecals(std::vector<SDecalPlacement>& set, float distance)
     const double cellSize = std::max(double(std::fabs(distance)), kSmallestCell);
     const auto cellOf = [&](float at) { return s64(std::floor(std::clamp(at / cellSize, -kFarthest, kFarthest))); };
     const auto keyOf = [](s64 x, s64 y) { return u64(x) * 0x9E3779B97F4A7C15 + u64(y); };
-    // the decals that stay, by cell; the cells are so large that a decal which is too near lies in the same cell or in
-    // one beside it
+    // the sprites that stay, by cell; the cells are so large that a sprite which is too near lies in the same cell or
+    // in one beside it
     std::unordered_multimap<u64, GmVec2> kept;
     std::erase_if(set, [&](const SDecalPlacement& placement) {
         const bool isSprite = placement.Model && !placement.Model->DiffuseA;

@@ -193,7 +193,8 @@ static void ReplaceClips(CMwNodRef<CGameCtnMediaClipGroup>& group, const std::ve
         if (!group) group = new CGameCtnMediaClipGroup;
         group->Triggers[group->AddClip(clip.Clip.Get())] = clip.Trigger;
     });
-    if (group && group->Clips.empty() && !from.empty()) group = {}; // a map that never had clips has no group
+    // without clips, the map has no group, like a map that never had any
+    if (group && group->Clips.empty() && !from.empty()) group = {};
 }
 
 static void ReplaceWays(const CGameCtnChallenge& map, const SMapExtras& from, const SMapExtras& to)

@@ -236,7 +236,7 @@ bool CEditRequest::DeleteBlock()
     return block && !block->IsTerrain() && m_Editor.RemoveBlock(*block, true);
 }
 
-// Removes all blocks in the cell, because several may share it.
+// Removes all blocks in the cell that the user may remove, because several may share it.
 bool CEditRequest::DeleteAllInCell()
 {
     const auto isThere = [&](const CMwNodRef<CGameCtnBlock>& block) {

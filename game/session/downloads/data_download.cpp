@@ -138,8 +138,8 @@ bool CGameNetDataDownload::Install()
 {
     const SSha256 checksum = m_Incoming->GetChecksum();
     const bool isKnownByContent = PackDesc && !PackDesc->IsKnownByPlace() && !IsLightMapName(PackDesc->Name);
-    // Content that others refer to by its checksum must have just that one. A newer version of a file that is here may
-    // differ.
+    // Content that is known by its checksum must come with just that checksum. Only if its file is here already, the
+    // download may be a newer version, with another checksum.
     const bool isHere = GetFile() && GetFile()->Exists();
     if (isKnownByContent && !isHere) m_Source.Checksum = PackDesc->Checksum;
     IsSourceUnusable = m_Source.Checksum != SSha256() && m_Source.Checksum != checksum;

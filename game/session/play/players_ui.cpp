@@ -109,7 +109,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
-        // If there is no former state, the server has begun a new mode.
+        // An interface without a former state is the first one of a mode, or the first since this player has joined.
         if (form.Difference.Former == 0) ui.Variables.ForgetPages();
         session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
         break;

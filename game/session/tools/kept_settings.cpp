@@ -156,7 +156,7 @@ constexpr struct {
 SServerOptions CollectOptions(const CGameCtnNetwork& session)
 {
     SServerOptions options = FillServerOptions(session);
-    // The owner's choice is saved, even if a full disk has ended all transfers for now.
+    // The owner's choice is saved, even while downloads are off because nothing can be written to the disk.
     options.IsP2PUpload = session.Settings.AllowsUpload;
     options.IsP2PDownload = session.Settings.AllowsDownload;
     return options;

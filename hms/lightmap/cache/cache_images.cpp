@@ -83,8 +83,9 @@ STexelRect GetTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping
              along(1, image.Layout().Height, mapping.Atlas.Height) };
 }
 
-// Returns whether the blocks can lie side by side, sharing texels only at their borders. Files may claim thousands of
-// blocks that cover the whole image, which would take hours of work.
+// Returns whether the blocks can lie side by side: each texel may belong to 64 blocks on average, because neighbours
+// share the texels at their borders. Files may claim thousands of blocks that cover the whole image, which would take
+// hours of work.
 bool AreSideBySide(const CPlugFileImg& image, const SHmsLightMapMapping& mapping)
 {
     constexpr u64 kMaxPerTexel = 64;

@@ -64,7 +64,8 @@ SPlugVertexData CPlugVertexStream::FindVertexData(EPlugVertexUsage usage)
 {
     const u32 size = VertexElementSize(GetFormat(), usage);
     if (!size || !m_VertexCount) return {};
-    const u32 before = VertexFormatBit(usage) - 1; // the bits of a format stand in the order of the data
+    // the lower bits of a format stand for values that lie earlier in a vertex
+    const u32 before = VertexFormatBit(usage) - 1;
     return { m_Data.data() + VertexSize(m_Format & before), size, VertexSize(m_Format), m_VertexCount };
 }
 

@@ -111,7 +111,7 @@ void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
 
         if (usage < EPlugVertexUsage::BlendWeights)
             for (GmVec3& position : to.As<GmVec3>()) position.MultIso4(entry.Location);
-        // Turns normals, and also texture layers of three floats, which hold directions.
+        // Turns normals and tangents, and also texture layers of three floats, because these hold directions.
         else if (usage >= EPlugVertexUsage::Normal && !keepsNormals)
             for (GmVec3& direction : to.As<GmVec3>()) direction.MultMat3(entry.Location);
         if (usage == lightMap)

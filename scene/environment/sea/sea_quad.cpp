@@ -57,8 +57,8 @@ std::array<GmVec3, 4> FindSeaInView(const SPlugTreeView& view, float farZ, float
         else
             corners[i].Point = eye + forward * distance;
     };
-    // The near edge of the water lies where the view enters the highest waves. For a corner of the view that does not
-    // meet the water within `farZ`, it lies below the eye.
+    // The near corners of the water lie where the view enters the highest waves. If the view does not meet the water
+    // within `farZ` at such a corner, the corner lies no farther ahead than the eye.
     for (u32 i : { 0, 3 }) {
         SCorner& corner = corners[i];
         float dist;

@@ -66,7 +66,7 @@ MW_CLASS_TABLE(CSceneToyStem) = {
 // The stem of the boat at one moment. Emit makes the next point of the boat's wave from it.
 struct CSceneToyStem::SStem {
     GmIso4 Location; // the location of the boat, moved so that the stem is on the water
-    float Size = 0;  // 0 to 1
+    float Size = 0;  // the size of the wave that the stem makes, from 0 (none) to 1 (full)
     bool IsShown = true;
 };
 
