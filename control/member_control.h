@@ -7,7 +7,8 @@
 CMwNodRef<CControlBase> CreateControlForMember(CMwNod* owner, const SMwMemberPath& path, CControlStyle* style);
 CMwNodRef<CControlBase> CreateControlForMemberName(CMwNod* owner, std::string_view path, CControlStyle* style);
 
-// Makes a button or an enumeration show an icon, not a text.
+// Makes a button show an icon, not a text. An enumeration does so only if its style has TextAndIcon as
+// EnumForceDisplayType.
 void ShowAsIcon(CControlBase& control);
 
 // Binds a control and all in it to an owner that has appeared, or unbinds them from one that disappears. The controls

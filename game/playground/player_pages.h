@@ -17,7 +17,7 @@ public:
     {
     }
 
-    struct SShown { // what the player asks to see
+    struct SShown { // what is open now, as the player's keys and the mode decide
         bool Scores = false, AltMenu = false;
     };
     using FLayers = std::span<const CMwNodRef<CGamePlaygroundUILayer>>;

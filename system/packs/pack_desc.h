@@ -89,7 +89,9 @@ private:
 
 SSha256 ChecksumFromText(std::string_view text);   // returns zeros if `text` is no checksum
 SSha256 ComputeFidChecksum(const CSystemFid& fid); // zeros when it cannot be read
-SSha256 ComputeNodChecksum(CMwNod& nod); // the checksum that the node's file would have; zeros when it cannot be saved
+// The checksum of the node as it is saved without compression. Returns zeros if it cannot be saved, or refers to files
+// other than the engine's own.
+SSha256 ComputeNodChecksum(CMwNod& nod);
 
 // Light maps are known by their names, because their bytes differ from machine to machine.
 bool IsLightMapName(std::u16string_view name);
