@@ -9,7 +9,7 @@ public:
     CAudioEngine() : CMwEngine(0x10) {}
     void Shutdown() override { Port = {}; }
 
-    // Returns null where there is no sound at all: on servers, and while assets are imported.
+    // Returns null on servers and while assets are imported. A computer without sound has a silent port.
     static CAudioPort* GetPort()
     {
         const CMwEngineMain* const engines = CMwEngineMain::s_Instance;

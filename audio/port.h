@@ -99,7 +99,7 @@ class CAudioPort : public CMwNod {
     float SettingSoundHdrFactor = 0;
     bool IsEnabled = true;
     float SoundVolume = 1, MusicVolume = 1; // linear
-    float PageMusicVolume = 1;              // a page may lower the music below the player's own volume while it is open
+    float PageMusicVolume = 1;              // music is at most this loud: a page can lower it while it is open
     bool AutoQueueMusic = false;
     CMwNodLink<CMwNod> MuteAllSoundsExpectThis;
     CMwNodRef<CPlugAudioBalance> CurBalance;

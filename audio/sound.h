@@ -22,7 +22,7 @@ class CAudioSound : public CMwNod {
     // Derived classes override these functions to choose the files that are heard, and to take over values of the sound
     // source.
     virtual void OnStart() {}
-    virtual void OnFrame(float /*seconds*/) {} // called in each frame while the sound plays
+    virtual void OnFrame(float /*seconds*/) {} // called in each frame from Play() to Stop()
     virtual void GetTracks(std::vector<SAudioTrack>* tracks) const { tracks->push_back({ PlugSound->PlugFile.Get() }); }
     virtual bool IsEndless() const { return PlugSound->IsLooping; }
     virtual void CopySourceValues(const CHmsSoundSource&) {}

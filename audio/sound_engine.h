@@ -23,7 +23,7 @@ class CAudioSoundEngine : public CAudioSound {
     void Render(std::span<s16> samples);
 
     float Rpm = 0, Accel = 0;
-    float Alpha = 0;        // 1 under water, where high tones are lost
+    float Alpha = 0;        // 1 under water, where high tones are lost; 0 or less elsewhere
     float VehicleSpeed = 0; // in km/h, as the curves expect it
 
 private:

@@ -14,7 +14,7 @@ class CAudioMusic : public CAudioSound {
     CAudioMusic(CPlugMusic& resource, CAudioPort& port);
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
 
-    CFastArray<u32> TracksEnabled; // the resource's own track, then the additional ones
+    CFastArray<u32> TracksEnabled; // whether each track is heard: first the resource's own, then the additional ones
 };
 
 // The sound of a gauge. It depends on how full the gauge is, and on how fast it fills or empties.
@@ -40,7 +40,7 @@ class CAudioSoundMood : public CAudioSound {
 private:
     struct SEvent {
         CMwNodRef<CPlugSound> Sound;
-        float Wait; // in seconds
+        float Wait; // in seconds, until the event plays next
     };
     std::vector<SEvent> m_Events;
 };
@@ -82,7 +82,7 @@ private:
     float GetSpeedNormalised() const { return Resource().MaxSpeed == 0 ? 0 : Speed / Resource().MaxSpeed; }
     void SetSpeedNormalised(float part) { Speed = Resource().MaxSpeed * part; }
 
-    float m_ImpactGain = 1, m_ImpactPitch = 1; // drawn at each start, so that no two impacts sound alike
+    float m_ImpactGain = 1, m_ImpactPitch = 1; // chosen at random at each start, so that no two impacts sound alike
 };
 
 // Returns the file of the component, with the volume and the pitch that belong to `rpm`. Surfaces pass a speed or an

@@ -30,11 +30,13 @@ class CControlBase : public CSceneToy {
     void OnCreate() override;
     void OnArchiveRead() override;
 
-    // Appearance. Call Draw after a change of what the control shows. Containers lay out their children later in the
-    // frame.
+    // Appearance. Call Draw after a change of what the control shows. If the control's box has changed, its container
+    // lays out its children again late in the frame.
     virtual void Draw();
     virtual void Clean();
-    CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into this tree; effects show moving copies of it
+    // Returns the tree into which Draw builds. If the style has effects, these show moving copies of the tree. Unless
+    // `keepAttachment` is set, the control first gets the effects of its present style.
+    CPlugTree* GetDrawTree(bool keepAttachment = false);
     virtual CPlugTree* GetDisplayTree(const CControlBase& requester);
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
     static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes the tree from its parent
@@ -48,15 +50,15 @@ class CControlBase : public CSceneToy {
     void SetStyle(CControlStyle* style); // if `style` has an id, the control looks its style up by that id
     virtual CControlStyleSheet* GetStyleSheet() const;
     CControlStyle* FindStyleInSheet(CMwId id) const;
-    // Gives the control and what it contains the styles of `sheet`. They keep these styles even if the root gets
-    // another sheet later.
+    // Looks up the styles of the control and of what it contains in `sheet`, by their ids. The styles that are found
+    // stay, even if the root gets another sheet later.
     virtual void ApplyStyleSheet(CControlStyleSheet& sheet);
     virtual void ReleaseStyle() { Style.ReleaseIfById(); }
 
     // Visibility. A control that was hidden stays on the screen until its hiding effect has ended.
     void SetIsVisible(bool isVisible) override;
     bool GetIsVisible() const override { return !IsHiddenExternal; }
-    bool IsHidden() const { return IsHiddenInternal; } // true for all controls in hidden containers
+    bool IsHidden() const { return IsHiddenInternal; } // also true inside a hidden container, or outside of a scene
     virtual bool UpdateVisibility(bool force);
     bool IsVisualFocus() const;
     bool IsVisualSelect() const;
@@ -91,7 +93,7 @@ class CControlBase : public CSceneToy {
     bool CanAccessBoundMember(bool forWrite) const;
     bool ReadBoundValue(SMwParamValue* value) const;
     bool WriteBoundValue(const void* value); // also runs the member if it is an action or a method without arguments
-    // The value as a part of its range, from 0 to 1.
+    // Where the value lies in its range: 0 is the minimum, 1 the maximum. A value may also lie outside.
     bool GetBoundValueRatio(float* ratio, const SControlValueRange& range = {}) const;
     bool SetBoundValueRatio(float ratio, const SControlValueRange& range = {});
     // Returns how much the ratio changes from one whole number to the next. Returns 0 for real numbers.
@@ -135,13 +137,13 @@ class CControlBase : public CSceneToy {
     // Menus call these functions on any control. Cards override them in their own way.
     virtual void SetSelected(bool isSelected) { IsSelected = isSelected; }
     virtual void SetReadOnly(bool isReadOnly);
-    virtual bool SetText(const CFastStringInt&) { return false; } // true if the text has changed: Draw then shows it
+    virtual bool SetText(const CFastStringInt&) { return false; } // if it returns true, call Draw to show the text
     virtual CControlBase* GetCommandTarget() { return this; }
 
     bool IsContainer() const { return IsKindOf(ClassIdOf<CControlContainer>); }
     CControlContainer* GetParent() const { return Parent; }
     CControlBase& GetRoot();
-    CPlugSound* PlaySound(CPlugSound* sound) const; // returns null if the sound plays, otherwise `sound`
+    CPlugSound* PlaySound(CPlugSound* sound) const; // returns `sound` if nothing can play it, otherwise null
     virtual void ArchiveControlState(CClassicArchive&, u8* version) { *version = 0; } // 0: the control has no state
 
     void OnAddedToScene() override;
@@ -150,9 +152,9 @@ class CControlBase : public CSceneToy {
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
     bool IsReadOnly = false;     // takes no focus and no action
-    bool AddFocusArea = true;    // draws the style's highlight behind the control
-    bool DrawBackground = false; // draws the style's background behind the control, with or without AddFocusArea
-    // Whether the control is bound to the member of its owner that StackText names. Old files may change this flag.
+    bool AddFocusArea = true;    // draws the style's focus area behind the control, if the style enables it
+    bool DrawBackground = false; // draws the focus area in any case, with the style's FocusAreaSolid if it has one
+    // If false, the control cannot be bound to a member. Old files may change this flag.
     bool IsStackNeeded = true;
     bool IsClipped = true; // containers with ClipChildren clip it
     bool IsFocusCaptured = false;

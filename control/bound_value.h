@@ -2,7 +2,8 @@
 
 #include "core/members/member_path.h"
 
-// The range of a number whose member has none of its own, and whether the steps of a real number grow with its value.
+// How a control scales the number that it shows. `Min` and `Max` are the range of an unsigned number whose member has
+// none. With `IsLogarithmic`, the steps of a real number grow with its value, if its range begins above 0.
 struct SControlValueRange {
     s32 Min = 0, Max = 0;
     bool IsLogarithmic = false;

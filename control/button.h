@@ -31,7 +31,7 @@ class CControlButton : public CControlText {
     void SetDisplayType(EControlDisplayType type);
 
     EControlDisplayType DisplayType = EControlDisplayType::Text;
-    bool IsGrayed = false; // looks read-only, but still works
+    bool IsGrayed = false; // its icon looks read-only, but it still works
     CMwNodRef<CPlugSound> ActionSound;
     CFastStringInt Label; // empty: "Yes" or "No"
     u32 SubIconIndexOff = 0, SubIconIndexOn = 0;

@@ -37,8 +37,8 @@ class CControlEntry : public CControlText {
     EEntryType Type = EEntryType::Unknown;
     bool ValidateOnLostFocus = true; // if false, only the return key writes the text back
     bool SelectAllOnFocusGained = false;
-    bool IsPassword = false, IsNewPassword = false; // a new password is coloured by its strength
-    CFastStringInt String;                          // the text that is shown
+    bool IsPassword = false, IsNewPassword = false; // set both for a new password: its colour tells its strength
+    CFastStringInt String;                          // the text that is shown while nobody edits it
     u32 MaxLength = 0xFFFFFFFF;
     bool IsEditable = true, LosesFocusAfterAction = false;
     // Called when the user stops editing, while the text can still be read, so that code can keep it as a draft.

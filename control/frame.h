@@ -9,7 +9,7 @@ class CControlFrame : public CControlContainer {
 
     CControlFrame();
 
-    // A control without a depth gets a place slightly in front of the frame.
+    // If `position.z` is 0, the control is placed slightly in front of the frame.
     u32 AddControl(CControlBase& control, const GmVec3& position = {}) override;
     u32 RemoveControl(CControlBase& control, bool keepInScene = false) override;
     void MoveControl(u32 from, u32 to) override;
@@ -17,7 +17,7 @@ class CControlFrame : public CControlContainer {
     void OnChildLocationChanged(CControlBase& child) override;
     void UpdateChildren() override;
 
-    // Where a child stands in the frame, before its layout.
+    // The place that a child was given in the frame. If the child has a Layout, that may show it elsewhere.
     const GmIso4& GetChildPlace(u32 index) const { return ChildsRelativeLocations[index]; }
     void SetChildPlace(u32 index, const GmIso4& place);
 

@@ -16,7 +16,7 @@ class CControlLabel : public CControlText {
     u32 GetLineCount() override; // counts the lines of the present text, even if it was not drawn yet
     std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get(), m_Picture.Get() }; }
 
-    void SetCurrentPage(u32 page); // pages have MaxLine lines; a page beyond the last is ignored
+    void SetCurrentPage(u32 page); // pages have MaxLine lines and count from 0; a page beyond the last is ignored
     u32 GetPageCount() const;      // 0 if MaxLine is not above 0
 
     CFastStringInt Label;

@@ -19,7 +19,8 @@ class CControlQuad : public CControlBase {
     std::vector<CPlugTree*> GetVisualTrees() const override { return { m_Fill.Get(), m_Outline.Get() }; }
 
     EGradientDir GradientDir = EGradientDir::TopToBottom;
-    bool IsLines = false, IsFill = false; // whether the outline and the fill are drawn; the style can forbid both
+    // Whether the outline and the fill are drawn. A quad with an icon has neither, and the style can forbid each.
+    bool IsLines = false, IsFill = false;
     bool IsGrayed = false;
     CMwId IconId;
     GmVec4 IconVertexColors{ 1, 1, 1, 1 };
@@ -35,7 +36,7 @@ private:
 
     static constexpr GmVec2 kNoSize{ -1, -1 };
     GmVec2 m_OldSize = kNoSize;             // the size from old files, for a quad that is drawn without one
-    CMwNodRef<CPlugTree> m_Fill, m_Outline; // an icon takes the place of the fill
+    CMwNodRef<CPlugTree> m_Fill, m_Outline; // with an icon, m_Fill holds it, and m_Outline is null
 };
 
 template <>

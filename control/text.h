@@ -19,9 +19,9 @@ class CControlText : public CControlBase {
     void ForgetTextSize(); // a size that came from a former text is computed anew
     std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get() }; }
 
-    float ClipLength = -1; // above 0: the width of its lines
+    float ClipLength = -1; // above 0: the greatest width; a single line is squeezed into it, several wrap
     ETextMode TextMode = ETextMode::Default;
-    s32 MaxLine = -1;                 // the number of lines shown; -1: the text has a single line
+    s32 MaxLine = -1;                 // the number of lines shown; 0: all, -1: the text has a single line
     bool IndentsWrappedLines = false; // indents the rest of lines that wrap
     CMwNodRef<CPlugTree> LinkTree;    // the highlights of links, made by their SControlLinksOwner
 

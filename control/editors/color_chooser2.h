@@ -11,7 +11,7 @@ class CControlColorChooser2 : public CControlFrame {
     void OnArchiveRead() override;
 
     const GmColor& GetColor() const { return Color; }
-    void SetColor(const GmColor& color); // does not call Listener; GetColor still returns what the user chose
+    void SetColor(const GmColor& color); // shows `color`, but neither calls Listener nor changes the result of GetColor
     void SetHueSliderColor(const GmColor& color);
 
     CControlColorChooser::CListener Listener; // is called when the user chooses a colour

@@ -8,7 +8,7 @@
 class CControlScriptEditor : public CControlBase {
     MW_CLASS(CControlScriptEditor, CControlBase)
 
-    // Colours the tokens of the scanner.
+    // Colours a script by the tokens that CScriptScanner finds.
     class CTextFormatter : public CControlTextEdition::CTextFormatter {
     public:
         void Format(std::u32string_view text, std::u32string* shown,
@@ -53,7 +53,7 @@ class CControlScriptEditor : public CControlBase {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
 
-    CTextFormatter Formatter; // a change of it affects only texts that are set afterwards
+    CTextFormatter Formatter; // a change of it shows only when the text changes next
     bool EditRefused = false; // the user has tried to edit a read-only text
 
 private:

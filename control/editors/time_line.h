@@ -31,7 +31,7 @@ class CControlTimeLine2 : public CControlBase {
         virtual void Select(s32 track, s32 block, s32 key) = 0;  // an index is kNone if nothing of its kind is selected
         virtual void PickKey(u32 track, u32 block, u32 key) = 0; // a key was clicked while the control key was held
         virtual void Copy(s32 track, s32 block, s32 key) = 0;    // copies what is selected
-        virtual void Paste(s32 track, s32 block, s32 key) = 0;   // pastes what was copied last
+        virtual void Paste(s32 track, s32 block, s32 key) = 0;   // pastes what was copied last, which the indices name
 
         u32 SnapRate = 0; // times snap to this many steps in a unit of time; 0: to none
 
@@ -117,7 +117,7 @@ private:
     SElement OrNone(const SElement& element) const { return Has(element) ? element : SElement(); }
     void MoveKey(const SElement& key, float time);
 
-    // The pointer.
+    // The place of the pointer on the control, and what a press or a drag does.
     GmVec2 GetPointer();
     const SHitArea* FindHit(GmVec2 pointer) const;
     bool HasRange() const { return m_RangeStart != kUnset && m_RangeEnd != kUnset; }
@@ -170,7 +170,7 @@ private:
     float m_PressPointerTime = 0, m_PressStart = 0, m_PressSpan = 1;
     u32 m_PressClock = 0;
     SHit m_Pressed;
-    float m_PressedTime = 0;       // the time of the pressed element
+    float m_PressedTime = 0;       // the time at which the pressed element stood when it was pressed
     std::vector<SKeyTime> m_Moved; // the pressed key, and the keys of its range or block that may move with it
     SLimits m_MovedLimits{ 0, 0 }; // the times between which the keys in `m_Moved` are scaled
     bool m_IsRangeMoved = false;

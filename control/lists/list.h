@@ -51,8 +51,9 @@ class CControlList : public CControlFrame {
     float MarginLeft = 0, MarginRight = 0; // how far the button of each line reaches beyond its cells
     bool AutoHideNavigationButtons = true;
     bool WithoutNavigation = false;
-    CFastArray<CFastString> ColumnStacks; // the member of each column; without one, only column 0 has a control
-    CFastArray<float> ColumnsWidth;       // the first is the sum of the others
+    // The member that each column shows. Without one, column 0 has a button, and any other column stays empty.
+    CFastArray<CFastString> ColumnStacks;
+    CFastArray<float> ColumnsWidth; // the first is the sum of the others
     CFastArray<u32> ColumnReadOnly;
     float LineSelectionZOffset = 0.005f;
     SControlStyleRef StyleLineSelected;

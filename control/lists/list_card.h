@@ -41,7 +41,7 @@ class CControlListCard : public CControlFrame {
 
     u32 NbLinesPerPage = 1, NbColumnsPerPage = 5;
     u32 FastPageStep = 10;
-    bool Transpose = false;    // the cards fill the page row by row, not column by column
+    bool Transpose = false;    // true: the cards fill the page row by row; false: column by column
     GmVec2 GridSize{ -1, -1 }; // size of a card's place; if not positive, that of the first of `CardsModels`
     CFastBuffer<CMwNodRef<CControlBase>> CardsModels;
     bool AllowMultipleSelection = false;

@@ -17,10 +17,11 @@ class CControlDisplayGraph : public CControlBase {
     static CMwNodRef<CControlDisplayGraph> CreateGraph(float width, float height, float rowDensity,
                                                        float columnDensity);
 
-    // Adds a curve for a member of `nod`. When the object is gone, the curve stays at the bottom.
+    // Adds a curve for a member of `nod`. The bottom of the graph stands for `min`, the top for `max`. If the member
+    // has a range, both are parts of it, from 0 to 1. When the object is gone, the curve stays at the bottom.
     EMwParamResult AddAutoVal(CMwNod* nod, const CFastString& member, u32 style, const GmColor& color, float min,
                               float max);
-    void AddConstant(float level, const GmColor& color); // `level` goes from 0 to 1
+    void AddConstant(float level, const GmColor& color); // `level` goes from 0, the bottom, to 1, the top
 
     void Draw() override;
     void Clean() override;

@@ -39,7 +39,7 @@ class CControlEffect : public CMwNod {
     // Changes the location of a control in the container. `path` leads there from the inside: it begins with the index
     // of the control, then comes that of its container, and so on.
     virtual void ApplyToChildLocation(CControlContainer&, std::span<const u32> /*path*/, SParamEffect&, GmIso4&) {}
-    // If true, a container with this effect lays out its children in each frame.
+    // If true, a container lays out its children in each frame while this effect runs.
     virtual bool MovesChildren() const { return false; }
     virtual u32 GetStartDelay(u32 event) const; // in ms
     // Returns the new colour of a letter, or of a vertex of another visual. `x` is its place in the control.
@@ -48,6 +48,6 @@ class CControlEffect : public CMwNod {
     bool IsContinousEffect = false;
 
 protected:
-    static bool IsVisualControl(const CControlBase& control); // whether the control draws something itself
+    static bool IsVisualControl(const CControlBase& control); // whether effects can change the trees of the control
     void ModulateTreeColors(CControlBase& control, const SParamEffect& param) const;
 };

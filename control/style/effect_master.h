@@ -20,7 +20,7 @@ class CControlEffectMaster : public CMwNod {
 // The effects of one control: what waits, what runs, and the copies of its trees on which it runs.
 class CControlEffectState : public std::enable_shared_from_this<CControlEffectState> {
 public:
-    // Without a command, the owner must run the effect itself in each frame.
+    // Unless `hasCommand` is set, the owner must call RunManagedEffect in each frame.
     CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool hasCommand = true);
     ~CControlEffectState();
 

@@ -22,7 +22,7 @@ class CControlStyleSheet : public CPlug {
 
     CMwNodRef<CControlStyle> MasterStyle; // gives its font to styles that have none of their own
     CMwNodRef<CControlStyle> PagerIconStyle, PagerTextStyle, PagerTextBackgroundStyle;
-    CFastBuffer<CMwNodRef<CMwNod>> Overrides; // `FindById` does not find the ids of these nodes
+    CFastBuffer<CMwNodRef<CMwNod>> Overrides; // `FindById` returns null for an id that one of these nodes has
     CFastArray<GmColor> Colors;
     CFastArray<float> ColorsAlpha;
 

@@ -22,8 +22,8 @@ public:
     // Says which characters are seen, and in which colours.
     class CTextFormatter {
     public:
-        // Fills `shown` with as many characters as `text` has, and `runs` with their colours. Without runs, all are
-        // white.
+        // Changes characters of `shown`, which begins as a copy of `text` and keeps its length. Fills `runs` with the
+        // colours: without runs, all characters are white.
         virtual void Format(std::u32string_view text, std::u32string* shown, std::vector<SRun>* runs) const = 0;
 
     protected:
@@ -35,12 +35,12 @@ public:
     enum class EWrap { None, AtBlanks, Anywhere };
     static constexpr u32 kNoLimit = 0xFFFFFFFF;
     struct SParams {
-        // The characters that can be typed; empty: all. If it is given, numbers may be typed in any form: see
-        // `ToNumberCharacter`.
+        // The characters that can be typed; empty: all. Unless it is empty, commas first become points, and the digits
+        // of other scripts become ASCII: see `ToNumberCharacter`.
         std::string_view AllowedCharacters = {};
         bool IsAscii = false;
         u32 MaxLength = kNoLimit;
-        s32 MaxLines = -1; // the most line feeds; 0: any number, -1: a single line
+        s32 MaxLines = -1; // the most line feeds: 3 allow four lines; 0: any number, -1: a single line
         CMwNodRef<CPlugFont> Font = {};
         SPlugFontSize Size = {}; // the height is that of a row
         EWrap Wrap = EWrap::None;

@@ -14,7 +14,7 @@ struct SUrlLinkInfo {
     u32 Kind = 0;
     CControlBase* Owner = nullptr;
     u32 PageContext = 0; // the EPageContext of the page that holds the link
-    bool IsPost = false; // the link sends `PostData`, or the file of that name
+    bool IsPost = false; // the link sends `PostData`; with `IsPostDataFile`, the content of the file of that name
     CFastStringInt PostData = {};
     bool IsPostDataFile = false;
     // The host of the page whose script opens the link, if the user has not clicked. Such a link can only lead on to
