@@ -218,7 +218,7 @@ struct GmIso4 : GmMat3 {
     bool operator==(const GmIso4&) const = default;
 };
 
-// A rotation. Files store w last.
+// A rotation. Files store w last, but first in lists of poses, which they hold as they are in memory.
 struct GmQuat {
     float w = 1, x = 0, y = 0, z = 0;
 
