@@ -32,7 +32,9 @@ public:
     {
         return FindKeyFactor(GetKeyTimes(), time, span, searchForward);
     }
-    bool FindKeyBefore(float time, u32* index) const; // returns false if `time` lies outside the track
+    // Finds the last key that lies before `time` or at it. Returns false if `time` lies before the first key or after
+    // the last one.
+    bool FindKeyBefore(float time, u32* index) const;
 
     void ShiftTimes(u32 from, float by);
     bool AppendKeyAt(float time); // copies the last key; returns false if there is none, or if it is not before `time`

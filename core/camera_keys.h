@@ -12,7 +12,7 @@ struct SCameraLens {
     void ArchiveFovAndDepth(CClassicArchive& archive);
     bool operator==(const SCameraLens&) const = default;
 
-    float Fov = 90; // degrees
+    float Fov = 90; // in degrees, vertical unless the ViewportRatio of the camera is FovX
     float DofFocusZ = 10, DofLensSize = 0.02f;
     float StereoScreenDist = -1; // below 0: not set
     float NearZ = -1, FarZ = -1; // -1: not set
@@ -24,7 +24,7 @@ struct SCameraFreeKey {
     void Archive(CClassicArchive& archive);
 
     GmVec3 Position;
-    float Pitch = 0, Yaw = 0, Roll = 0; // angles about x, y and z; the roll is applied first
+    float Pitch = 0, Yaw = 0, Roll = 0; // angles about x, y and z; the roll comes first, then the pitch, then the yaw
 };
 
 // A camera that looks at its target from a distance.

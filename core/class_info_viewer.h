@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// Stands for a class where an object is needed, and tells the id of this class.
+// Stands for the class `Shown` where an object is needed, and tells tools the id of that class.
 class CMwClassInfoViewer : public CMwNod {
     MW_CLASS(CMwClassInfoViewer, CMwNod)
 

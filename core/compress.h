@@ -13,7 +13,7 @@ bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib 
 u32 ComputeCrc32(std::span<const u8> data);
 bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // reads from the stream's position to `end`
 
-// The bytes that CompressLzoBlock returns, in the larger memory in which they were made. This saves a copy.
+// A packed block, in the larger memory in which it was made. This saves the copy that CompressLzoBlock makes.
 struct SLzoBlock {
     std::unique_ptr<u8[]> Room;
     u32 Size = 0;

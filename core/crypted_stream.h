@@ -4,9 +4,11 @@
 
 // Enciphers what is written through it into another stream, and deciphers what is read through it.
 //
-// In the modes Chained and Counted, the stream begins with a number of 8 bytes, which is random unless the caller gives
-// one. Blocks of 256 bytes follow. Chained data can only be read from its beginning. Scrambled data keeps its length.
-// The functions for containers can put a header before it, which begins with "TavokFile".
+// OpenWrite and OpenRead are for the modes Chained and Counted. The stream then begins with a number of 8 bytes, which
+// is random unless the caller gives one. Blocks of 256 bytes follow. Zeros fill up the last one, and are read as data
+// unless OpenRead is given the size. Chained data can only be read from its beginning. The functions for containers are
+// for the mode Scrambled, in which data keeps its length. They can put a header before it, which begins with
+// "TavokFile".
 class CClassicBufferCrypted : public CClassicBuffer {
 public:
     enum EMode { Scrambled, Chained, Counted };

@@ -11,8 +11,9 @@ class CMwEngine : public CMwNod {
 
     virtual void OnRegistered() {}
     virtual void Shutdown() {}
-    virtual CMwNod* LoadEngineResource() { return nullptr; } // the object that holds the engine's own resources
-    virtual CMwNod* CreateByClassId(u32 classId) const;      // null for classes of other engines or without a factory
+    // would return the object that holds the engine's own resources, but no engine here has one
+    virtual CMwNod* LoadEngineResource() { return nullptr; }
+    virtual CMwNod* CreateByClassId(u32 classId) const; // null for classes of other engines or without a factory
 
     const u32 EngineId;
 };

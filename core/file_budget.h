@@ -9,7 +9,8 @@
 // is not loaded.
 class CFileBudget {
 public:
-    // By default, a file may take 128 MiB and 32 times its size. Real files need far less.
+    // A file may take 32 times its size, and 128 MiB more unless the caller gives another `floor`. Real files need far
+    // less.
     static constexpr u64 kMinBytes = 128 << 20, kBytesPerFileByte = 32;
     static constexpr u32 kMaxObjects = 50000; // objects in one file, including the copies that are made of them
 

@@ -4,7 +4,8 @@
 
 #include <array>
 
-// A list with a fixed number of places. Removing an element only empties its place.
+// A list with a fixed number of places. Tools can set its elements, but cannot add any. Removing one only empties its
+// place.
 template <class T, size_t N> struct SFixedSlots : std::array<T, N> {
 };
 template <class T, size_t N>

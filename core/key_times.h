@@ -35,9 +35,11 @@ bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool
 // Like FindKeyInterval, but also sets the factor, which tells how far `time` lies between the two keys. Returns false
 // for a time beyond 1e37, too.
 bool FindKeyFactor(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward = true);
-// Does what FindKeyFactor does, for a track that repeats after `period`: the last key leads back to the first one.
+// Does what FindKeyFactor does, for a track that repeats after `period`: the last key leads back to the first one. The
+// caller has to bring `time` into the range from 0 to `period`.
 bool FindKeyFactorLooped(const SFastKeyTimes& keys, float period, float time, SKeySpan* span,
                          bool searchForward = true);
 
-s32 FindKeyNearTime(const SFastKeyTimes& keys, float time, float tolerance); // returns -1 if there is none
-u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time);                // the number of keys if none comes later
+// returns the first key that lies within `tolerance` of `time`, or -1 if there is none
+s32 FindKeyNearTime(const SFastKeyTimes& keys, float time, float tolerance);
+u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time); // the number of keys if none comes later

@@ -11,9 +11,11 @@ class CMwStatsValue : public CMwNod {
 
     struct SResults {
         float Min = 0, Max = 0, Latest = 0, Mean = 0, StdDev = 0;
-        float MeanInv = 0;                  // 1000 / Mean: frames per second from milliseconds
-        float Median = 0, MedianStdDev = 0; // Median: the mean without the extreme samples
-        float DeviatedMean = 0;             // the mean of the samples near the mean
+        float MeanInv = 0; // 1000 / Mean: frames per second from milliseconds
+        // Median: the mean without the extreme samples; 0 unless ComputeMedian is set
+        float Median = 0, MedianStdDev = 0;
+        // the mean of the samples near the mean; 0 unless ComputeDeviatedMean is set
+        float DeviatedMean = 0;
         CFastString Summary;
     };
 
@@ -23,7 +25,8 @@ class CMwStatsValue : public CMwNod {
     u32 GetMaxSamples() const { return m_Samples.GetMaxCount(); }
     u32 GetSampleCount() const { return u32(m_Samples.size()); }
 
-    const SResults& Compute(); // returns the results, which are computed anew if samples have changed
+    // Returns the results. They are computed anew if samples have changed, but not if only the settings below have.
+    const SResults& Compute();
     CFastString BuildReport();
     void Log();
 
@@ -32,9 +35,12 @@ class CMwStatsValue : public CMwNod {
     bool ComputeDeviatedMean = false;
     float StdDevRatio = 1; // how far samples of DeviatedMean may lie from the mean, as a multiple of StdDev
     bool ComputeBuckets = false;
-    bool AutoBuckets = true; // true: there are ten buckets of equal width, from the least to the greatest sample
+    // true: there are ten buckets of equal width, from the least to the greatest sample; false: BucketsRanges holds the
+    // limits between the buckets
+    bool AutoBuckets = true;
     CFastBuffer<float> BucketsRanges;
-    CFastBuffer<float> BucketsRatio; // the share of the samples in each bucket; the last one has no upper limit
+    // the share of the samples in each bucket, if ComputeBuckets is set; the last one has no upper limit
+    CFastBuffer<float> BucketsRatio;
 
 private:
     void FillBuckets();

@@ -45,6 +45,7 @@ private:
 };
 template <> inline constexpr SMwEnum EnumOf<CControlSlider::EAxis> = { "", { "X", "Y" } };
 
-// Binds a slider to a member whose values count from 0, such as those of an enumeration.
+// Binds a slider to a member that holds a natural number below `valueCount`, and hides or disables the slider as
+// `state` tells.
 void BindSliderAndState(CControlSlider* slider, CMwNod* owner, std::string_view path, u32 valueCount,
                         SControlAvailability state);

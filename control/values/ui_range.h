@@ -50,7 +50,9 @@ private:
     CMwId IconId;
     bool CenteredBar = false;
     float Ratio = 0;
-    u32 UnitMax = 0, Unit1 = 0, Unit2 = 0; // with units, `Ratio` tells how far the bar has come from Unit1 to Unit2
+    // If UnitMax is not 0, the gauge is that many units long, and shows Unit1 of them. If Unit2 is larger, a second bar
+    // in Color2 goes on from there, and `Ratio` tells how far it has come to Unit2.
+    u32 UnitMax = 0, Unit1 = 0, Unit2 = 0;
     float GradingRatio = kNoGrades;
     float Scaling = 1;
     CMwNodRef<CPlugTree> m_Blocks;

@@ -24,8 +24,9 @@ class CMwCmdBufferCore : public CMwNod {
     void SetFixedStep(bool enable, u32 ms = 0, u32 fraction = 0);
     void SetFixedFrameRate(bool enable, u32 framesPerSecond = 0); // 0 frames per second: time stands still
 
-    // How often buffers run: 128 to 132 go by the first rate, 133 by the second. In a period, the categories of a
-    // buffer run one by one.
+    // How often buffers run: 128 to 132 go by the first rate, 133 by the second. Each command runs once in a period.
+    // The commands of a buffer are spread over `Subdivisions` categories, which run one after the other, at equal
+    // intervals.
     struct SRate {
         u32 PeriodMs, Subdivisions;
     };
@@ -37,8 +38,9 @@ class CMwCmdBufferCore : public CMwNod {
     u32 RoundUpToPeriod(u32 rate, u32 time) const { return RoundDownToPeriod(rate, time + GetRatePeriod(rate) - 1); }
 
     // Only this class sets the game clock. It runs at the pace of SetSimulationTimeFactor, and stands still while the
-    // game is paused, even if the pace is changed meanwhile.
-    void StartSimulation(bool resetSchedule); // the steps of the simulation run once IsSimulationEnabled is set, too
+    // game is paused, even if the pace is changed meanwhile. The steps of the simulation only run if
+    // IsSimulationEnabled is set after StartSimulation.
+    void StartSimulation(bool resetSchedule);
     void StopSimulation();
     void InitSimulationSchedule(u32 startTime);
     void SetSimulationTimeFactor(float factor);

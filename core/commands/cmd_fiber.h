@@ -12,7 +12,8 @@ class CMwCmdFiber : public CMwCmd {
     explicit CMwCmdFiber(CMwRoutine routine) : m_Routine(std::move(routine)) {}
 
     void Run() override;
-    void Start() override; // a finished routine starts again from its beginning
+    // a method that has finished starts again from its beginning; a routine that was given to the constructor does not
+    void Start() override;
     void AbortRun();
 
     enum EState { NotStarted, Waiting, Finished };

@@ -2,14 +2,15 @@
 
 #include "platform/types.h"
 
-// The command buffers, named by what happens in them. Their numbers are the order within a frame.
+// The command buffers, named by what happens in them. Those below 128 run in the order of their numbers, once a frame.
 enum EMwMoment : u32 {
     kMomentHousekeeping = 1, // finished reads and writes, memory, network rates
     kMomentReceive = 2,      // what other computers sent
     kMomentClockJumps = 3,
     kMomentInput = 5,
     kMomentInputRouting = 15, // passes input on to links, menus and dialogs
-    kMomentSession = 16,      // what the players of a networked game tell each other about themselves
+    // the state of a networked game: votes, bills, and what the server and the players tell about themselves
+    kMomentSession = 16,
     kMomentTimeBase = 18,
     kMomentFunctions = 19,
     kMomentMovement = 20,
@@ -21,8 +22,9 @@ enum EMwMoment : u32 {
     kMomentControls = 26,
     kMomentTrees = 27, // moves the nodes of models, and runs the effects of controls
     kMomentObjects = 28,
-    kMomentFloating = 29, // floating objects; also sets the local time of the day
-    kMomentLinks = 31,    // updates the links between objects, and the layouts of controls
+    // floating objects; also tells functions the time of the day by the computer's clock
+    kMomentFloating = 29,
+    kMomentLinks = 31, // updates the links between objects, and the layouts of controls
     kMomentScenes = 32,
     kMomentCameras = 33,
     kMomentAfterCameras = 35,

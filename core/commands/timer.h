@@ -11,7 +11,7 @@ class CMwTimer {
 public:
     void Update();          // begins a frame, and measures how long the last one took
     void AdvanceBy(u32 ms); // begins a frame that counts as `ms` long, however much time has really passed
-    void ClampStep();       // limits StepMs, so that nothing moves too far in a long frame
+    void ClampStep(); // keeps StepMs between MinStepMs and MaxStepMs, so that nothing moves too far in a long frame
     u32 GetClockTimeMs() const;
 
     u32 NowMs = 0; // the time of the current frame

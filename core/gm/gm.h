@@ -63,7 +63,7 @@ struct GmVec3 {
 
     // The tolerance is relative to the other vector alone: where a component of it is 0, this one must be 0, too.
     bool IsNearlyEqual(const GmVec3& other) const;
-    // The angle between unit vectors.
+    // The angle between unit vectors. Between equal ones, it is 0.004 instead of 0.
     float GetAngle(const GmVec3& other) const;
     float GetSignedAngleAroundY(const GmVec3& other) const;
 
@@ -152,7 +152,8 @@ struct GmMat3 {
     GmMat3& MultRight(const GmMat3& other) { return SetMult(other, *this); }
     GmMat3& Scale(float k);
     GmMat3& Transpose();
-    bool Invert(); // returns false, and leaves the matrix as it is, if there is no inverse
+    // returns false, and leaves the matrix as it is, if the determinant is within 1e-5 of 0, as for a scale of 0.02
+    bool Invert();
     // Sets the matrix that turns normals when `ofPoints` maps the points. `ofPoints` may scale, shear and mirror. The
     // normals need to be normalised afterwards.
     GmMat3& SetForNormals(const GmMat3& ofPoints);
@@ -208,7 +209,8 @@ struct GmIso4 : GmMat3 {
     GmIso4& SetLookAt(const GmVec3& pos, const GmVec3& target, bool pickBestAxis = false);
     GmIso4& SetInterpolated(const GmIso4& a, const GmIso4& b, float t);
     GmIso4& Reflect(const GmPlane& plane);
-    GmPlane GetAxisPlane(u32 axis) const; // returns the plane through Transl, at right angles to the axis
+    // returns the plane through Transl whose normal is the x, y or z axis of this place: `axis` 0, 1 or 2
+    GmPlane GetAxisPlane(u32 axis) const;
 
     bool IsNearlyEqual(const GmIso4& other) const;
 
@@ -216,7 +218,7 @@ struct GmIso4 : GmMat3 {
     bool operator==(const GmIso4&) const = default;
 };
 
-// A rotation. Files store w last.
+// A rotation. Files store w last, but first in lists of poses, which they hold as they are in memory.
 struct GmQuat {
     float w = 1, x = 0, y = 0, z = 0;
 
@@ -228,12 +230,13 @@ struct GmQuat {
     GmQuat& RotateX(float angle); // turns it further, about an axis of the world
     GmQuat& RotateZ(float angle);
 
-    // Turns about x by `b`, then about z by `c`, then about y by `a`.
+    // Turns about x by `b`, then about z by `c`, then about y by `a`. These are the axes of the world, which do not
+    // turn.
     GmQuat& SetFromEuler(float a, float b, float c);
     GmVec3 GetEuler() const; // returns the a, b and c of SetFromEuler
 
     GmQuat& SetFromMat3(const GmMat3& rot);
-    GmQuat& SetFromTwoVectors(const GmVec3& from, const GmVec3& to); // takes unit vectors
+    GmQuat& SetFromTwoVectors(const GmVec3& from, const GmVec3& to); // takes unit vectors; opposite ones give no turn
     // Return false if `from` or `to` lies in the centre.
     bool SetFromArc(const GmVec3& center, const GmVec3& from, const GmVec3& to);
     bool SetFromArcLocal(const struct GmTransQuat& pose, const GmVec3& center, const GmVec3& from, const GmVec3& to);

@@ -75,10 +75,10 @@ struct GmScaleOffset2 {
 // Solves point = p0 + u (p1 - p0) + v (p2 - p0). Returns true if the point lies in the triangle, and false for a
 // triangle without area.
 bool GmPointInTriangle2(GmVec2 p0, GmVec2 p1, GmVec2 p2, GmVec2 point, float* u, float* v);
-// The nearest point of the line is a + t (b - a). Returns false if `a` and `b` are too close to each other, compared
-// with the distance of `point`.
+// Finds the point a + t (b - a) that is nearest to `point`. It may lie beyond `a` or `b`, where `t` is below 0 or above
+// 1. Returns false if `a` and `b` are too close to each other, compared with the distance of `point`.
 bool GmProjectOnSegment2(GmVec2 a, GmVec2 b, GmVec2 point, float* t);
-float GmPolygonArea2(std::span<const GmVec2> points); // negative if the points are listed clockwise
+float GmPolygonArea2(std::span<const GmVec2> points); // returns a negative area if the points are listed clockwise
 
 // Spreads the points evenly over the unit disk, from its centre to its edge. Returns false, and sets none, for more
 // than 212.

@@ -4,7 +4,7 @@
 
 // Angles from ratios and directions, in radians.
 
-float ClampedAsin(float x); // returns a quarter turn if x is near 1 or -1, or beyond
+float ClampedAsin(float x); // returns a quarter turn, with the sign of `x`, if `x` is near 1 or -1, or beyond
 
 // Angles from 0 to a full turn. Negative ones mean that there is no direction at all.
 struct SYawPitchRoll {

@@ -27,7 +27,8 @@ struct GmFrustum {
 
     GmRect GetWindowAtDepth(float depth) const;
     std::array<GmVec3, 4> GetCornersAtDepth(float depth) const;
-    GmVec3 GetPointAtDepth(float u, float v, float depth) const; // u and v: -1 to 1 across a symmetric view
+    // for a symmetric view in perspective: `u` and `v` go from -1 to 1 across it
+    GmVec3 GetPointAtDepth(float u, float v, float depth) const;
     GmBoxAligned GetBoundingBox() const;
     std::array<GmPlane, 6> GetPlanes() const; // near, left, right, bottom, top, far
 

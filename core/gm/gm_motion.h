@@ -8,7 +8,7 @@
 
 void GmApproach(float* value, float target, float rate, float dt); // moves at `rate`, but not beyond the target
 
-// How a value moves to its target: the further away it is, the faster.
+// How fast a value moves to its target: Gain times the distance, but at least MinRate and at most MaxRate.
 struct GmApproachParams {
     float Gain = 1, MinRate = 0, MaxRate = 0;
 };
@@ -23,7 +23,8 @@ struct GmPlanarPose {
 // Turns the pose about the origin, then moves it.
 void GmPlanarPoseIntegrate(GmPlanarPose* pose, const GmPlanarPose& delta);
 
-// Blend lists of poses that have the same length. The indexed form takes only the poses that `indices` names.
+// Blend lists of poses that have the same length. The indexed form blends only the poses that `indices` names, and puts
+// them into `blended` without gaps.
 void GmTransQuatBlendArrays(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b, float weightOfB,
                             std::span<GmTransQuat> blended);
 void GmTransQuatBlendIndexed(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b,

@@ -32,10 +32,11 @@ constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
 
 // Part of a member's access: the member refuses null. In a list, each element does.
 inline constexpr u32 kNeverNull = 0x100;
-// Part of a member's access: the list must stay as long as other lists that belong to it. Its elements can be changed,
-// but none can be added or removed.
+// Part of a member's access: the list always has as many elements as other lists that belong to it. Its elements can be
+// changed, but none can be added or removed.
 inline constexpr u32 kFixedLength = 0x200;
 // Part of a member's access: the enumeration refuses numbers that have no name.
 inline constexpr u32 kNamesOnly = 0x400;
-// Part of a member's access: the list holds each node once. A node that is written to another element moves there.
+// Part of a member's access: the list holds each node once. If a node of the list is written to another element, it
+// moves there, and the nodes between shift by one.
 inline constexpr u32 kEachOnce = 0x800;

@@ -11,10 +11,11 @@ CFastString BytesToHex(std::string_view bytes, bool prefix0x = false);
 bool ParseHexBytes(std::string_view text, CFastString* bytes);
 
 CFastString Base64Encode(std::string_view bytes);
-bool Base64Decode(std::string_view text, CFastString* bytes); // characters outside the alphabet count as zero
+// returns false only if the length is no multiple of 4; characters outside the alphabet count as zero
+bool Base64Decode(std::string_view text, CFastString* bytes);
 
 // Writes bytes as a short name of letters, digits and '_'. They count as one little-endian number, whose lowest digit
-// comes first.
+// comes first. So bytes of 0 at the end are lost.
 CFastString EncodeBase63(std::string_view bytes);
 bool DecodeBase63(std::string_view text, size_t maxSize, CFastString* bytes);
 

@@ -16,7 +16,8 @@ CFastString FormatNatural(u64 value, const SNumberStyle& style = {});
 CFastString FormatInteger(s32 value, bool group, u32 minWidth = 0);
 inline CFastString Grouped(u64 value) { return FormatNatural(value, { .Group = true }); }
 
-// Replaces "%1" to "%9" by the arguments; one that is missing shows as "<XXX>".
+// Replaces "%1" to "%9" by the arguments; one that is missing shows as "<XXX>". "%%" gives a '%'. Any other '%' is left
+// out, together with the character behind it.
 CFastStringInt FormatArgs(std::u16string_view format, std::span<const std::u16string_view> args);
 inline CFastStringInt FormatArgs(std::u16string_view format, std::initializer_list<std::u16string_view> args)
 {
@@ -27,8 +28,8 @@ inline CFastStringInt FormatArgs(std::string_view format, std::initializer_list<
     return FormatArgs(WidenLatin1(format), args);
 }
 
-// Blanks anywhere in the text are ignored. A number that is too large gives the highest value of the type, and a
-// failure gives 0.
+// Blanks anywhere in the text are ignored, and so is what follows the number. A number that is too large gives the
+// highest value of the type, and a failure gives 0.
 bool ParseInteger(std::string_view text, s32* value);
 bool ParseNatural(std::string_view text, u32* value, int base = 10);
 bool ParseNatural(std::string_view text, u64* value, int base = 10);
