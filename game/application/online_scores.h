@@ -23,12 +23,12 @@ public:
     void CloseTitleDependents();
     void ReleaseTitle();
 
-    // Shows the official results at the campaigns and the place in the ladder, both of the player who has signed in.
-    // Needs no network.
+    // Attaches the known official scores to the campaigns and their maps, with the results of the player who has signed
+    // in. While online, also ranks this player in the ladder. Requests nothing.
     void BindToPlayer();
 
-    // Updates the medals of `campaign`. If it is the turn of the player who has signed in, it also updates this
-    // player's record.
+    // Counts the medals of `campaign` anew. Also updates the official results of the player who has signed in, unless
+    // somebody else plays at this machine now.
     void RefreshCampaignPlayerScores(CGameCtnCampaign& campaign);
 
     // These functions request data from the master server, unless the known data is new enough.

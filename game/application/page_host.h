@@ -30,7 +30,7 @@ public:
     CMwRoutine AskForBuddy() override; // defined in game/dialogs/player/add_buddy.cpp
     void ShowCurMapCard() override;
     SMenus GetMenus() const override;
-    u32 GetGameWill() const override; // what the player has just chosen in the menus
+    u32 GetGameWill() const override; // what the player has just chosen in the menus, as a number of EMenuResult
     CGameSystemOverlay* GetSystemOverlay() const override;
     bool AllowsBrowser() const override { return s_Web; }
     CFastStringInt GetHomeUrl() const override;

@@ -12,9 +12,10 @@ struct SGameServerRequest;
 
 // Returns true while something is played, watched or edited, or about to be. Nothing else begins before its end.
 bool IsGameRunning(const CGameCtnApp& app);
-// Returns true if the menus have something to do. Code that can lead back to the menus then does so at once.
+// Returns true if the menus have to do something that was asked for from outside, such as to follow a link. Code that
+// can lead back to the menus then does so at once.
 bool HasPendingWork(const CGameCtnApp& app);
-// drops the actions that wait, because the player does not want to leave the game
+// Drops the actions that wait for the menus. Called when the player has chosen to stay in the editor.
 void RefusePendingWork(CGameCtnApp& app);
 
 // Starts or joins a networked game for a tool. Returns the reason if this is refused, else an empty text. It is refused

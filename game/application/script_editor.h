@@ -11,7 +11,8 @@ struct SScriptToEdit {
     SScriptCompilationParams Params; // KeepSource must be set, otherwise the script cannot be edited
     bool IsReadOnly = false;
     CFastStringInt Name = {}, Folder = {}; // proposed for a script without a file
-    // The file that the dialog shows first, at `Line`: the script itself or one that it includes.
+    // The file that the dialog shows first, at `Line`: the script itself or one that it includes. Empty: the one that
+    // was shown last.
     CFastStringInt File = {};
     u32 Line = 0;
     bool CompilesAtOnce = false;

@@ -19,8 +19,9 @@ struct SGameServerRequest {
     bool IsLan = true;
     CFastString Server = {}, Password = {}; // for Join: the server's login or address, or "##BestServer##"
     EGameRole Role = EGameRole::Player;
-    bool IsSilent = true;                     // the player is not asked to choose a `Role`
-    CMwId Title = {};                         // unassigned: the server is asked for it
+    bool IsSilent = true; // the player is not asked to choose a `Role`
+    // Unassigned: for Join, the server is asked for its title; for Start, the title is the one that is loaded.
+    CMwId Title = {};
     CMwNodRef<CGameNetServerInfo> Found = {}; // the server, if it is already known
     bool IsOfTool = false; // a tool sent the request, so there may be nobody at this machine to answer questions
 
@@ -28,7 +29,7 @@ struct SGameServerRequest {
 };
 
 struct SGameServerScriptSettings {
-    // IsThere: the server plays a mode that is a script. IsReceived: the server has sent its settings.
+    // IsThere: a networked game is running. IsReceived: its server has told the settings of the mode's script.
     bool IsThere = false, IsReceived = false;
     std::vector<CMwNodRef<CScriptSetting>> Settings = {};
 };
@@ -38,11 +39,11 @@ class SGameOnlineGame {
 public:
     virtual bool HasMaps() const = 0; // true: a server would have maps to play
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
-    // The settings of the server that the player is on.
+    // Asks the server that the player is on for the settings of its mode's script.
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0;
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: the player has none
     virtual bool IsRunning() const { return false; } // true from the first step of the game's set-up
-    // The overrides of the server. Null if there are none.
+    // The mods and the music that the server has chosen for its maps. Null if it has chosen none.
     virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }
     // The files that the map of the server needs. Null if the player is not a guest on a server.
     virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedContents() const { return nullptr; }

@@ -4,7 +4,7 @@
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 
-// Tells the player to wait until the master server has answered.
+// Sends `request` to the master server, and shows `message` until the answer has come.
 inline CMwRoutineOf<SGameMasterResult> AskBehindMessage(CMwNodRef<CGameDialogs> dialogs,
                                                         CMwNodRef<CGameMasterServerRequest> request,
                                                         std::u16string_view message = u"Please wait...")
@@ -14,7 +14,8 @@ inline CMwRoutineOf<SGameMasterResult> AskBehindMessage(CMwNodRef<CGameDialogs> 
     co_return co_await AskMasterServer(request);
 }
 
-// Shows a wait message with "Cancel", which ends the request with the error kNetCancelled.
+// Sends `request` to the master server, and shows `message` until the answer has come. The button "Cancel" ends the
+// request with the error kNetCancelled.
 inline CMwRoutineOf<SGameMasterResult> AskUntilCancelled(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message,
                                                          CMwNodRef<CGameMasterServerRequest> request)
 {
@@ -27,7 +28,8 @@ inline CMwRoutineOf<SGameMasterResult> AskUntilCancelled(CMwNodRef<CGameDialogs>
     co_return co_await std::move(asking);
 }
 
-// Shows the error to the player if the request fails, and returns false. The caller tells the player about a success.
+// Sends `request` to the master server. If it fails, shows the error to the player, and returns false. The caller tells
+// the player about a success.
 inline CMwRoutineOf<bool> AskAndTellError(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CGameMasterServerRequest> request)
 {
     const SGameMasterResult end = co_await AskBehindMessage(dialogs, request);

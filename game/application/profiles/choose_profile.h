@@ -13,5 +13,6 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
 
 CMwRoutineOf<CMwNodRef<CGamePlayerProfile>> CreateProfileDialog(CGameCtnApp& app);
 
-// Makes the chosen profile the current one. Returns true if the player wants to create a new profile first.
+// Lets the player choose a profile, or without `chooses` create one, and makes it the current one. Returns true if the
+// player wants a new profile instead, which the caller then lets the player create.
 CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool chooses);

@@ -11,19 +11,22 @@ class CInputBindingsConfig;
 
 // Kinds of games add their own sets, with the actions of their players: game/application/title_core.h
 struct SInputBindingSet {
-    const char *Name, *Parent; // `Parent`: a set that was registered before, whose actions this set has, too
-    u32 Version;               // a new number tells that the game has changed the set's defaults
+    // Parent: the name of a set that was registered before, whose actions this set has, too. Empty: there is none.
+    const char *Name, *Parent;
+    u32 Version; // raise it when the defaults change: they then replace the players' own bindings
     void (*AddActions)(CInputBindingsConfig&);
     void (*BindDefaults)(CInputBindingsConfig&, const CInputDevice&);
 };
-// Does nothing if there is a set of this name already.
+// Returns the registered set. If there was one of this name before, returns that one, and ignores `set`.
 const SInputBindingSet& RegisterInputBindingSet(CGameCtnApp& app, const SInputBindingSet& set);
 const SInputBindingSet* FindInputBindingSet(const CGameCtnApp& app, std::string_view name);
 
 void EnsureProfileInputBindings(const CGameCtnApp& app, CGamePlayerProfile& profile);
-void BindNewInputDevices(const CGameCtnApp& app); // called when new devices are connected
+// Adds the defaults for newly connected devices to the current profile.
+void BindNewInputDevices(const CGameCtnApp& app);
 
-// Returns a set of the current profile. Null without a profile.
+// Returns the set `name` of the current profile, and creates it if it is missing. Returns null without a profile.
 CMwNodRef<CInputBindingsConfig> GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name);
-// Resets the set with this name, or all sets if `name` is empty.
+// Gives the set with this name its defaults again, with `withParents` also its parents. If `name` is empty, does so for
+// all sets.
 void ResetInputBindings(const CGameCtnApp& app, std::string_view name, bool withParents);

@@ -5,7 +5,8 @@
 
 class CGameCtnApp;
 
-// The profiles of this machine's players. Each has a file that only its owner can read, and has the name of that file.
+// The profiles of this machine's players. Each lies in a file that other users of the computer cannot read. The file is
+// named after `ProfileName`.
 
 void LoadPlayerProfiles(CGameCtnApp& app); // the one that was used last comes first
 std::vector<CFastString> ListUnreadableProfiles(const CGameCtnApp& app);
@@ -16,22 +17,24 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
 bool SavePlayerProfile(CGamePlayerProfile& profile); // also returns true for a profile that is never saved (`NoSave`)
-bool SaveChangedProfiles(const CGameCtnApp& app);    // also saves the profiles of former players
+bool SaveChangedProfiles(const CGameCtnApp& app);    // saves the current profile, and others with unsaved changes
 // Deletes the profile and its files. Does nothing for the current profile.
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 void RemoveUnsavedProfiles(CGameCtnApp& app);
 
-// Makes `profile` the current one. Saves the former one.
+// Makes `profile` the current one; null: nobody's profile is current then. Saves the former one.
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // Applies the current profile everywhere, also in a running game: input bindings, settings, script variables, scores,
 // campaigns, ranks, and how other players see this one. Call it when another profile becomes the current one, or when
 // the profile has changed: by a sign-in, a title, or what the player has done at another computer.
 void ApplyCurrentProfile(CGameCtnApp& app);
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also at the next start
-void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a profile that it creates has NoSave set
-CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // from the command line; empty: none
+// Makes the profile current that the command line names. If there is none, creates one that is never saved.
+void CreateDefaultCurrentProfile(CGameCtnApp& app);
+CFastStringInt GetWishedNickName(const CGameCtnApp& app); // from the command line; empty: none
 
-// Lets the player sign in with another account. The former account is not deleted.
+// Makes the profile forget its account, so that the player can sign in with another one. The account itself is not
+// deleted.
 void DisconnectAccount(CGamePlayerProfile& profile);
 
 void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile);

@@ -20,11 +20,11 @@ void MirrorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 void AddEffectorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel, float time, const SPlugAnimPose& pose);
 void CopyEffectorKeys(SPlugAnimEditionClip& clip, float from, float to);
 
-// Makes a key every 0.1 s, on the ground below the hips. `findGround` finds it in the space of the character. A clip of
-// more than an hour gets no keys, because such a duration comes from a damaged file.
+// Replaces the keys of the root motion: one every 0.1 s, on the ground below the hips. `findGround` finds it in the
+// space of the character. A clip of more than an hour gets no keys, because such a duration comes from a damaged file.
 void MakeRootMotionKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel,
                         const std::function<GmVec3(const GmVec3& hips)>& findGround);
-// Makes a key wherever the poses have one. The camera looks where the head does.
+// Replaces the keys of the camera: one at each time at which a joint has a key. The camera looks where the head does.
 void MakeCameraKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 
 inline u16 GetStdJoint(const CPlugSkel& skel, u32 stdJoint)

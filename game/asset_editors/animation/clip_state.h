@@ -22,10 +22,11 @@ struct SGameEditorAnimClipOptions {
     bool DrawOptions = false, DrawFrameShadows = false, DrawJointWeights = false, DrawGrid = false;
     bool BlockOnConstraint = false, PickModeClassic = false;
     bool PreviewLoop = false, RemoveRootMotion = false;
-    bool Collisions = true, JointLimits = true; // both apply while the user poses the character
-    bool IsPreviewed = false;                   // a preview runs, until the clip has been played through
+    // Collisions: dragged limbs stop at walls. JointLimits: after a drag, joints go back into their limits.
+    bool Collisions = true, JointLimits = true;
+    bool IsPreviewed = false; // a preview runs, until the clip has been played through
     bool IsRootMotionOn = false, FirstPersonCameraPreview = false;
-    bool GlobalMode = true; // the gizmos stand along the hips, not along the joint
+    bool GlobalMode = true; // the gizmos have the axes of the hips, not those of the joint
     bool SnapOnFrame = false;
     bool Debug = false, DbgTestIK = false, DbgIKs = false, DbgDrawJointCurves = false;
     float CollisionMargin = 0.01f, DbgIKTolerance = 0.05f, DbgVal = 0;
@@ -50,7 +51,7 @@ struct SAnimClipMoment {
 
 struct SGameEditorAnimClipState {
     SGameEditorAnimClipOptions Options;
-    float Time = 0, PlayRate = 0; // in seconds; a rate of 0: the clip stands still
+    float Time = 0, PlayRate = 0; // Time: in seconds. PlayRate: 1 is the normal speed, 0 stands still
     SAnimClipMoment Edited;
     CFastBuffer<u32> SelectedJoints;
     bool IsHandleSelected = false; // the handle of the root motion, the camera or the auxiliary track

@@ -58,7 +58,7 @@ class CGameEditorAnimClip : public CMwNod {
     bool CanRunAction(u32 action) const { return action < kActionCount && !IsBusy(); }
     void RunAction(u32 action);
 
-    // Null without an edited clip.
+    // Returns null while no clip is open.
     SPlugAnimEditionClip* GetClip() const;
     CPlugSkel* GetSkel() const;
     const GmIso4& GetLocation() const { return m_Character.Location; } // the place of the character in the scene
@@ -66,7 +66,7 @@ class CGameEditorAnimClip : public CMwNod {
 
     // Time.
     void SetTime(float time);                   // also stops playing
-    void PlayFromStart(bool isPreview = false); // the user cannot do anything else while a preview runs
+    void PlayFromStart(bool isPreview = false); // while a preview runs, the editor ignores other keys and buttons
     // whether the clip has come to its end since PlayFromStart, or the user has stopped it
     bool WasPlayedThrough() const;
     void CreateTimeLineIo(); // call it after the snapping has changed
@@ -95,8 +95,8 @@ class CGameEditorAnimClip : public CMwNod {
     void MakeMissingTracks();
 
     // Undo.
-    void TakeUndoState(); // before a change
-    void DropUndoState(); // removes the state that TakeUndoState has kept, if the change did not happen
+    void TakeUndoState(); // stores the present state for undo; call it before a change
+    void DropUndoState(); // removes the state of TakeUndoState again; call it if the change did not happen
     void ArchiveState(CClassicArchive& archive);
 
     SGameEditorAnimClipState State;
@@ -107,8 +107,8 @@ private:
     static const SAction s_Actions[kActionCount];
     class CTimeLineIo;
 
-    // The functions from here on are defined in editor_anim_clip.cpp.
     float LowerJaw = 0;
+    // Defined in editor_anim_clip.cpp.
     u32 GetTimeMs() const;
     CMwId GetClipName() const;
     void SetClipName(CMwId name);
@@ -193,8 +193,8 @@ private:
     SGameEditorAnimClipState m_Before;                     // `State` after the last frame
     SAnimClipMoment m_Sample;                              // the clip's pose, motion and camera at the present time
     bool m_IsFirstFrame = true;                            // what changes before the first frame cannot be undone
-    bool m_IsOver = false;                                 // the clip has come to its end at least once
-    bool m_IsRootMotionOld = false, m_IsCameraOld = false; // the poses have changed since this track was made
+    bool m_IsOver = false;                                 // the clip has come to its end since PlayFromStart
+    bool m_IsRootMotionOld = false, m_IsCameraOld = false; // the poses have changed after the keys of this track
 
     std::shared_ptr<CTimeLineIo> m_TimeLineIo;
     std::vector<std::vector<float>> m_KeyTimes; // the times of the keys, for each track of the time line
@@ -208,7 +208,7 @@ private:
     CMwNodRef<CGameControlEdit> m_Gizmos;
     bool m_IsCameraHeld = false;
     bool m_IsListChoice = false; // the joints were selected in the list: they stay selected until the next click
-    GmVec2 m_LookAside;          // how far the user looks aside in the first-person preview
+    GmVec2 m_LookAside;          // in radians: how far the user looks sideways, and up, in the first-person preview
     CAnimPosing m_Posing;
     bool m_IsPosing = false;
     SPlugSkelBoneRule m_Rule; // the rule of the joint that was clicked

@@ -3,7 +3,7 @@
 #include "game/asset_editors/animation/posing.h"
 #include "plug/physics/gm_surf_mesh.h"
 
-// The skin of a character in its present pose, in the character's own space. A click finds the joint that moves the
+// The surface of a character in its present pose, in the character's own space. A click finds the joint that moves the
 // clicked vertex most.
 struct SPosedSkin {
     // `joints` belong to `skel`, which may have them in another order than the model.

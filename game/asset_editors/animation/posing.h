@@ -15,14 +15,15 @@ struct SBodyContact {
 };
 
 // Poses a character by a drag of some of its joints. Pinned joints stay where they are, and walls hold the limbs that
-// run into them. Joints that are dragged too far stay at the last place that was possible. Each change counts from the
-// beginning of the drag, in the space of the character.
+// run into them. If the body cannot go further, it stays in the last pose that was possible. Each change counts from
+// the beginning of the drag, in the space of the character.
 class CAnimPosing {
 public:
     using FFindContact = std::function<SBodyContact(const SPlugAnimPose&)>;
 
-    // `findContact` finds the limbs that touch a wall; without it there are no walls. BeginMove sets HoldsLimbs, unless
-    // the body touches a wall already. BeginTurn keeps HoldsLimbs, but clears it if there are no walls.
+    // `findContact` finds the limbs that touch a wall; without it there are no walls. BeginMove sets HoldsLimbs if
+    // there are walls and the body touches none yet, and else clears it. BeginTurn only clears it if there are no
+    // walls.
     void BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void Move(const GmVec3& way, bool keepsEndRotations);

@@ -20,7 +20,7 @@ public:
 
     void Update(CGameEditorModel& model);
     void OnMeshChanged() { m_IsMeshShown = false; }
-    void ShowEdited(CPlugTree& generated); // shows the mesh as it would be saved
+    void ShowEdited(CPlugTree& generated); // shows the mesh as it would be saved, while DisplayEditedCrystal is set
     CSceneMobil& GetMobil() const;
 
 private:

@@ -19,7 +19,7 @@ class CGameEditPos3D : public CMwNod {
         CMwNodLink<CScene> Scene;
         CMwNodLink<CGameControlCameraEditorOrbital> Camera;
         GmIso4 Placement;          // the place of the edited object
-        GmVec3 Size{ 32, 32, 32 }; // how far keys can move the cursor from 0
+        GmVec3 Size{ 32, 32, 32 }; // keys can move the cursor from 0 to here
         float MinStep = 0.01f, MaxStep = 32;
     };
     ~CGameEditPos3D() override;

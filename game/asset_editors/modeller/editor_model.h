@@ -53,7 +53,7 @@ class CGameEditorModel : public CMwNod {
     bool OnInputEvent(const SInputValue& event);
     void ReleaseInputs(); // lets go of held keys and buttons, because other code gets the inputs now
     void SaveToSolid();
-    void Stop(); // leaves the scene
+    void Stop(); // ends the editing, and removes from the scene all that the modeller has put there
     bool TakeExitRequest() { return std::exchange(m_IsExitRequested, false); }
 
     // A command is known by its index in the table in commands.cpp. It is also a member, whose id is 0x030E4066 + this
@@ -91,7 +91,7 @@ class CGameEditorModel : public CMwNod {
     u32 LodLevel = 3;
     GmVec3 AlignTarget;
     SModellerLook Look;
-    std::array<u32, 4> ModeSwitchTimes = {}; // in ms
+    std::array<u32, 4> ModeSwitchTimes = {}; // when each EComponentMode was last chosen, in ms
     CMwNodLink<CSceneCamera> Camera;
     CMwNodRef<CGameControlCameraEditorOrbital> ControlCameraOrbital;
     CMwNodRef<CGameEditPos3D> EditPos3D;

@@ -34,7 +34,7 @@ class CGameEditorTexCoords : public CMwNod {
     CMwNodCall<EGameControlDrag> OnDrag; // called before a drag begins, after each step of it, and after its end
     GmColor ColorSelected{ 1, 1, 0 }, ColorSelectable{ 0, 1, 0 };
     bool SnapToGrid = true;
-    u32 GridPixelStep = 1; // the distance between the lines of the grid, in texels
+    u32 GridPixelStep = 1; // how far apart the places are to which points snap, in texels
 
 private:
     struct SRect {

@@ -96,10 +96,10 @@ private:
     EAction m_Action = EAction::None;
     FExistingPacks m_Existing;
     bool m_AreExistingKnown = false; // whether `m_Existing` is up to date
-    FPath m_ChosenPath = nullptr;    // the field of the title's description that gets the path from the open dialog
+    FPath m_ChosenPath = nullptr;    // the field of the title's description for which the user is choosing a path
     std::optional<CShownDialog> m_Question; // opened by a button, and closed with the editor
 
-    CFastString ExistingPackId;           // the published pack that the new one replaces
+    CFastString ExistingPackId;           // the id of the published pack that the player has chosen to edit, or empty
     bool PackInfo_IsCreditedPack = false; // the four members about prices are for tools: no screen shows them
     u32 PackInfo_Price = 0, PackInfo_PriceIncluded = 0;
     u32 GetPriceTotal() const { return PackInfo_Price + PackInfo_PriceIncluded; }

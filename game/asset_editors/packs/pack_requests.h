@@ -11,7 +11,8 @@ struct SExistingPack {
     CFastString Url;
 };
 using FExistingPacks = std::vector<SExistingPack>;
-CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages(); // asks for the packs of the player's account
+// Makes the request for the packs of the player's account. AskMasterServer sends it.
+CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages();
 
 struct SPackRegistration {
     SExistingPack Pack; // a pack without an `Id` is a new one
@@ -20,10 +21,11 @@ struct SPackRegistration {
     SSha256 FileDigest = {}, Checksum = {};
     CFastString Impostor = {}; // the small pack that shows a title to players who lack it, as bytes
     CPlugFilePack::SIncludedPacksHeaders IncludedPacks = {};
-    std::optional<s32> CampaignMedals = {}; // if set, the campaign of the title is registered, too
+    // The `Medals` of the title's descriptor. If set, the campaign of the title is registered, too.
+    std::optional<s32> CampaignMedals = {};
 };
-// RegisterPackage answers with the pack's number on the master server. GetPackageRegistration takes this number, and
-// answers with a message to the player.
+// These functions make requests, which AskMasterServer sends. The answer to RegisterPackage is the pack's number on the
+// master server. GetPackageRegistration takes this number, and its answer is a message to the player.
 CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistration& pack);
 CGameMasterServer::FRequestFor<CFastStringInt> GetPackageRegistration(const CFastString& number);
 CGameMasterServer::FRequest RegisterCampaign(const CFastString& titleId, s32 medals);

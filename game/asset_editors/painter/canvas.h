@@ -16,9 +16,9 @@ public:
     ~CPaintCanvas(); // the model shows its own texture again
 
     void SetMask(CMwNodRef<CPlugFileImg> image); // where it is white, the tools paint; null: everywhere
-    void SetImage(CPlugBitmap* image);           // the image to lay on the model
+    void SetImage(CPlugBitmap* image);           // the image that brush and sticker paint
     void SetFading(CPlugBitmap* fading);
-    const CPlugFileImg* GetImage() const; // null if no image is laid on the model
+    const CPlugFileImg* GetImage() const; // returns the image of SetImage; null before the first one
     bool IsPainted(const CPlugTree& tree) const;
     const CPlugBitmap& GetShown() const; // the texture that the model shows
 

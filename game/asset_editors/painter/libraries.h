@@ -27,7 +27,7 @@ struct SPaintLibrary {
 // one of them are left out. The items of the user and of the game are sorted together.
 SPaintLibrary LoadPaintLibrary(const CFastStringInt& folder, std::u16string_view imageName, u32 classId);
 
-// Returns the folder of the images that fit only one vehicle.
+// Returns the folder of the images that fit only this vehicle, relative to the painter's folders.
 CFastStringInt PainterGetSkinsVehicleFolder(const CGameCtnArticle& article);
 // Returns a picture of how light falls on the vehicle, or null.
 CSystemFid* PainterFindPreLightLayer(const CGameCtnArticle& article);

@@ -80,7 +80,7 @@ private:
     bool GetIsText() const { return m_Tool.IsText(); }
     void CreateTextBitmap(const bool&);
 
-    void PushUndo(); // call it before each step
+    void PushUndo(); // call it before each change that the player can undo
     void Undo();
     void Redo();
     void ShowChange();
@@ -129,14 +129,14 @@ private:
     CMwNodRef<CSystemPackDesc> m_Skin;
     CMwNodRef<CGameCtnPainterSetting> m_Setting;
     std::unique_ptr<SSession> m_Session;
-    u32 m_StartTime = 0; // ms
+    u32 m_StartTime = 0; // when the player began to paint, in ms
     bool m_IsModified = false;
 
     SPaintToolValues m_Tool;
     std::optional<GmColor> m_LastFill; // the last fill, if nothing else was painted since
     bool m_IsPickingColor = false, m_IsChooserOpen = false;
     bool m_IsStroking = false; // true while the user paints with the mouse button held down
-    // True: a click picks the sticker up or puts it down; false: the sticker follows the pointer.
+    // True: a click picks the sticker up, and the next click paints it. False: each click paints it.
     bool m_IsStickerDragged = false;
     enum class EWheel { Zooms, Turns, Scales } m_Wheel = EWheel::Zooms;
     bool m_IsControlHeld = false;

@@ -13,22 +13,23 @@ struct SPaintImage {
     std::array<float, 6> GetTransform(float roll = 0) const;
     GmMat4 GetMatrix(float roll = 0) const;
 
-    GmVec2 Place;    // where the middle of the image lies
+    GmVec2 Place;    // the middle of the image on the plane from which it is projected
     float Scale = 1; // the length of the image's longer side
     float Angle = 0;
     bool IsMirrored = false;
     u32 Width = 1, Height = 1; // in pixels
 };
 
-// projects a square that is as high as the view
+// Returns the camera's projection for brushes: y goes from -1 to 1 over the height of the view, and x has the same
+// scale.
 GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera);
 
 // Returns the axes of a sticker on the surface: x and y are those of the image, and z points into the model.
 GmMat3 GetStickerAxes(const GmVec3& normal);
 // Moves the sticker along the surface without spinning it about the normal.
 void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal);
-// Finds the axis of the model that is nearest to the top of the sticker, turned by `angle`, and makes it the sticker's
-// up axis.
+// Turns the sticker so that its up axis is an axis of the model: the one that is nearest to the top of the image.
+// `angle` is how far the image is turned on the sticker.
 void AlignSticker(GmIso4* sticker, float angle, const GmMat3& model);
 GmMat4 GetStickerProjection(const GmIso4& sticker, const GmIso4& model);
 // Returns the angle between the tops of the sticker and of the camera's picture once both look the same way.

@@ -30,7 +30,7 @@ public:
 
     const CMwNodRef<CSceneMobil> Mobil;
     CMwNodRef<CPlugBitmap> Texture; // the texture of the skin, as the model shows it
-    GmVec2 TeamHues{ -1, -1 };      // the hues of a character that is shown in the colours of teams
+    GmVec2 TeamHues{ -1, -1 };      // x: the SPlugTeamHues::Energy of a character, y: its Team; -1: unknown
     const CMwNodRef<CGameControlCameraOrbital3d> Orbit;
 
 private:

@@ -35,6 +35,6 @@ struct CGameCtnPainter::SSession {
     CPaintIcon Icon;
     CPaintGutter Gutter;
     std::unique_ptr<CPaintScreen> Screen;
-    SSkinContent Skin;                               // the skin that the painting is saved into
+    SSkinContent Skin;                               // the skin as it was last read; saving replaces its two pictures
     std::vector<CMwNodRef<CMwCmdFastCall>> Commands; // called in each frame
 };

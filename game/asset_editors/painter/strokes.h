@@ -25,7 +25,7 @@ public:
     std::optional<SHit> FindHit() const; // where the pointer is on a painted part
     std::optional<GmVec2> FindUv(const SHit& hit) const;
     bool IsPointerOnScene() const;
-    GmVec2 GetPointer() const; // returns where the pointer is in the view of the scene
+    GmVec2 GetPointer() const; // returns where the pointer is in the view of the scene, from -1 to 1
 
     // the camera's first distance from the model, divided by its distance from `hit`
     float GetDistanceFactor(const SHit& hit) const;
@@ -33,7 +33,7 @@ public:
     void PaintSticker(const SHit& hit, bool commit);
     void AlignSticker(); // turns the sticker to the axes of the model
 
-    // A held sticker is dragged over the model as the camera sees it.
+    // A held sticker stays in the plane in which it was picked up, and slides there with the pointer.
     void HoldSticker(const SHit& hit);
     void DropSticker() { m_HoldStart.reset(); }
     bool IsStickerHeld() const { return bool(m_HoldStart); }

@@ -27,7 +27,8 @@ public:
 
     void Load(CPlugBitmap& texture); // replaces what was painted
     void ShowWithoutTool();          // shows the target alone, without what a tool would add
-    void DrawSolid(bool commit);     // draws the solids of `Output.Render` over the target
+    // Shows the target with the solids of `Output.Render` over it. With `commit`, the result becomes the new target.
+    void DrawSolid(bool commit);
     void DrawShader(CPlugShader& shader);
     void Commit(); // keeps what was drawn last, by exchanging `Target` and `Output`
 

@@ -16,7 +16,7 @@ struct SPaintToolValues {
     // where the scale lies in the range that the setting allows, from 0 to 1
     float GetScaleNormalized(const CGameCtnPainterSetting& setting) const;
     void SetScaleNormalized(const CGameCtnPainterSetting& setting, float x);
-    // adds `k` times the scale; when the tool fills, adds `k` itself
+    // Makes the scale larger by the share `k`, or for the fill tool by `k` itself, within the range of the setting.
     void ChangeScale(const CGameCtnPainterSetting& setting, float k);
     void ResetScale();
     void RotateAngle(float angle);
@@ -24,6 +24,7 @@ struct SPaintToolValues {
     void SetIsText(bool isText); // whether the tool paints with a text, which has a size of its own
     bool IsText() const { return m_IsText; }
     // Keeps the size of the brush on the model: the farther away the model is, the smaller the brush is on the screen.
+    // `factor` comes from CPaintStrokes::GetDistanceFactor.
     void FollowDistance(float factor);
     float GetBrushScale() const { return m_IsText ? m_TextBrushScale : m_BrushScale; }
 

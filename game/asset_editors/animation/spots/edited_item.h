@@ -6,7 +6,8 @@
 
 // An item whose animations are edited.
 
-// Gives the item animations if it has none: a first spot with a trigger, for characters with the skeleton `skel`.
+// Gives the item animations if it has none: a first spot called `name`, with a trigger, for characters with the
+// skeleton `skel`.
 void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel& skel);
 // Returns when the file was last written. The editor asks before it overwrites a file that has changed since.
 u64 GetTimeOfFile(CSystemFid& file);
