@@ -13,11 +13,12 @@ CMwRoutineOf<SBuddyResult> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAc
 // is asked for all of them.
 CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers);
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action);
-CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // warns the player of too many buddies
+// Warns a player who has more friends than the master server allows.
+CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app);
 
 CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds);
 
-// These functions make a player of a list a friend, or end the friendship, and likewise for a favourite server. They
-// run in the background, one at a time: a call while another one runs does nothing.
+// These functions make a player in a list a friend, or end the friendship if there is one; likewise for favourite
+// servers. They run in the background, one at a time: a call while another one runs does nothing.
 void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player);
 void StartFavouriteSwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> server);
