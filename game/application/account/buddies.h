@@ -6,7 +6,7 @@
 // The player's friends. The master server keeps the list. The profile takes over the changes that the server has
 // confirmed.
 
-using EBuddyAction = SGameDrovalinkHost::EBuddyAction; // for Invite, `login` is an e-mail address
+using EBuddyAction = SGameDrovalinkHost::EBuddyAction; // for Invite, the `login` of BuddyDo is an e-mail address
 using SBuddyResult = SGameDrovalinkHost::SBuddyResult;
 CMwRoutineOf<SBuddyResult> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent);
 // Asks the player whether a page may invite `receivers`, because they get a letter in the player's name. One question

@@ -6,7 +6,7 @@ class CGameCtnApp;
 class CSystemFid;
 class CSystemPackDesc;
 
-// The user's media: avatars, and the music, images and sounds for menus and maps.
+// The media that the user can choose from: avatars, and the music, images and sounds for menus and maps.
 
 // Updates the lists of music, images, sounds and skins from the disk. ScanAvatars updates the list of avatars.
 void ScanUserMedia(CGameCtnApp& app);
