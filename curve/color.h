@@ -13,7 +13,7 @@ template <> inline constexpr EMwParam ParamKind<SFuncColor> = EMwParam::Color;
 
 GmColor BlendColors(const GmColor& from, const GmColor& to, float blend);
 
-// Blends two colours. OutColor is updated with each change of the other members.
+// Blends two colours. The setters also update OutColor.
 class CFuncColor : public CFunc {
     MW_CLASS(CFuncColor, CFunc)
 

@@ -36,7 +36,7 @@ class CFuncPlug : public CFunc {
     float Phase = 0; // where in its cycle a motion begins that uses this function
     bool AutoCreateMotion = true;
     bool RandomizePhase = false;
-    CMwId InputVal; // one of the engine's input values, in place of the time
+    CMwId InputVal; // if set, this one of the FuncInputValues replaces the place in the cycle
 };
 
 class CFuncShader : public CFuncPlug {

@@ -30,7 +30,8 @@ class CFuncKeysPath : public CFuncKeysTransQuat {
     float CurveParam1 = 0; // tension or bias, depending on DrawMode
     float CurveParam2 = 1; // skew of BezierSpline and BetaSpline; at 1, earlier and later keys weigh the same
     bool UseTangentOrientation = false;
-    std::optional<GmTransQuat> Start, End; // further points that only shape the curve
+    // `Start` lies before the first key, `End` after the last one. They only shape the curve.
+    std::optional<GmTransQuat> Start, End;
 
 private:
     void ArchiveCurve(CClassicArchive& archive);

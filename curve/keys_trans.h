@@ -30,7 +30,7 @@ class CFuncKeysTrans : public CFuncKeysOf<SFuncWayKey> {
 
     struct SPoint {
         GmVec3 Position;
-        GmVec3 Velocity, Acceleration; // time counts in steps from one key to the next; only for cubic ways
+        GmVec3 Velocity, Acceleration; // per step from one key to the next, not per second; 0 with Linear
     };
     // Returns the origin if there are no keys.
     SPoint Evaluate(float time, EFuncTransInterp interp, u32* hint = nullptr) const;
@@ -44,5 +44,5 @@ class CFuncKeysTrans : public CFuncKeysOf<SFuncWayKey> {
     float GetLengthBetween(EFuncTransInterp interp, float from, float to, float tolerance,
                            std::vector<SSample>* samples = nullptr) const;
 
-    bool IsClosed = false; // the last key repeats the first
+    bool IsClosed = false; // the way is a ring: its last key has the same place as the first
 };

@@ -2,7 +2,7 @@
 
 #include "curve/func.h"
 
-// Computes a sine. Out follows each change of In.
+// Computes a sine: SetIn also updates Out.
 class CFuncSin : public CFunc {
     MW_CLASS(CFuncSin, CFunc)
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 // Returns the colour at `x`, from 0 to 1, in the first row of an image. Returns none if the pixels are not in memory,
-// or in a format other than Bgra and blocks.
+// or neither Bgra nor block-compressed.
 std::optional<SFuncColor> SampleColorRow(const CPlugFileImg& image, float x);
 
 enum class EFuncLightType : u32 { Sinus, Flick };
@@ -17,7 +17,7 @@ class CFuncLight : public CFuncPlug {
     virtual void Apply(float x, GxLight& light, CFuncStateRef& state) = 0;
 
     EFuncLightType FctType = EFuncLightType::Sinus;
-    float FlickPeriod = 0.1f; // in seconds
+    float FlickPeriod = 0.1f; // in seconds: how long CFuncLightColor flashes at the beginning of each cycle
     u32 FlickCount = 2;
 };
 

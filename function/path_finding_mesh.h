@@ -24,7 +24,8 @@ public:
     // Fills `path` with the corners of a short way. Returns false, and leaves `path` as it was, if no way leads there.
     bool FindPath(u32 startPlaneId, const GmVec3& from, const GmVec3& to, std::vector<SPathPoint>* path);
 
-    // The triangles beyond the three edges of a triangle. All are given by their index in this mesh, not by their id.
+    // The triangles beyond the three edges of a triangle; kNone where there is none. All are given by their index in
+    // this mesh, not by their id.
     const std::array<u32, 3>& GetNeighbours(u32 triangle) const { return m_Planes[triangle].Neighbours; }
 
 private:

@@ -21,14 +21,14 @@ class CFuncPathMesh : public CFunc {
     void SetVisual(CPlugVisual3D* visual);
     void SetOffsetVisualPos(const GmVec3& offset);
 
-    s32 FindCell(const GmVec3& point) const { return s32(m_Mesh.FindPlane(point)); } // returns -1 if there is none
+    s32 FindCell(const GmVec3& point) const { return s32(m_Mesh.FindPlane(point)); } // -1: there are no triangles
     bool FindPath(u32 startCell, const GmVec3& from, const GmVec3& to, std::vector<CPfmMesh::SPathPoint>* path)
     {
         return m_Mesh.FindPath(startCell, from, to, path);
     }
 
     CMwNodRef<CPlugVisual3D> Visual;
-    GmVec3 OffsetVisualPos; // not used by this class
+    GmVec3 OffsetVisualPos; // kept for tools; has no effect
     CFastArray<CMwNodRef<CFuncPathMeshLocation>> Locations;
 
 private:

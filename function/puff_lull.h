@@ -4,7 +4,7 @@
 #include "curve/func.h"
 
 // A round patch of stronger or weaker wind. It appears, drifts and fades, again and again. Lengths are measured in
-// tiles of CFuncPuffLull.
+// tiles of CFuncPuffLull, except in Display.
 struct SPuffLullCell {
     GmVec2 Start;
     float Radius = 0;
@@ -19,8 +19,8 @@ struct SPuffLullCell {
         GmVec2 Pos;
         float Size = 0;
     };
-    std::array<SPatch, 2> Wind = {};    // for the wind itself: Size is a radius, in tiles
-    std::array<SPatch, 2> Display = {}; // for drawing: Size is a width, in units of the world
+    std::array<SPatch, 2> Wind = {};    // for the wind itself, in tiles: Size is a radius
+    std::array<SPatch, 2> Display = {}; // for drawing, in units of the world: Size is a width
 };
 
 // Gusts and calms, in a square tile that repeats over the water.
@@ -39,7 +39,7 @@ class CFuncPuffLull : public CFunc {
 
     float TileSizeInWorld = 1000;
     float PuffWDMax = 0.25f, LullWDMax = 0.4f; // the wind's factor stays between 1 - LullWDMax and 1 + PuffWDMax
-    // How Puffs and Lulls are to be created. This class does not do it.
+    // What Puffs and Lulls should be like. No code here creates them: that is left to a game.
     u32 GenCount = 10;
     float GenPuffRatio = 0.5f;
     GmVec2 GenSize{ 200, 300 };

@@ -47,7 +47,7 @@ class CFuncShaderLayerUV : public CFuncShader {
     CFastString LayerName = "EnvMap";
     s32 LayerIndex = -1; // only from old files: replaces LayerName once the shader is loaded
     SFlags Flags;
-    float Angle = 0; // in degrees
+    float Angle = 0; // in degrees: how far TransLinearScaleRotate turns the texture
 
 private:
     // All signal types keep their values in the same six words. "Base" and "NbSubTexture", for example, are the same

@@ -47,7 +47,7 @@ private:
     void ArchiveFactor(CClassicArchive& archive);
 };
 
-// Moves the bones that a shader's programs know.
+// Moves bones: gives their places over time to the shader's GPU programs.
 class CFuncShaderTweakKeysTranss : public CFuncShader {
     MW_CLASS(CFuncShaderTweakKeysTranss, CFuncShader)
 

@@ -37,8 +37,8 @@ class CFuncTreeTranslate : public CFuncTree {
     SFlags Flags;
 };
 
-// Creates functions that the caller applies with a value of its own. No motion is created that would apply them over
-// time.
+// Creates functions that the caller has to apply, with a value from 0 to 1. Other functions get a motion that applies
+// them over time. Angles are in radians.
 CMwNodRef<CFuncTree> NewDrivenRotate(const GmVec3& axis, float angleMin, float angleMax);
 CMwNodRef<CFuncTree> NewDrivenTranslate(const GmVec3& start, const GmVec3& end);
 
@@ -50,10 +50,10 @@ class CFuncTreeSubVisualSequence : public CFuncTree {
     bool ChangesLocation() const override { return false; }
     void Apply(float x, CPlugTree& tree, CFuncStateRef& state) override;
 
-    // Which frame is shown at which time. If null, the frames from SimpleModeStartIndex to SimpleModeEndIndex are
-    // shown.
+    // The frame to show at each time. The last key's time is the end of a cycle, however long the period is. If null,
+    // the frames from SimpleModeStartIndex to SimpleModeEndIndex are shown.
     CMwNodRef<CFuncKeysNatural> SubKeys;
     bool SimpleModeIsLooping = false; // whether the last frame blends back into the first one
     u32 SimpleModeStartIndex = 0, SimpleModeEndIndex = 0;
-    CMwId Id; // by this name, the actions of a team choose the animation
+    CMwId Id; // the name by which the actions of a boat's crew choose this animation
 };

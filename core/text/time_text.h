@@ -8,8 +8,8 @@ CFastString FormatTimeHMS(s32 ms);
 CFastString FormatTimeHoursMinutes(s32 ms);
 CFastString FormatTimeMinutesSeconds(s32 ms); // leaves out whole hours: "2:03" for 1:02:03
 
-// Numbers that are missing at the end count as 0. The functions return false, and leave `ms` as it is, if the text does
-// not begin with a number.
+// Numbers that are missing at the end count as 0, but ParseTimeWithHundredths reads hours only if all four numbers are
+// there. The functions return false, and leave `ms` as it is, if the text does not begin with a number.
 bool ParseTimeWithHundredths(std::string_view text, s32* ms); // "1:2.3", "1:2:3.4", "5" for minutes
 bool ParseTimeHMS(std::string_view text, s32* ms);
 bool ParseTimeHoursMinutes(std::string_view text, s32* ms);

@@ -28,9 +28,9 @@ class CGameApp : public CGameProcess {
     virtual void TerminateGame() { TerminateTarget(); }
     virtual void Shutdown();
     bool IsStarted() const { return bool(m_StateBeforeStart); }
-    virtual CMwRoutine InitAfterProfiles() { return {}; } // called once a profile is chosen
+    virtual CMwRoutine InitAfterProfiles() { return {}; } // called at the start, after the player has chosen a profile
 
-    // Showing and hiding menus. A menu that is shown twice is on the screen once.
+    // Showing and hiding menus. A menu that is shown already stays as it is, and one HideMenu hides it.
     void ShowMenu(CGameMenu* menu, bool playSound);
     void HideMenu(CGameMenu* menu, bool playSound); // null: hides the top menu
     CGameMenu* GetTopMenu() const;
@@ -77,7 +77,7 @@ class CGameApp : public CGameProcess {
     CMwNodLink<CHmsViewport> Viewport;
     CMwNodLink<CAudioPort> AudioPort;
     CMwNodLink<CInputPort> InputPort;
-    CMwNodCall<> TerminateTarget; // ends the loop that runs the frames
+    CMwNodCall<> TerminateTarget; // called when the game quits: has to end the loop that runs the frames
     class CWindowFrame {
     public:
         virtual bool HasBorder() const = 0;

@@ -12,7 +12,7 @@ CSystemPackDesc* GetAvatarFid(const CGameApp& app, s32 index);
 CMwNodRef<CGameAvatar> CreateAvatar(const CGameApp& app, s32 index);
 s32 PickRandomAvatar(const CGameApp& app);
 
-// Chooses the picture of the country where the player lives, or else a random one.
+// Gives the profile the avatar of the country that `zonePath` lies in, or a random avatar if there is none.
 void SetAvatarNameFromCountry(const CGameCtnApp& app, CGamePlayerProfile& profile, std::u16string_view zonePath);
 // Returns the picture of a player in the session, whose address is "file://Avatars/LOGIN/default".
 CSystemPackDesc* ResolveAvatarUrl(const CGameCtnApp& app, std::string_view url);

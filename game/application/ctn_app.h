@@ -45,7 +45,7 @@ class CGameCtnApp : public CGameApp {
     void TerminateGame() override; // can be called within the main loop, which ends then
     void Shutdown() override;
     bool IsQuitting() const { return m_IsQuitting; }
-    virtual CMwRoutine UpdateGame(); // the main loop, as long as there are menus: game/flow/main_loop.cpp
+    virtual CMwRoutine UpdateGame(); // the main loop: game/flow/main_loop.cpp. Without `Menus`, it does nothing
     virtual CMwRoutine QuitGameInternal_DoOutro();
     virtual CMwRoutine ResetSessionForProfile(); // leaves the network and saves what the player has reached
 
@@ -88,7 +88,7 @@ class CGameCtnApp : public CGameApp {
     CGameCtnChallenge* GetChallenge() const;
     virtual void CreateChallengeScene(); // replaces the scene if there is one
     virtual void DestroyChallengeScene();
-    virtual void OnChallengeEntered(); // called before an editor or a playground begins on the new map
+    virtual void OnChallengeEntered(); // prepares scene and undo for the editor or playground that begins next
     virtual void UnloadChallenge();
 
     // Kinds of games override these.
@@ -98,7 +98,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwId GetCurrentTitleId() const; // the title that new maps belong to
     // Returns what is missing for a race from the start of a map to its end, or an empty text.
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
-    virtual bool IsModeScriptAvailable() const; // whether what is played has a mode script
+    virtual bool IsModeScriptAvailable() const; // whether the local game has a mode script
     virtual u32 GetMapSceneValue() const { return 8; }
     virtual u32 GetMapSceneValue2() const { return 0; }
     // The name of the input bindings that players use in the game. They are stored in the profile, and can build on
@@ -121,9 +121,9 @@ class CGameCtnApp : public CGameApp {
     };
     virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool isOfflineAllowed);
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
-    virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns the name of the avatar
+    virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns the avatar's name; empty: cancelled
     struct SProfileQuestion {
-        CFastStringInt NickName = {}; // if given, the dialog begins with a new profile of this name
+        CFastStringInt NickName = {}; // if given, the dialog asks for a new profile at once, and proposes this name
         bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInside = false;
     };
     struct SProfileAnswer {
@@ -190,7 +190,7 @@ class CGameCtnApp : public CGameApp {
     // Returns the name of the title's own folder inside script folders such as "Scripts\Modes\".
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; }
     virtual bool SaveCurrentProfile(); // saves the changed profiles; false: this failed, or no profile is loaded
-    virtual bool OffersAllMaps() const { return true; } // lets the player choose from all maps, even unfinished ones
+    virtual bool OffersAllMaps() const { return true; } // true: players may choose from all maps, even unfinished ones
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
     {
         return {};
@@ -215,7 +215,7 @@ class CGameCtnApp : public CGameApp {
     CFastBuffer<FidNodRef<CGameCtnCollection>> CollectionFids;
     CFastBuffer<FidNodRef<CMwNod>> AdditionalSkinsFids;
     bool UseListedCollectionsOnly = false;           // true: the data folder is not searched for other collections
-    CMediaList MusicFids, ImageFids, SoundFids;      // the user's own files
+    CMediaList MusicFids, ImageFids, SoundFids;      // what the user can choose from, also files of the game
     const std::unique_ptr<CGameCountries> Countries; // declared in game/application/content/countries.h
     CMwId VehicleCollection;
     CMwNodRef<CGameCtnObjectInfo> DefaultCollectorVehicle;
@@ -228,7 +228,7 @@ class CGameCtnApp : public CGameApp {
     // The campaign whose page the player opened, or whose map a link has started.
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
     CMwNodRef<CMwNod> OfficialRecorder;                    // only tools use this member
-    const std::unique_ptr<CGameOfficialRecorder> Recorder; // records the runs that count online
+    const std::unique_ptr<CGameOfficialRecorder> Recorder; // when official runs can start, and where they count
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
 
@@ -243,8 +243,9 @@ class CGameCtnApp : public CGameApp {
 
     CRunningMap* GetRunningMap() const { return m_Map.get(); } // null if there is no current map
 
-    CGameTask UpdateBuddiesTask, BuddySwitchTask, RemoveSkinTask; // in game/flow/ and game/application/
-    const std::unique_ptr<CGameOnlineScores> Scores;              // game/application/online_scores.h
+    // Background work that code in game/flow/ and game/application/ starts.
+    CGameTask UpdateBuddiesTask, BuddySwitchTask, RemoveSkinTask;
+    const std::unique_ptr<CGameOnlineScores> Scores; // game/application/online_scores.h
 
     std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // see game/application/maps/undo_stack.h
@@ -290,5 +291,5 @@ private:
     std::unique_ptr<CRunningMap> m_Map;
     CGameTask m_MainLoop, m_Quit, m_Disconnection;
     bool m_IsQuitting = false, m_IsSessionOver = false;
-    std::optional<u32> m_LastPackUpdate; // ms
+    std::optional<u32> m_LastPackUpdate; // in ms: when the menus last released unused content
 };

@@ -9,7 +9,7 @@ class CSystemFid;
 
 // Both also delete files that are read-only. They return false, and change nothing, if the system refuses.
 bool DeleteFileAndForget(CSystemFid& file);    // also makes the pack manager forget it
-bool DeleteFileAndRemoveFid(CSystemFid& file); // also removes it from the file tree
+bool DeleteFileAndRemoveFid(CSystemFid& file); // like DeleteFileAndForget; also removes it from the file tree
 
 bool IsWriteProtected(const CSystemFid& file); // whether the system protects the file, or it is not the user's own
 // Returns whether something new may take the place of a file. The player is asked, or told why not; if there is no file

@@ -36,9 +36,9 @@ public:
         CFastString LastAverage;           // the result of the last replay, which is then written into `ReplayList`
     } Bench;
 
-    // Does what the player has chosen in the menus, and returns what comes next. Returns NotHandled for choices that
-    // RunMenuResult has to carry out.
+    // What comes after a choice in the menus. NotHandled: RunMenuResult has to carry out the choice.
     enum class EMenuNext : u32 { NextResult, NotHandled, MainMenu, LocalPlay };
+    // Does what the player has chosen in the menus.
     virtual CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(EMenuResult result);
 
     // The player's choices in the menus.
@@ -87,7 +87,8 @@ public:
     CGameTask SignedOutNotice;
 
     virtual CMwRoutineOf<bool> AfterStartUp() { return {}; } // true: the game quits
-    // A run that a player shows off. CheckScoreAllowed returns whether it can be the player's own.
+    // A run that another player shows off in a link. CheckScoreAllowed returns whether the claim can be true. Without
+    // an override, it refuses all claims.
     struct SScoreClaim {
         CFastStringInt NickName, Map;
         u32 Time = 0, Score = 0;
@@ -104,7 +105,7 @@ public:
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LocalLoopGetTestChallenge() { return {}; }
     virtual CMwRoutineOf<bool> LocalLoopPlay(); // returns true if there is nothing to play
     struct SPlayed {
-        EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the editor
+        EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the same map again
         bool HasLeft = false;             // the player has left the map by the menu, or has not reached the finish
         bool Repeats = false;             // plays the same map of the playlist again
         std::optional<u32> NextMap = {};  // the next map of a playlist, if the mode has chosen it
@@ -112,11 +113,11 @@ public:
     };
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // waits until the player finishes or leaves the map
     void LocalLoopClose();
-    virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
-    // Two modes of the title: the one for servers, and the one in which an edited map is tested.
+    virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // creates the object that runs a mode's script
+    // The title's mode for servers, and the mode that the user has chosen for the next test drive of an edited map.
     CFastStringInt NetworkModeScriptName, EditorModeScriptName;
 
-    // Called before the player drives a ghost for the cut scenes.
+    // Called before the player drives a ghost for the cut scenes. If it returns false, the player does not drive.
     virtual CMwRoutineOf<bool> PrepareRecordZizuzUzevedaGhost() { co_return true; }
 
     // What a player can do with a replay. The dialogs are in game/menu_pages/local/replay_dialogs.cpp. Videos need a
@@ -135,14 +136,15 @@ public:
     virtual CMwRoutineOf<u32> DialogViewReplay(); // returns an EReplayAction for the current replay
     virtual CMwRoutineOf<u32> DialogReplayLoaded();
     virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
-    // asks how to make the videos of all replays; returns false if none shall be made
+    // asks how to make videos of replays; returns false if none shall be made
     virtual CMwRoutineOf<bool> AskShootParams();
-    virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip> clip); // in the scene of the current map
+    // Makes a video of the clip, in the scene of the current map.
+    virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip> clip);
 
     CGameCtnApp& App;
 
     // Tells the player when the profile cannot be saved, as soon as no other dialog is shown.
-    void WarnOfFullDisk(bool isFull); // warns once, until saving has worked again
+    void WarnOfFullDisk(bool isFull); // call it after each save: it warns once, until `isFull` is false again
     CMwRoutine WaitForWarning();      // waits until the player has read the warning
     CGameTask DiskWarning;
 

@@ -23,7 +23,7 @@ public:
     void Stop();
     void Update();
     void UpdatePicking();
-    void SyncDevices() const; // call it after new devices were connected
+    void SyncDevices() const; // takes new devices into use; Update calls it when one is connected
     std::function<void()> OnNewDevices;
 
     void SetHasMenus(bool hasMenus); // while there are menus, the player's keys are those of the menus

@@ -23,7 +23,8 @@ public:
     void Update();
 
     void OpenLink(const CFastStringInt& url, u32 kind);
-    // Returns false only while the program is connected to a master server that does not offer this.
+    // Returns whether links may open pages everywhere in the game. A connected master server decides this; without one,
+    // it returns true.
     bool CanOpenDrovalinksAnywhere() const;
 
     // Keeps a link, such as "drovasphere://..." or "#join=...", until the game can follow it. Returns false if an

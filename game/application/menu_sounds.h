@@ -23,7 +23,7 @@ private:
 // take turns.
 class CGameMenuSounds {
 public:
-    // A map can have its own music for Race, Editor and Replay.
+    // For Race, Editor and Replay, the environment of the current map can have its own music.
     enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot };
 
     explicit CGameMenuSounds(CGameApp& app) : m_App(app) {}
@@ -52,7 +52,7 @@ public:
     void ApplyMenuBalance(); // sets how loud each kind of sound is while menus are shown
     void RemoveMenuBalance() { m_MenuBalance = nullptr; }
 
-    // The sounds and the music that a menu has itself.
+    // What is heard of a single menu: its own sounds, or else those that all menus share, and its own music.
     void OnShow(CGameMenu& menu, bool isShownAlready);
     void StartMusicOf(CGameMenu& menu);
     void StopMusicOf(CGameMenu& menu);

@@ -6,18 +6,19 @@
 // The player's friends. The master server keeps the list. The profile takes over the changes that the server has
 // confirmed.
 
-using EBuddyAction = SGameDrovalinkHost::EBuddyAction; // for Invite, `login` is an e-mail address
+using EBuddyAction = SGameDrovalinkHost::EBuddyAction; // for Invite, the `login` of BuddyDo is an e-mail address
 using SBuddyResult = SGameDrovalinkHost::SBuddyResult;
 CMwRoutineOf<SBuddyResult> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent);
 // Asks the player whether a page may invite `receivers`, because they get a letter in the player's name. One question
 // is asked for all of them.
 CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers);
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action);
-CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // warns the player of too many buddies
+// Warns a player who has more friends than the master server allows.
+CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app);
 
 CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds);
 
-// These functions make a player of a list a friend, or end the friendship, and likewise for a favourite server. They
-// run in the background, one at a time: a call while another one runs does nothing.
+// These functions make a player in a list a friend, or end the friendship if there is one; likewise for favourite
+// servers. They run in the background, one at a time: a call while another one runs does nothing.
 void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player);
 void StartFavouriteSwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> server);

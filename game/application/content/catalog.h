@@ -8,12 +8,12 @@ class CGameCtnChallenge;
 class CGameCtnChapter;
 class CSystemFid;
 
-// Fills the catalogue: a chapter for each collection that the application was given, or else for each that the data
-// folder has, with articles for the blocks and items in its folders.
+// Fills the catalogue with a chapter for each collection that the application was given, or else for each in the data
+// folder. A chapter gets articles for the blocks and items in the collection's folders, and for the user's own.
 void BuildCatalog(CGameCtnApp& app);
 void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter);     // reads the chapter's folders again
 void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // adds the blocks and items among `files`
-// sets the page of the inventory on which the article stands, by the folder of its file
+// sets the page of the inventory on which the article stands; for items and macroblocks, it is named after their folder
 void SetPageByFolder(CGameCtnArticle& article);
 // Releases all models of the user if one of their files has changed, so that they are read again for the `next` map.
 // Players can export their models anew while the game is running.

@@ -28,7 +28,7 @@ public:
     // Returns the description with which a file came. Returns null if it came neither with the map nor with a
     // macroblock.
     CSystemPackDesc* FindContent(const CSystemFid& file) const;
-    static bool IsPart(const CSystemPackDesc& file); // true: by its name, it belongs to a block or an item
+    static bool IsPart(const CSystemPackDesc& file); // true: by its path, it is a block or an item, or a part of one
     // The files that the map was made with. The map's file names them when it is saved.
     const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
 
@@ -40,7 +40,7 @@ private:
     struct SFile {
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
-        bool IsOfUser;     // the user's own file at this place is this very file
+        bool IsOfUser;     // the user has this very file under the same path
         bool IsForGaps;    // came with a macroblock: ignored if the user has a block or item of this name
         bool IsPlacedHere; // false: the file was there already, placed by the CMapItems of the map that is being played
     };

@@ -6,9 +6,9 @@ class CGameCtnApp;
 class CSystemFid;
 class CSystemPackDesc;
 
-// The user's media: avatars, and the music, images and sounds for menus and maps.
+// The media that the user can choose from: avatars, and the music, images and sounds for menus and maps.
 
-// Updates the lists of the user's media from the disk, except the avatars, which ScanAvatars updates.
+// Updates the lists of music, images, sounds and skins from the disk. ScanAvatars updates the list of avatars.
 void ScanUserMedia(CGameCtnApp& app);
 void ScanAvatars(CGameCtnApp& app);
 
@@ -36,6 +36,6 @@ void SaveLocator(CSystemPackDesc& desc, const CFastString& url);
 CSystemPackDesc& ResolvePackDescForUrl(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 
-// Returns true for the extensions of pictures, films and ZIP archives.
+// Returns true for the extensions of pictures, films and ZIP archives, such as ".png".
 bool IsMediaFileExtension(std::u16string_view extension);
 bool IsZipExtension(std::u16string_view extension);

@@ -5,6 +5,6 @@
 
 #include <optional>
 
-// Lets the player change the settings of the mode on the server that the player is on. Returns the changed ones.
-// Returns nothing if the player cancels, or if the server gives no settings.
+// Lets the player edit the settings of the mode on the server that the player is on. Returns the changed ones, which
+// the caller has to apply. Returns nothing if the player cancels, or if the server gives no settings.
 CMwRoutineOf<std::optional<CGameCtnApp::CSettings>> EditScriptSettings(CMwNodRef<CGameCtnApp> app);

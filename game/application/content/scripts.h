@@ -20,8 +20,9 @@ SScriptFolders GetScriptSearchFolders(const CGameCtnApp& app, std::u16string_vie
 CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, std::u16string_view name);
 CMwNodRef<CPlugFileTextScript> LoadScriptFile(const CGameCtnApp& app, std::u16string_view context,
                                               std::u16string_view name);
-// Returns the name of a script as seen from the folder of the context, or else from "Scripts\". Returns nothing if
-// there is no such script, or if it must be of the title and is not.
+// Returns the path of a script without its ending, relative to the folder of the context if it lies there, or else to
+// "Scripts\". Returns nothing if there is no such script, or if `mustBeOfTitle` is set and the script is not in the
+// title's folder.
 std::optional<CFastStringInt> GetScriptRelativeName(const CGameCtnApp& app, std::u16string_view context,
                                                     std::u16string_view name, bool mustBeOfTitle);
 // Lists the scripts in the folder `context` of "Scripts\", and in the title's folder in there. Leaves out all other

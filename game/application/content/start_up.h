@@ -15,8 +15,7 @@ CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app);
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app);
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 
-// These functions update all lists from which the player chooses, because files can come and go with packs and titles
-// at any time.
+// Adds files to the lists from which the player chooses. Call it when a title has brought them.
 void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
 // Removes the maps and articles of these files from the lists. Call it when the pack of a title hides the files, and
 // when it gives them back.

@@ -10,7 +10,7 @@ class CGameCtnApp;
 CMwRoutineOf<bool> AskChallengePassword(CGameCtnApp& app,
                                         CMwNodRef<CGameCtnChallenge> map); // returns true if the password was right
 CMwRoutineOf<CMwNodRef<CGameCtnChapter>> ChooseCollectionForNewChallenge(CGameCtnApp& app); // null: cancelled
-// Asks with which editor to edit the map that is selected in the menus, if it was made with the simple one. The
-// application keeps the choice. Returns false if the player cancels.
+// Asks with which editor to edit the map that is selected in the menus, if it was made with the simple one. All other
+// maps get the advanced one. The application keeps the choice. Returns false if the player cancels.
 CMwRoutineOf<bool> ChooseEditorForChallenge(CGameCtnApp& app);
 CMwRoutineOf<bool> ChooseChallengeMood(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map); // false: cancelled

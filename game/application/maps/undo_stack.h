@@ -7,8 +7,8 @@
 class CGameCtnApp;
 struct SMapExtrasChange; // defined in game/map_editor/tools/map_extras.h
 
-// The states of the edited map, with all that undo restores. The map's editor pushes a state when it begins and after
-// each change. For undo and redo, it changes its map into the restored state.
+// The states of the edited map, with all that undo restores. The map's editor pushes a state before its first change
+// and after each change. For undo and redo, it changes its map into the restored state.
 class SGameCtnChallengeUndoStack {
 public:
     static constexpr size_t kMaxStates = 100; // beyond this, the oldest is dropped
