@@ -127,7 +127,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasSkinnableBlocks() const;
     bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // returns false if the map does not have it
     void UpdateCheckpointCoords();
-    // Returns false for clips, pylons and plain flat ground, which follow from the other blocks.
+    // Returns false for clips, pylons and the flat ground of the base zone, which follow from the other blocks.
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const;
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const; // null outside the map, and before the map has terrain
     SGameCtnDeck* GetDeckByName(std::string_view name);

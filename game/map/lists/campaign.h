@@ -42,7 +42,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     CMwId CollectionId, IconId;
     u8 CollectionIdVersion = 0; // 0: the campaign is too old to be listed
     bool LastLoadResult = false, MapsLoaded = false;
-    u32 Index = 100; // its place among the campaigns
+    u32 Index = 100; // campaigns are listed in the order of these numbers
     EPlayers RequiredPlayersCount = EPlayers::SoloOnly;
     CFastStringInt UnlockedByCampaign;
     u32 UnlockParam = 0;

@@ -26,8 +26,8 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     void SetFid(CSystemFid* fid);
     bool IsFileGone() const; // the map had a file, but that is gone, or is no map any more
     bool IsAsInFile() const; // the file has not changed since it was read
-    // Marks the map as one of a campaign; `isInternal` tells whether it came with the game. ReadFromFid keeps this
-    // mark.
+    // Marks a finished map as one of a campaign; `isInternal` tells whether it came with the game. ReadFromFid keeps
+    // this mark.
     void SetCampaignKind(bool isInternal);
     void LeaveCampaign();                   // sets Kind back to what the file says
     CMwNodRef<CPlugFileImg> GetThumbnail(); // the picture beside the file, or else the one in it; null for none
