@@ -15,7 +15,8 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     CGameCtnObjectInfo();
 
     CGameAttributes* GetBaseAttributesOfClass(u32 classId) const;
-    GmIso4 GetPivotLocation(u32 index) const;  // the identity for a pivot that is not there
+    // Returns where the item lies if this pivot is at the origin; the identity for a pivot that is not there.
+    GmIso4 GetPivotLocation(u32 index) const;
     CSystemPackDesc* GetDefaultSkinPackDesc(); // null without a default skin
 
     EObjectInfoType ObjectInfoType = EObjectInfoType::Vehicle;

@@ -27,7 +27,7 @@ struct SGameCtnDeck {
     std::vector<SGameCtnIdentifier> Identifiers;
 };
 
-// The clips that stand on the four sides of a baked block's cell.
+// The clips by which a baked clip connects to the cells at its four sides.
 struct SGameCtnBakedClips {
     void Archive(CClassicArchive& archive);
 
@@ -95,13 +95,14 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // `text` stays as it is for None and Finished
 
-    bool HasScene(const SGameCtnMapOverrides& overrides); // false: the map cannot be shown
+    // Returns false if the map cannot be shown. Clears Collection and Decoration: call it only before InitChallenge.
+    bool HasScene(const SGameCtnMapOverrides& overrides);
     // Gives the map its grid, which it has while it is played or edited. Baked blocks can be computed from the other
     // blocks, but files hold them too. With `useBaked`, those of the file are used.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
-    void ClearBlocks(bool releaseBlocks); // also removes the map's grid
+    void ClearBlocks(bool releaseBlocks); // removes the map's grid and, with `releaseBlocks`, also its blocks
     void RebuildBakedBlocks();
-    void ReleaseBlockStock(); // called when a map of the simple editor is loaded for another use
+    void ReleaseBlockStock(); // empties BlockStock; called if a map of the simple editor is loaded for another use
     std::shared_ptr<CMapGrid> Grid;
     // Notes that a part of the map is missing on this machine. The map shows what it can, and never replaces the file
     // that it came from.
@@ -126,7 +127,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasSkinnableBlocks() const;
     bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // returns false if the map does not have it
     void UpdateCheckpointCoords();
-    // Returns false for clips, pylons and plain flat ground, which follow from the other blocks.
+    // Returns false for clips, pylons and the flat ground of the base zone, which follow from the other blocks.
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const;
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const; // null outside the map, and before the map has terrain
     SGameCtnDeck* GetDeckByName(std::string_view name);
@@ -172,7 +173,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
 
     SGameCtnIdentifier Identifier; // the map's unique id, its collection, its author's login
     SGameCtnIdentifier VehicleIdentifier, DecorationIdentifier;
-    CMwId TitleId; // the title in which the map was saved
+    CMwId TitleId; // the title in which the map was made or last got a new id
     CMwNodRef<CSystemPackDesc> ModPackDesc, CustomMusicPackDesc;
     EMapKind Kind = EMapKind::Custom;
     bool IsLapRace = false;

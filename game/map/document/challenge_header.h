@@ -31,7 +31,7 @@ struct SGameCtnChallengeSummary : SMedalTimes {
 
 struct SGameCtnChallengeDescription {
     SGameCtnChallengeDescription() = default;
-    explicit SGameCtnChallengeDescription(CGameCtnChallenge& map); // also sets the map's kind
+    explicit SGameCtnChallengeDescription(CGameCtnChallenge& map); // also updates the Kind of `map`
     void Archive(CClassicArchive& archive);
 
     SGameCtnIdentifier Identifier;

@@ -2,7 +2,7 @@
 
 #include "hms/view/camera_desc.h"
 
-// The camera that takes the picture of a map. Angles are in radians.
+// The camera that takes the picture of a map. Pitch, Yaw and Roll are in radians, the Fov of the lens is in degrees.
 struct SGameCtnThumbnailCamera {
     static constexpr float kUnset = std::numeric_limits<float>::max();
     bool IsSet() const { return Position.x < kUnset / 10; }

@@ -15,7 +15,7 @@ public:
     };
     SLevel GetGridEntry(const GmNat3& cell) const; // in level 0, `Unit` is that of the ground if there is no block
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
-    u32 GetHeight(u32 x, u32 z) const; // in levels
+    u32 GetHeight(u32 x, u32 z) const; // how many levels the column has, up to its highest unit
 
     // These functions do nothing outside the map. Blocks may share a cell: GetUnit returns the last one until it is
     // removed. Ground does not share cells.

@@ -10,8 +10,10 @@ class CFreeClips {
 public:
     explicit CFreeClips(const GmNat3& size) : m_Size(size) {}
 
-    CGameCtnBlock* GetFreeClip(const GmNat3& cell, u32 face) const; // null for none
-    // The cell must be on the map. If `clip` is null, the one that is there is removed.
+    // The clip that closes `face` of `cell`; null for none.
+    CGameCtnBlock* GetFreeClip(const GmNat3& cell, u32 face) const;
+    // Sets the clip that closes `face` of `cell`, which must be on the map. If `clip` is null, removes the one that is
+    // there.
     void SetFreeClip(const GmNat3& cell, u32 face, CGameCtnBlock* clip);
     std::vector<CGameCtnBlock*> GetAll() const; // ordered by cell
 

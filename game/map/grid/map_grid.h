@@ -15,8 +15,8 @@
 class CGameCtnChallenge;
 
 // A map while it is played or edited: which block stands in each cell, the ground below, the pieces that close open
-// sides, and the pylons that hold up what is in the air. All this follows the map's list of blocks; the scene is told
-// what has changed.
+// sides, and the pylons that hold up what is in the air. At first, all this is made from the map's list of blocks.
+// Later, blocks come and go by the functions of this class. `Scene` holds what the scene has yet to show.
 class CMapGrid {
 public:
     explicit CMapGrid(CGameCtnChallenge& map); // the map must have its collection, decoration and size
@@ -30,8 +30,9 @@ public:
     static constexpr u32 kAnyMobilVariant = 63; // chooses a variant that the neighbours do not have, if possible
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
                                CGameCtnBlockSkin* skin = nullptr); // adds the block to the list, grid, and scene
-    enum class EUpdates { None, All };                             // whether pylons and clips are updated, too
-    bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // leaves the map's list of blocks as it is
+    enum class EUpdates { None, All }; // with All, pylons follow, and a clip connects to its neighbours
+    // Enters a block into the grid, but neither into the map's list of blocks nor into the scene.
+    bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All);
     bool RemoveBlock(CGameCtnBlock* block); // removes the block from the grid, the scene and the map's list of blocks
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
     // While an object of this class lives, many blocks may come and go. The pylons follow at its end, each column once.
@@ -42,7 +43,7 @@ public:
         CPylonUpdateBatch(const CPylonUpdateBatch&) = delete;
 
     private:
-        CMapGrid* const m_Grid; // null if another object of this class exists already
+        CMapGrid* const m_Grid; // null if another CPylonUpdateBatch of this grid exists already
     };
     // For code that removes many blocks: while an object of this class lives, the removed blocks stay on the map's
     // list. They all leave the list when the object ends.
@@ -102,11 +103,15 @@ public:
     CGameCtnBlock* GetBlockOnTerrainAt(u32 x, u32 z) const;
     static s32 GetZoneGroundHeight(const CGameCtnBlockInfo& model, s32 y);
     bool IsGroundPlacement(const CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir) const;
-    s32 FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const; // -1 for none
+    // Returns which entry of the collection's BaseZoneIds and ReplacementZoneIds has this pair; -1 if none has, so that
+    // the second zone cannot stand in for the first.
+    s32 FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const;
     CMwId GetColumnTerrainModifierId(u32 x, u32 z) const; // blocks may change the look of the ground below them
     // The next two functions are for scenes that show what lies below the ground.
     bool IsSolidCell(const GmNat3& cell) const;
-    u32 GetUndergroundCellFaces(const GmNat3& cell) const; // bits: West, East, down, up, South, North, solid
+    // Returns the faces of the cell at which an underground block ends, as bits from 1 on: West, East, down, up, South,
+    // North. 64 stands for a solid cell.
+    u32 GetUndergroundCellFaces(const GmNat3& cell) const;
 
     // Returns the cells of a column whose blocks are affected if the column gets `ground`.
     std::vector<GmNat3> CollectTerrainChangeCells(u32 x, u32 z, const CGameCtnZoneGenealogy* ground) const;
@@ -170,7 +175,8 @@ public:
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = 0;
     };
-    // Returns null if the item may not stand there.
+    // Adds an item to the map. Returns null only if the block of its anchor has no identifier, and the model is not
+    // freely anchorable.
     CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place);
     void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // sets the place of an item that was loaded
 
@@ -181,10 +187,12 @@ public:
 
     CMapBases Bases;
     CMapSceneQueues Scene;
-    // Hides the blocks on which a new one would stand, while an editor shows that one.
+    // Hides the ground in the cells of a new block, or what covers it there, so that an editor can show the new block.
+    // All this stays hidden until ShowHiddenBlocks.
     void HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 groundVariantIndex, const GmNat3& cell, u32 dir);
     void ShowHiddenBlocks();
-    // Shows or hides marks for editors: where blocks connect and, with `showConstruction`, how they are built.
+    // Shows or hides marks for editors: `show` is for those where blocks connect, `showConstruction` for those that
+    // tell how blocks are built.
     void SetBlockHelpers(bool show, bool showConstruction);
     void ApplyBlockHelpers(const CGameCtnBlock& block) const;
 

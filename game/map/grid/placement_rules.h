@@ -36,5 +36,6 @@ private:
     const CMapGrid::SPlacedVariant m_Placed;
 };
 
-// The first ground variant of a model that fits on the ground of a cell, or on what can replace it; -1 for none.
+// Returns the first ground variant of a model that wants the ground of a cell, or ground for which that one can stand
+// in; -1 for none.
 s32 FindGroundVariantForTerrain(const CMapGrid& grid, const CGameCtnBlockInfo& model, const GmNat3& cell);

@@ -19,7 +19,7 @@ std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map);
 // Moves an intro that was made at a block to the origin or, if `IsFlipped`, from the origin to the block.
 struct SIntroPlace {
     GmVec3 Position;
-    GmVec3 Angles; // the rotation about x, y and z
+    GmVec3 Angles; // the rotation about x, y and z, in radians
     bool IsFlipped = false;
 };
 // Returns nothing if the block has no mobil.

@@ -38,11 +38,11 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     CFastBuffer<CMwNodRef<CGameCtnChallengeGroup>> ChallengeGroups;
     CFastStringInt Name;
     EType Type = EType::None;
-    CMwId CampaignId; // the campaign's file and its scores go by this name
+    CMwId CampaignId; // the name under which the campaign's scores are kept
     CMwId CollectionId, IconId;
     u8 CollectionIdVersion = 0; // 0: the campaign is too old to be listed
     bool LastLoadResult = false, MapsLoaded = false;
-    u32 Index = 100; // its place among the campaigns
+    u32 Index = 100; // campaigns are listed in the order of these numbers
     EPlayers RequiredPlayersCount = EPlayers::SoloOnly;
     CFastStringInt UnlockedByCampaign;
     u32 UnlockParam = 0;
@@ -55,5 +55,5 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     EMedal Medal = EMedal::None; // the player has at least this medal on each map
 };
 
-// Returns the code of the map type that the maps in such a campaign have.
+// Returns the EMapTypeCode of the maps in such a campaign, under which its scores are kept; 7 for types without a code.
 u32 CampaignTypeToMapTypeCode(CGameCtnCampaign::EType type);

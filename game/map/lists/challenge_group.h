@@ -26,7 +26,7 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
     void EmptyChallenges();
 
     std::vector<SGameCtnChallengeGroupEntry> MapEntries;
-    std::vector<CMwNodRef<CGameCtnChallengeInfo>> Maps; // the maps of `MapEntries`, once they are loaded
+    std::vector<CMwNodRef<CGameCtnChallengeInfo>> Maps; // the maps of `MapEntries` that were found
     CFastStringInt Name;
     bool Unlocked = true, IsInternal = true;
 

@@ -24,9 +24,11 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
 
     void ReadFromFid(CSystemFid& fid);
     void SetFid(CSystemFid* fid);
-    bool IsFileGone() const;                // the map had a file, but that is gone, or is no map any more
-    bool IsAsInFile() const;                // the file has not changed since it was read
-    void SetCampaignKind(bool isInternal);  // marks the map as one of a campaign; ReadFromFid keeps this mark
+    bool IsFileGone() const; // the map had a file, but that is gone, or is no map any more
+    bool IsAsInFile() const; // the file has not changed since it was read
+    // Marks a finished map as one of a campaign; `isInternal` tells whether it came with the game. ReadFromFid keeps
+    // this mark.
+    void SetCampaignKind(bool isInternal);
     void LeaveCampaign();                   // sets Kind back to what the file says
     CMwNodRef<CPlugFileImg> GetThumbnail(); // the picture beside the file, or else the one in it; null for none
     const CFastStringInt& GetComments() const;
@@ -36,7 +38,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     EMapTypeCode GetMapTypeCode() const { return IsRaceMapType() ? EMapTypeCode::Race : EMapTypeCode::Script; }
     u32 GetScoreKind() const { return MapTypeCodeToScoreKind(GetMapTypeCode()); }
     EMedal GetMedalForTime(u32 time) const;
-    u32 GetNextMedalTime(EMedal medal) const; // the time to beat next for a player with this medal
+    u32 GetNextMedalTime(EMedal medal) const; // the time of the next medal; after the last one, the player's best time
 
     // Results: the player's own, those that the master server knows, and the best of all players on this machine.
     void SetPlayerRecord(const SGamePlayerMapScore* record); // null if the player has none
@@ -48,7 +50,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     void SetOfficialRecord(u32 record);
     void UpdateOfficialMedal();
     u32 GetSkillLevel() const;            // 0 to 12, by the player's skill points
-    u32 GetOfficialPlayersBehind() const; // the skill points that the player has gained
+    u32 GetOfficialPlayersBehind() const; // the skill points that the player last gained on the map
     void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
     void ReleaseScores() { SoloScores.clear(); }
     void SetIdent(const SGameCtnIdentifier& ident); // drops the results if this makes it another map
@@ -87,6 +89,6 @@ private:
     CFastString GetCopperString() const;
 
     bool m_HadFile = false;
-    mutable std::optional<CFastStringInt> m_Comments; // read on demand: the file keeps them beside the picture
+    mutable std::optional<CFastStringInt> m_Comments; // read on demand: in the file, they follow the picture
     std::pair<u64, u64> m_FileStamp{ ~0ull, 0 };      // size and time of the file that was read
 };

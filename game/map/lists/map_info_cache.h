@@ -26,7 +26,8 @@ public:
     CGameCtnChallengeInfo* UpdateMapInfo(CGameCtnChallenge& map, CSystemFid* fid, bool create);
     void PruneCache(); // removes entries that stand for no file and no folder
     void ClearCache();
-    const CGameFid::List& GetInfos() const { return m_Infos; } // folders first, then by name
+    // Folders come first, then maps by name. New entries stay at the end until SortAndRefreshCache.
+    const CGameFid::List& GetInfos() const { return m_Infos; }
 
     // Makes the entries of the list. The application may replace it, to use a class of its own.
     CGameFid::FFactory MakeInfo = []() -> CGameFid* { return new CGameCtnChallengeInfo; };

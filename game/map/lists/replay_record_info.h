@@ -29,7 +29,8 @@ public:
 
     void RefreshReplayInfos(); // reads the list from the disk again
     void UpdateReplayInfos(std::span<CSystemFid* const> files);
-    const CGameFid::List& GetInfos() const { return m_Infos; } // folders first, then by name
+    // Folders come first, then replays by name. New ones stay at the end until RefreshReplayInfos.
+    const CGameFid::List& GetInfos() const { return m_Infos; }
 
 private:
     void PublishReplayInfos();

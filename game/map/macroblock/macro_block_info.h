@@ -92,7 +92,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     bool CanBeSymmetrised() const;
 
     bool Connected = false;
-    bool Initialized = false; // an editor has called Initialize
+    bool Initialized = false; // set by the editor after it has called Initialize
     CMwNodRef<CGameCtnBlockInfoClassic> GeneratedBlockInfo;
     bool IsGround = false;
     bool HasStart = false, HasFinish = false, HasCheckpoint = false;

@@ -33,7 +33,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CMwId TerrainZoneId;
     u32 TerrainZoneIndex = 5; // the index of the piece that the zone has in this cell
     ECardinalDir TerrainZoneDir = kNorth;
-    CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that this one replaces in this cell
+    CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that must stand in this cell, and is replaced
     EMultiDir ReplacementDir = EMultiDir::Same;
     u32 ReplacementIndex = 0; // the variant of ReplacementBlockInfo
     CMwId TerrainModifierId;

@@ -27,7 +27,7 @@ class CGameCtnZone : public CMwNod {
     CMwId* GetIdPtr() override { return &ZoneId; }
 
     virtual CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const { return {}; } // the block that covers the zone's ground
-    // how many levels the ground rises from the parent zone to this one
+    // how many levels a frontier rises from its parent to its child; 0 for other zones
     virtual s32 GetHeightChange() const { return 0; }
     virtual s32 GetBlockYOffset() const { return 0; } // height of the zone's block above the parent zone, in levels
     u32 GetAbsHeightChange() const { return GetHeightChange() < 0 ? 0u - GetHeightChange() : GetHeightChange(); }

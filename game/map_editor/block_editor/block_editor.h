@@ -43,7 +43,7 @@ private:
 
     bool ToggleClip(const GmNat3& cell, u32 dir);
     bool TogglePylon(const GmNat3& cell, u32 dir);
-    // Toggles whether pylons pass at this side of the column. Returns false if nothing has changed.
+    // Toggles whether pylons pass the column at the side opposite to `dir`. Returns false if nothing has changed.
     bool LetPylonsPass(const GmNat3& cell, u32 dir);
 
     CGameCtnEditorCommon& m_Editor;
@@ -54,6 +54,6 @@ private:
     CMwNodLink<CGameCtnBlock> m_Footprint;
 };
 
-// Handles the number keys while a block model is edited. The first four choose a place mode or, if that is the current
-// one, its next model. The fifth takes the icon.
+// Handles the number keys while a block model is edited; `key` counts from 0. The first four choose a place mode or, if
+// that is the current one, its next model. The fifth takes the icon.
 void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 key);

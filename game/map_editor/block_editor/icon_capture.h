@@ -25,7 +25,7 @@ public:
     ~CIconCapture();
 
     CSceneCamera& GetCamera() const;
-    void Rotate(); // by a quarter turn
+    void Rotate(); // turns the view by a quarter turn
     void Store();  // makes the picture the icon of the model; without a display, the model keeps its former icon
 
 private:

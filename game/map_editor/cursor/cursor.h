@@ -6,8 +6,8 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/parts.h"
 
-// What the editor says of the place under its cursor. The first field that is true decides the colour of the cursor.
-// CanPlace only counts together with Shown.
+// What the editor says of the place under its cursor. The first field that is true decides the colour of the cursor;
+// Shown and CanPlace only count together.
 struct SGameCtnCursorFeedback {
     bool Neutral = false; // nothing is placed
     bool Pick = false;
@@ -16,7 +16,7 @@ struct SGameCtnCursorFeedback {
     bool CopyPaste = false;
     bool Shown = false; // the user still has blocks of this model in stock
     bool CanPlace = false;
-    bool CanJoin = false; // the road that the user places can join the road that stands there
+    bool CanJoin = false; // the road that the user places can join the road or slope that stands there
 };
 
 // Shows in the map editor's scene what the next edit is about: its cells and their footprint, the block that would
@@ -31,7 +31,8 @@ class CGameCtnCursor : public CMapEditorCursor {
 
     // Positions and directions.
     GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const; // in cells; kNoDir: the cursor's direction
-    SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const; // where one step in the direction `dir` leads
+    // Returns where one step leads. `dir` is relative to the camera, which is turned by `cameraTurns` quarter turns.
+    SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;
     static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);
 
     // What the cursor shows. Without a model it shows only a box.

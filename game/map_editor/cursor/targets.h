@@ -7,21 +7,24 @@
 // Finds the place to which an event leads the cursor. Returns false if that is outside the map: then the cursor stays,
 // but the event keeps its other requests.
 bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
-// returns false if the cursor stays on its level
+// Return false if the editor's CursorLevel stays as it is. Where the ground decides how high the cursor stands, only
+// that level changes.
 bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir);
-// Returns whether what the cursor carries may stand in the cell.
+// Returns whether what the cursor carries would lie within the map or, for a test drive, whether the car can start
+// there. Always returns false for items.
 bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
-bool HasTestStart(const CGameCtnBlock& block); // true: a test drive can begin on `block`
+bool HasTestStart(const CGameCtnBlock& block); // true for starts and checkpoints, at whose spawn a test drive begins
 // Returns the level on which a block would stand there, or the cursor if `model` is null.
 u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir);
 
-// The camera follows the cursor.
+// Moves the camera so that the cursor stays on the screen, if keys have moved it. Otherwise, the camera only follows
+// the height of the cursor.
 void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event);
 // Moves the camera if the cursor is near the edge of the screen. Returns true if one side of the cursor was off the
 // screen, but not the opposite one.
 bool KeepCursorOnScreen(CGameCtnEditorCommon& editor);
 // Returns how far the camera's target goes towards something at the edge of the screen: one `step` for each side that
-// it reaches. `seen` is the part of the screen that it takes up, whose x grows to the left.
+// it reaches. `seen` is the part of the screen that it takes up, from -1 to 1, whose x grows to the left.
 GmVec2 GetWayOntoScreen(const GmRect& seen, float cameraAngle, float step);

@@ -25,5 +25,6 @@ std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::
 // that LoadBitmapDecals left out.
 std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
                                                const std::vector<SDecalPlacement>& former);
-// Removes sprites that stand nearer than `distance` to an earlier one that stays.
+// Removes sprites that stand nearer than `distance` to an earlier one that stays. The distance counts in U and V of the
+// bitmap.
 void RemoveTooCloseDecals(std::vector<SDecalPlacement>& set, float distance);

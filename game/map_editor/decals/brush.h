@@ -14,7 +14,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     void SetSize(float size);
     void SetOpacity(float opacity);
     void SetThickness(float thickness);
-    void SetRoll(float roll); // turns the decal together with the brush
+    void SetRoll(float roll); // in degrees; turns the decal, too
     void StepSize(s32 count);
     void StepThickness(s32 count);
     void StepOpacity(s32 count);
@@ -33,7 +33,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     float Roll = 0;                                // in degrees
     float EraserSize = 0.2f;
     EProjection DecalProj = EProjection::GeometryNormal;
-    float GridStepPos = 0; // 0: none
+    float GridStepPos = 0; // in metres: the steps to which the brush snaps; 0: none
     float GridStepRoll = 5, GridStepSize = 0.2f, GridStepOpacity = 0.05f, GridStepThickness = 0.05f;
     SBitmapDecal Decal;
     CMwId AtlasGroupId;                    // the group of the decal's picture

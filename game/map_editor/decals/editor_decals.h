@@ -31,7 +31,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
         SGameEditViewContext View;
         CFastBuffer<CMwNodRef<CPlugDecalModel>> Models;         // the models to choose from
         CMwNodRef<CSystemFids> ModelFolder;                     // maps name the models by their paths from this folder
-        std::function<void(const SBitmapDecal&)> OnPicked = {}; // called when the user picks a decal
+        std::function<void(const SBitmapDecal&)> OnPicked = {}; // called when the user picks one decal, not several
     };
     void Enter(SContext context);
     void Leave();                       // the set keeps its decals as they are now
@@ -48,11 +48,11 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     void SelectModel(CSystemFid* file, CMwId id);
     void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
     void SaveGroup();                         // saves the group of the brush under the name that was typed
-    void MergeDecals(CGameCtnChallenge* map); // adds the decals that `map` has and this one lacks
+    void MergeDecals(CGameCtnChallenge* map); // adds the decals of `map` that the edited set lacks
     void SetBitmap(CPlugBitmap* bitmap);      // edits the decals of `bitmap`, unless those of the map are being edited
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
-    CFastStringInt StatusText; // tells the user what the brush holds
+    CFastStringInt StatusText; // tells the user what the brush holds, or that saving has failed
     bool IsDirty = false;      // the set has changed since it was last stored
 
     // What the user can ask for. `s_Actions` has a row for each, in the same order.
@@ -175,7 +175,7 @@ private:
     void Undo_Clear();
 
     // The decal sets of a bitmap. These functions are defined in bitmap_editing.cpp.
-    std::vector<SDecalPlacement>* GetBitmapSet() const; // null if no decal set of a bitmap is being edited
+    std::vector<SDecalPlacement>* GetBitmapSet() const; // the current set of Bitmap; null if there is none
     void CreatePlane();
     void DestroyPlane();
     void SwitchPlane() { m_Floor ? DestroyPlane() : CreatePlane(); }
