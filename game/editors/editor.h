@@ -18,7 +18,7 @@ struct SSceneHelperDrawSet;
 enum class EEditorStatus : u32 {
     Running,
     Test = 3,
-    TestWithParameter = 4, // CGameCtnEditorCommon::ExitParameter says how
+    TestWithParameter = 4, // a validation run if CGameCtnEditorCommon::ExitParameter is 3; otherwise the editor goes on
     Save = 5,
     SaveInOwnFile = 6,
     SavePuzzle = 8,
@@ -84,7 +84,7 @@ class CGameCtnEditor : public CGameEditorModule {
     // were hidden before stay hidden.
     void HideSceneMobils(const CSceneMobil* except = nullptr);
     void ShowSceneMobils();
-    // Sets the view to the part of the screen that `card` covers, and hides the card.
+    // Makes GetViewRect return the part of the screen that `card` covers, and hides the card.
     void SetViewRectFromCard(CControlBase* card, const CScene2d& overlay);
     const GmRect& GetViewRect() const { return m_ViewRect; }
 
