@@ -45,7 +45,7 @@ enum class EEditorStatus : u32 {
 struct SEditorHelperDrawContext {
     u32 TimeMs;
     float Period;
-    const SSceneHelperDrawSet& Picture; // over the view, where x goes from -1.6 to 1.6, and y from -0.9 to 0.9
+    const SSceneHelperDrawSet& Picture; // over the view: x from -1.6 (right) to 1.6, y from -0.9 (bottom) to 0.9
     const SSceneHelperDrawSet& View;    // over the view, too, but x and y go from -1 to 1
     const SSceneHelperDrawSet* Scene;   // null without a scene
 };

@@ -17,8 +17,8 @@ class CZoneGrid : public CGameMenusPart {
         u32 First = 0;                       // the index of the zone that is chosen at first
         CFastStringInt Chosen = {}; // path of the zone that is chosen at first; if it is not listed, `First` counts
     };
-    bool ZoneGrid_Fill(CControlBase* root, const SZones& zones,
-                       const CMwNodCall<>& onChosen); // returns false if the page has no grid
+    // Fills the grid. Returns false if the page has none.
+    bool ZoneGrid_Fill(CControlBase* root, const SZones& zones, const CMwNodCall<>& onChosen);
     CGameLeague* ZoneGrid_GetSelected() const;
 
 private:
