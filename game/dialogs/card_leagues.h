@@ -7,7 +7,8 @@ class CGameControlCardCtnChallengeInfo;
 
 // Returns a title such as "Skillpoints on A01:".
 CFastStringInt MakeSkillpointsTitle(const CGameCtnChallengeInfo* map);
-// Finds the card `name` inside of `card`, and sets its title if it shows data of its own.
+// Sets the title of the card `name` inside of `card`. Does nothing if the card `name` shows an object instead of data
+// of its own.
 void SetCardTitleByName(CControlBase* card, std::string_view name, const CFastStringInt& text);
 
 // Chooses the league whose records the cards of maps show. The player can step from the world to each subscribed group.

@@ -42,7 +42,8 @@ private:
         bool IsPost = false;
         CFastStringInt PostData = {};
         bool IsPostDataFile = false;
-        // The server of the page that has named the address; empty: the player has chosen it.
+        // The server of the page whose script has opened the address by itself. Without a value, the player or the
+        // program has chosen the address.
         std::optional<CFastString> Author = {};
         std::optional<s32> FormerIndex = {}; // the index in the history to return to if a step in it fails
     };
@@ -85,5 +86,5 @@ private:
     CMwNodRef<CSystemData> m_Music;
     CMwNodLink<CAudioSound> m_MusicSound; // belongs to the audio port
     u32 m_OpenSince = 0;                  // when the browser was opened, in ms; 0: it is closed
-    bool m_IsLeft = false;                // true between the calls of Leave and Return
+    bool m_IsLeft = false;                // Leave has closed the browser, and Return was not called yet
 };

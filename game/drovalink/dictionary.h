@@ -11,8 +11,9 @@ class SDrovalinkDictionary {
 public:
     void AddPair(CFastString key, CFastString value) { m_Texts.emplace(std::move(key), std::move(value)); }
     void ReadDico(const TiXmlElement& dico);
-    const CFastString*
-    Find(const CFastString& key) const; // in the player's language, else in English; null for neither
+    // Returns the text for a key without a language, like "Title", in the player's language or else in English. Returns
+    // null if there is neither.
+    const CFastString* Find(const CFastString& key) const;
 
 private:
     void AddFromElement(const TiXmlElement& element, const char* language);

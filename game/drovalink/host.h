@@ -12,7 +12,8 @@ enum class ENetHttpContext : u32;
 // Where pages come from: files and documents from the web.
 class SGameDrovalinkWeb {
 public:
-    // Pictures, sounds and films by their addresses. Pages that show the same one from the web share its object.
+    // The pictures, sounds and films that pages use. `FindSystemData` returns null for an address that is new. The page
+    // then adds an object for it, which later pages share if it comes from the web.
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
     virtual void CancelPageDownloads() {} // pauses the downloads for pages
@@ -26,7 +27,9 @@ public:
         bool HasDialogs = false;     // dialogs tell the player that the request takes time, and why it has failed
         // The player has not asked for the document: it may only be shown, and must not cost anything.
         bool IsPageOnly = false;
-        std::optional<CFastString> Author = {}; // the server of the page that the address stands in: see SPageAddress
+        // The server of the page whose script has opened the address by itself. Without a value, the player or the
+        // program has chosen the address: see SPageAddress.
+        std::optional<CFastString> Author = {};
     };
     // Either the document is there, or it has failed. If neither is true, the player has cancelled the request, or the
     // address led to an action instead of a document.
@@ -53,7 +56,7 @@ protected:
 class SGameDrovalinkHost : public SGameDrovalinkWeb {
 public:
     enum class EMedia { Image, Video, Audio };
-    // Returns the priority of a download among those for pages.
+    // Returns the priority of a download among those for pages. Smaller numbers come first.
     virtual u32 GetPriority(EMedia media) const { return media == EMedia::Audio ? 20 : 10; }
 
     struct SInternalUrl {
@@ -68,9 +71,9 @@ public:
         CFastStringInt ErrorText;
     };
     virtual CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction, CFastString /*login*/, bool /*isSilent*/) { return {}; }
-    // Asks the player whether a page may do that in the player's name.
+    // Asks the player whether a page may add, invite or remove this friend in the player's name.
     virtual CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction, CFastString /*login*/) { return {}; }
-    virtual CMwRoutine AskForBuddy() { return {}; } // asks the player whom to add or invite
+    virtual CMwRoutine AskForBuddy() { return {}; } // asks the player for a login, and adds this player as a friend
     virtual void ShowCurMapCard() {}                // shows the card of the map, unless another dialog is open
 
     // Where the player is in the menus.

@@ -17,7 +17,8 @@ bool SplitPostData(CFastString* url, CFastString* data);
 // Whether a page may show the media at `url`. Pages come from strangers, so media have to be on the web or among the
 // files of the program.
 bool IsPageMediaUrl(std::string_view url);
-// What a link on a page may do. It may also be a command to the program, like "#join=", which only the user may give.
+// Whether a page may have a link to an address, and whether a script may open it only after the player has clicked or
+// pressed a key. The latter holds for links out of the program and for commands like "#join=".
 struct SPageLinkRights {
     bool IsAllowed = false, NeedsUser = false;
 };

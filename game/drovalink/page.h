@@ -26,8 +26,8 @@ class CGameDrovalinkPage : public CMwNod {
     explicit CGameDrovalinkPage(SGameDrovalinkPageParams params);
     ~CGameDrovalinkPage() override;
 
-    // Reads the page below `root`. Returns false if there is nothing to see. With `document`, reading may go on in
-    // later frames. Until all is read, `former` stays on the screen: its script has ended, but its buttons still
+    // Reads the page below `root`. With `document`, reading may go on in later frames. Returns false if there is
+    // nothing to see yet. Until all is read, `former` stays on the screen: its script has ended, but its buttons still
     // answer.
     bool LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document = nullptr,
                      CMwNodRef<CGameDrovalinkPage> former = {});
@@ -54,9 +54,11 @@ class CGameDrovalinkPage : public CMwNod {
 
     // The elements of the page call these functions.
     u32 GetVersion() const { return m_Params.Version; }
-    // Returns the length of one unit in which attributes give sizes and places.
+    // Returns the unit of the attributes "sizen" and "posn".
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; }
-    bool ReserveControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
+    // Counts `count` new controls in place of `former` ones. Returns false, and counts nothing, if the pages of this
+    // author would have too many: the controls must not be added then.
+    bool ReserveControls(u32 count, u32 former = 0);
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.
     bool TakeText(size_t former, size_t present);
@@ -145,7 +147,7 @@ private:
     bool m_IsNew = true;
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for elements that were removed
-    std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // the indices of these elements in `Elements`
+    std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // the indices in `Elements`, by id
     std::map<u32, CGameDrovalinkEntry*> m_Entries;                 // the page's entries, by their indices in `Elements`
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;

@@ -47,7 +47,8 @@ struct SGameDrovalinkPageParams {
     bool UseXmlPos = false;
     bool HasPlainTable = false;       // old tables are not centred
     bool CacheWithoutRefresh = false; // media that are here are not asked for again, even if they are old
-    u32 RefreshTime = 0xFFFFFFFF;     // after this time, in ms on EMwClock::Computer, media are downloaded again
+    // From this time on, in ms on EMwClock::Computer, pages download stored media again when they use them.
+    u32 RefreshTime = 0xFFFFFFFF;
     float PosZ = 0, MinZOffset = -0.8f, MaxZOffset = 0.8f;
     CMwNodRef<CGameDrovalinkScriptHandler> ScriptHandler = {};
     bool UsePersistentTraits = false;

@@ -20,7 +20,7 @@ public:
         CFastStringInt Name;
         CFastString Login;
         CMwNodRef<CPlugBitmap> Avatar = {}, Zone = {};
-        std::array<CMwNodRef<CPlugBitmap>, 3> Tags = {}; // null while they have not arrived
+        std::array<CMwNodRef<CPlugBitmap>, 3> Tags = {}; // null if there is none, or while it has not arrived
         CFastStringInt CountryName = {}, LadderRank = {};
         CMwNodRef<CGamePlayerInfo> Player = {}; // null: the player is not in this game
         GmColor Color{ 1, 1, 1 };

@@ -23,7 +23,7 @@ class CGameDrovalinkScriptHandler : public CMwNod {
     virtual void AfterScriptRun() {}
     void EndRun();
     virtual bool IsOfProgram() const { return false; } // true for pages of the program, which need not ask the player
-    virtual u32 GetNow() const;                        // ms
+    virtual u32 GetNow() const; // in ms: the time that scripts see, which is that of the mode for pages over a game
 
     // For lists of players, which only games have.
     virtual SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& /*style*/, const CFastString& /*substyle*/,

@@ -31,7 +31,7 @@ struct SGameEditViewContext {
     GmIso4 GetViewIso() const; // leads from the world's space into that of the view
     GmMat4 GetViewProjectionMatrix() const;
     float GetWorldSizeForScreenSize(float size, const GmVec3& point) const;
-    // Returns the matrix for something that looks equally large at any distance. `worldSize` gets its size in the
-    // world.
+    // Returns the matrix for a model of size 1 that is to look `size` large at any distance, measured in the view,
+    // whose edges are at -1 and 1. `worldSize` gets the size that the model then has in the world.
     GmMat4 GetScreenSizedMatrix(const GmIso4& location, float size, float* worldSize) const;
 };

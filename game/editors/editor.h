@@ -18,7 +18,7 @@ struct SSceneHelperDrawSet;
 enum class EEditorStatus : u32 {
     Running,
     Test = 3,
-    TestWithParameter = 4, // CGameCtnEditorCommon::ExitParameter says how
+    TestWithParameter = 4, // a validation run if CGameCtnEditorCommon::ExitParameter is 3; otherwise the editor goes on
     Save = 5,
     SaveInOwnFile = 6,
     SavePuzzle = 8,
@@ -45,7 +45,7 @@ enum class EEditorStatus : u32 {
 struct SEditorHelperDrawContext {
     u32 TimeMs;
     float Period;
-    const SSceneHelperDrawSet& Picture; // over the view, where x goes from -1.6 to 1.6, and y from -0.9 to 0.9
+    const SSceneHelperDrawSet& Picture; // over the view: x from -1.6 (right) to 1.6, y from -0.9 (bottom) to 0.9
     const SSceneHelperDrawSet& View;    // over the view, too, but x and y go from -1 to 1
     const SSceneHelperDrawSet* Scene;   // null without a scene
 };
@@ -84,7 +84,7 @@ class CGameCtnEditor : public CGameEditorModule {
     // were hidden before stay hidden.
     void HideSceneMobils(const CSceneMobil* except = nullptr);
     void ShowSceneMobils();
-    // Sets the view to the part of the screen that `card` covers, and hides the card.
+    // Makes GetViewRect return the part of the screen that `card` covers, and hides the card.
     void SetViewRectFromCard(CControlBase* card, const CScene2d& overlay);
     const GmRect& GetViewRect() const { return m_ViewRect; }
 

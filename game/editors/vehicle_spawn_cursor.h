@@ -10,7 +10,7 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     ~CGameCtnVehicleSpawnCursor() override;
     // Makes the vehicle of the map, and the mark. If one of them does not exist, it is not shown.
     void Init(CGameScene& scene, CGameCtnApp& app, const CGameCtnChallenge& map);
-    void Release(CGameCtnApp& app); // also removes everything from the scene
+    void Release(CGameCtnApp& app); // removes the vehicle, the mark and the item from the scene, and lets go of them
 
     // Turns the cursor by `dir` quarter turns and `fineStep` steps of 15 degrees. OtherLocation is no longer used then.
     void SetOrientation(u32 dir, u32 fineStep);
@@ -19,7 +19,7 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     const CSceneMobil* GetItemMobil() const;
     const GmIso4& GetLocation() const { return UsesOtherLocation ? OtherLocation : Location; }
 
-    // To be called after changes of the members below.
+    // To be called after changes of the members below: first UpdateVisibility, then UpdateLocation.
     void UpdateVisibility();
     void UpdateLocation(const GmIso4* itemOffset = nullptr);
 

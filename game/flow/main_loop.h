@@ -14,7 +14,7 @@ CMwRoutine QuitGame(CGameCtnApp& app); // never returns
 // Runs `branch`. An exception ends this branch only. It is logged, after the text `next`, which says what follows.
 CMwRoutine RunGuarded(CMwRoutine branch, const char* next = "Back to the main menu");
 
-// Shows a message that needs no answer. A server logs it instead.
+// Shows a message until the player closes it. A dedicated server logs it instead.
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument = {});
 
 CMwRoutine PlayLocally(CGameCtnApp& app);

@@ -16,11 +16,13 @@ class CPackDialog : public CGameMenusPart {
     struct SQuestion {
         std::vector<CMwNodRef<CSystemPackDesc>> Packs;
         CFastStringInt Title;
-        u32 Selected = kDefault;                                       // the index of the pack that is in use now
-        bool HasDefault = false;                                       // offers an entry for kDefault
-        CFastStringInt DefaultName = {};                               // if it is not "Default"
-        CFastStringInt AddLabel = {};                                  // the text of the button that adds a pack
-        std::function<CMwRoutineOf<std::optional<u32>>()> Import = {}; // lets players add a pack, and returns its place
+        u32 Selected = kDefault;         // the index of the pack that is in use now
+        bool HasDefault = false;         // offers an entry for kDefault
+        CFastStringInt DefaultName = {}; // if it is not "Default"
+        CFastStringInt AddLabel = {};    // the text of the button that adds a pack
+        // Lets the player add a pack, and returns its index, which becomes the answer. Without this function, the
+        // button that adds a pack is hidden.
+        std::function<CMwRoutineOf<std::optional<u32>>()> Import = {};
     };
     // Returns the index of the chosen pack, or kDefault. Returns nothing if the player cancels.
     static CMwRoutineOf<std::optional<u32>> DialogChoosePackDesc(CMwNodRef<CGameCtnMenus> menus, SQuestion question);

@@ -20,7 +20,9 @@ class CSkinDialog : public CGameMenusPart {
         bool AllowsAdd = true;
         // Whether to save the skin as DDS; the player can change this only if it has a value.
         std::optional<bool> SavesAsDds = {};
-        std::function<void(u32 skin)> Preview = {}; // called for each selected skin
+        // Shows a skin. Called when the player selects another one, and again with the former one if the player
+        // cancels.
+        std::function<void(u32 skin)> Preview = {};
         // Returns true for extensions of files that the player may add. If it is not set, all files may be added.
         std::function<bool(std::u16string_view extension)> AcceptsExtension = {};
     };

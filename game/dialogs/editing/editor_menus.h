@@ -15,7 +15,7 @@ class CEditorMenus : public CGameMenusPart {
         kDifficulty,
         kMusic,
         kPassword,
-        kShadows, // see shadow_quality.h
+        kShadows, // the player has chosen a quality in CShadowQualityDialog, which takes the place of this menu
         kReturn,
         kIcons = 48,
         kAllBlocks,

@@ -18,9 +18,10 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    // Gives the server the selected maps; called in advance, because a tool may start a server at any time.
+    // Makes the selected maps those of the next server. Called at each change of the selection, because a tool may
+    // start a server at any time.
     void SetServerMaps();
-    CMaps ExtraMaps; // listed as well if `UseExtraList` is set
+    CMaps ExtraMaps; // listed after the others if `Menus.ChallengeChoice` has `UseExtraList`
 
     // The page that is shown while the selected map is loaded.
     void LoadingChallenge_Show();

@@ -24,10 +24,11 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     void SetFolder(CSystemFids* folder);
     // Shows only this picture, instead of those in the folder. Null shows the folder again.
     void SetPicture(CSystemFid* picture);
-    // Shows `map` in place of pictures, with the clip `film` or else with the map's intro. If another map is already
-    // loaded, `map` is not shown.
+    // Shows `map` in place of pictures, with the clip `film` or else with the map's intro. Null shows the pictures
+    // again. If another map is already loaded, `map` is not shown.
     void SetMap(const CMwNodRef<CGameCtnChallenge>& map, const CMwNodRef<CGameCtnMediaClip>& film = {});
-    static float GetWarpSpeed(float seconds); // `seconds`: since the page has changed
+    // Returns how fast the view flies through the map, `seconds` after the page has changed: 1 is the usual speed.
+    static float GetWarpSpeed(float seconds);
 
     struct SPair {
         CMwNodRef<CSystemFid> Intro, Loop; // "IntroDawn" goes before "Dawn"; either may be missing

@@ -5,8 +5,8 @@
 
 #include <functional>
 
-// Sends the picture and sound of the game to a live service. The engine itself cannot do that: a program that can sets
-// `s_Installed`.
+// Sends the picture and sound of the game to a live service. The engine itself cannot do that. A program that can do it
+// sets `s_Installed`.
 class CBroadcastKit {
 public:
     static inline CBroadcastKit* s_Installed = nullptr;
@@ -33,7 +33,7 @@ public:
     virtual void GetDefaultParams(SVideo& video) = 0; // fills in the values that follow from size and frame rate
     virtual s32 Start(const SVideo& video, bool hasAudio) = 0;
     virtual void SubmitVideoFrame(std::span<const u8> pixels) = 0; // BGRA
-    virtual void SetVolume(u32 device, float volume) = 0;          // 0: the game, 1: the microphone
+    virtual void SetVolume(u32 device, float volume) = 0;          // device 0 is the game, 1 the microphone
     virtual void PauseVideo() = 0;
     virtual s32 Stop() = 0;
     virtual void SetGameInfo(const CFastString& token, const CFastString& text) = 0;

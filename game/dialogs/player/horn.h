@@ -2,7 +2,7 @@
 
 #include "game/application/ctn_app.h"
 
-// Asks whether all vehicles of the player get one horn, or each the horn of its skin. If the player closes the
+// Lets the player choose one horn for all vehicles, or go back to the horns of their skins. If the player closes the
 // question, nothing changes.
 CMwRoutine MenuProfile_AskGeneralHorn(CGameCtnApp& app);
 CMwRoutine MenuProfile_ChooseHorn(CGameCtnApp& app);

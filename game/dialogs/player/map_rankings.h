@@ -20,7 +20,7 @@ class CMapRankings : public CGameMenusPart {
     struct SQuestion {
         CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map is unknown
         CFastStringInt Title = {};
-        bool IsOfficial = false; // shows the rankings of the custom server for official runs
+        bool IsOfficial = false; // shows `CGameOfficialRecorder::Rankings` instead of the rankings of zones
         const char* OnClose = "Dialog_OnValidate";
     };
     // Shows the rankings in place of the dialog that is open, whose answer then comes from `OnClose`. If none is open,
@@ -43,8 +43,8 @@ struct SRankedPlayer {
     CFastString Login = {};
     CFastStringInt Name = {};
     u32 Score = 0xFFFFFFFF;
-    // The player's place as text, for lists that hold only the best players. Without a value, the place is counted in
-    // the list.
+    // The player's place as text; empty if it is unknown. Without a value, the row shows the player's place in the
+    // list.
     std::optional<CFastStringInt> Rank = {};
 };
 // Builds the rows of a ranking, at most `room`. Players with the same score share their place. If `own` has a score and

@@ -2,15 +2,15 @@
 
 #include "game/dialogs/player/account_fields.h"
 
-// The pages that ask for the data of a new account. They store what the player types in `CGameMasterServer`, whose
-// Subscribe then creates the account. The texts stay on the pages as long as this object lives, so that the player can
-// come back to them.
+// The pages that ask for the data of a new account. `CGameMasterServer` gets what the player types, and creates the
+// account when its `Subscribe` is called afterwards. The texts stay on the pages as long as this object lives, so that
+// the player can come back to them.
 class CNewAccountPages {
 public:
     explicit CNewAccountPages(CMwNodRef<CGameCtnMenus> menus);
     CNewAccountPages(const CNewAccountPages&) = delete;
 
-    CMwRoutineOf<bool> DialogOnlineAccount() const; // login and password; false: cancelled
+    CMwRoutineOf<bool> DialogOnlineAccount() const; // asks for login and password; returns false if the player cancels
     // asks for mail address and zone; returns false if the player goes back to the login
     CMwRoutineOf<bool> DialogOnlineAccountPersonnal() const;
 

@@ -10,15 +10,15 @@ class CZoneGrid : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     struct SZones {
-        // Lists this zone and all zones around it. If empty, lists the player's zone, the zones around it, and the
-        // outermost ones.
+        // Lists this zone and the larger ones that contain it. If empty, does so for the player's zone, and adds all
+        // outermost zones.
         CFastStringInt ZonePath = {};
         CMwNodRef<CGameLeague> Further = {}; // listed after the others
         u32 First = 0;                       // the index of the zone that is chosen at first
         CFastStringInt Chosen = {}; // path of the zone that is chosen at first; if it is not listed, `First` counts
     };
-    bool ZoneGrid_Fill(CControlBase* root, const SZones& zones,
-                       const CMwNodCall<>& onChosen); // returns false if the page has no grid
+    // Fills the grid. Returns false if the page has none.
+    bool ZoneGrid_Fill(CControlBase* root, const SZones& zones, const CMwNodCall<>& onChosen);
     CGameLeague* ZoneGrid_GetSelected() const;
 
 private:

@@ -36,7 +36,8 @@ class CGameDrovalinkControl : public CMwNod {
     CMwNodRef<CControlBase> Control;
     CFastString ControlId;
     CFastBuffer<CFastString> ControlClasses;
-    bool WantsPointerEvents = false; // tells the script of the page when the pointer or the focus reaches it
+    // Whether the page tells its script when the pointer or the focus reaches or leaves this element.
+    bool WantsPointerEvents = false;
 
 protected:
     friend CGameDrovalinkFrame;
@@ -46,7 +47,8 @@ protected:
     // measures, so their sizes are converted, except in their old tables.
     GmVec2 ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable = false) const;
     void LayOutText(CControlText& text, const TiXmlElement& node);
-    bool ReserveLines(const CFastStringInt& text); // counts the lines that `text` takes; false: the page has too many
+    // Reserves room on the page for the lines of `text`. Returns false if there is none: `text` must not be shown then.
+    bool ReserveLines(const CFastStringInt& text);
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
 
     // Elements of old tables know fewer kinds of links. If an element has both an action and a link, a click runs the

@@ -14,7 +14,9 @@ struct SDrovalinkFormat {
     GmVec4 BgColor{ 0, 0, 0, 0 }, BgColorFocus{ 0, 0, 0, -1 }; // an alpha below 0 means that there is no focus colour
     GmVec2 BgBorder;
     float BgZOffset = 0.001f;
-    CMwNodRef<CControlStyle> Style; // never null; always a copy, so that the style sheet itself does not change
+    // Never null, and never the style of the sheet itself. Elements share it with their frame, so code that changes it
+    // makes a copy first.
+    CMwNodRef<CControlStyle> Style;
 };
 
 SDrovalinkFormat MakePageFormat(CGameDrovalinkPage& page); // the format with which the page begins
@@ -35,6 +37,6 @@ CMwNodRef<CControlStyle> ResolvePageStyle(const SPageStyleNames& names, CGameDro
 
 CMwNodRef<CPlugMaterial> MakePlainMaterial(const GmVec4& color);
 CMwNodRef<CPlugMaterial> MakeImageMaterial(CSystemData* data, bool isOldTable = false); // null: the image is not there
-// Returns the look of a rectangle that is as large as its control and the border of `format`. Both materials may be
-// null.
+// Returns the look of a rectangle that is larger than its control by `BgBorder`, half of it on each side. Without
+// `focused`, the rectangle looks the same when it has the focus.
 CMwNodRef<CControlStyle> MakeAreaStyle(const SDrovalinkFormat& format, CPlugMaterial* material, CPlugMaterial* focused);

@@ -22,9 +22,9 @@ public:
     u32 PickHandle(GmVec2 pointer) const;
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 
-    // FacingCamera has no handles: what is selected moves in the plane that the camera sees best.
+    // FacingCamera has no handles: the user drags a selected object itself, in the plane that the camera sees best.
     enum class EKind : u32 { OneSided, Centred, FacingCamera } Kind = EKind::Centred;
-    float Size = 0.15f; // on the screen
+    float Size = 0.15f; // length of an arrow in the view, whose edges are at -1 and 1
     float PlaneScale = 0.5f;
 
 private:

@@ -17,7 +17,7 @@ struct SBenchFigures {
 };
 SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float seconds);
 
-// Returns the name for the next report. Its number follows those of the reports in `folder`, such as "Bench007.txt".
+// Returns the name for the next report: "Bench008.txt" if "Bench007.txt" is the last one in `folder`.
 CFastStringInt MakeBenchReportName(std::u16string_view folder);
 
 // Measures the frames while a clip plays. When the clip ends, writes a report, or notes the average for a list of

@@ -7,5 +7,5 @@
 // the others. Actions that install files need `mayInstall` and the permission of the master server.
 CMwRoutine ProcessDrovaCodeActionsList(CMwNodRef<CGameDownloads> downloads, SDrovaCode code, bool mayInstall);
 
-void InstallDrovaCodeHandler(
-    const CGameCtnApp& app); // runs documents that the player opens, as long as the session lives
+// Makes the session run the actions of documents that the player opens.
+void InstallDrovaCodeHandler(const CGameCtnApp& app);

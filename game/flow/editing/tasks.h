@@ -5,8 +5,9 @@
 class CGameCtnApp;
 class CGameCtnEditorCommon;
 
-// Tasks that an editor cannot do alone. They run while the editor rests. The table in editor_loop.cpp tells by which of
-// its statuses an editor asks for them.
+// What follows a task that an editor cannot do alone: the editor goes on, a test drive begins, or the user leaves the
+// editor. Such tasks run while the editor rests. The table in editor_loop.cpp tells by which of its statuses an editor
+// asks for them.
 enum class EEdit { GoOn, Play, Leave };
 using FEdit = CMwRoutineOf<EEdit>;
 
