@@ -35,8 +35,7 @@ class CGameControlCard : public CControlFrame {
     explicit CGameControlCard(u32 shownClass = 0, std::span<const SGameCardChild> childs = {});
     void UpdateFromBoundValue() override;
     void UpdateHover() override;
-    bool
-    AcceptsMemberBinding() const override; // true for a member that holds an object, if the card has a `shownClass`
+    bool AcceptsMemberBinding() const override; // true for members that hold an object, if the card has a `shownClass`
 
     virtual void PreUpdateFromBoundValue() {}
     virtual void SetDisplayedNod(CMwNod* nod); // ignores objects of another class
