@@ -25,5 +25,5 @@ class CGameCalendar : public CMwNod {
     s32 FindEvent(const SPackedDateTime& day) const; // returns the index of the day's first event, or -1
     bool HasEventOnDay(const SPackedDateTime& day) const { return FindEvent(day) != -1; }
 
-    CFastBuffer<CMwNodRef<CGameCalendarEvent>> Events; // sorted by date
+    CFastBuffer<CMwNodRef<CGameCalendarEvent>> Events; // must be sorted by date, otherwise FindEvent misses events
 };

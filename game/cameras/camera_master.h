@@ -29,12 +29,12 @@ class CGameControlCameraMaster : public CMwNod {
     virtual bool Switch(const SView& from, const SView& to, u32 durationMs);
     bool SwitchToCamera(u32 index, u32 durationMs); // starts from the view that is shown now
     void EndSwitch();
-    void Deactivate(); // ends a switch, and leaves no camera active
+    void Deactivate(); // ends a switch; nothing is shown any more
 
     void Tick(u32 timeMs, float period) { Update(timeMs, period), UpdateSwitch(period); }
     void Update(u32 timeMs, float period);
     void UpdateSwitch(float period); // `period` is negative while time runs backwards
-    // Fills `state`; during a switch between two cameras, only its `Desc`. Returns false if nothing is shown.
+    // Fills `state`, or only its `Desc` during a switch. Returns false if nothing is shown.
     bool GetCameraState(SGameCameraState* state) const;
     bool OnInputEvent(const SInputValue& event);
 

@@ -9,10 +9,12 @@ struct SCameraTrackKey {
     static constexpr s32 kNobody = -1;
 
     struct SValue {
-        GmVec3 Pos;                         // relative to the anchor
-        float Pitch = 0, Yaw = 0, Roll = 0; // with a target, `Pitch` and `Yaw` are unused
+        // from the anchor, along its axes with `UseAnchorOrientation`, otherwise along those of the map; in the world
+        // if there is no anchor
+        GmVec3 Pos;
+        float Pitch = 0, Yaw = 0, Roll = 0; // with a target, `Pitch` and `Yaw` are unused; in path keys `Roll`, too
         float Fov = 60, NearZ = 0.2f;
-        GmVec3 TargetPos; // relative to the target
+        GmVec3 TargetPos; // the point to look at, from the target along its own axes
 
         bool operator==(const SValue&) const = default;
     };
@@ -52,5 +54,6 @@ struct SCameraCustomKey : SCameraTrackKey {
     bool operator==(const SCameraCustomKey&) const = default;
 
     ECameraInterp Interp = ECameraInterp::Hermite;
-    SValue LeftTangent, RightTangent; // how much the values change in a second, before and after the key
+    // for ECameraInterp::FixedTangent: how much the values change in a second, before and after the key
+    SValue LeftTangent, RightTangent;
 };

@@ -2,7 +2,7 @@
 
 #include "game/cameras/control_camera.h"
 
-// Looks through the eyes of a character.
+// Looks through the eyes of a character, or out of a vehicle, from `RelativeFollowedPos`.
 class CGameControlCameraFirstPerson : public CGameControlCamera {
     MW_CLASS(CGameControlCameraFirstPerson, CGameControlCamera)
 

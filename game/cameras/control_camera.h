@@ -60,13 +60,14 @@ class CGameControlCamera : public CSceneController {
     bool IsFollowing = false;
     u32 FollowedGameMobilId = kNoMobil;
     u8 FollowedPlayerIndex = kNoPlayerIndex;
-    GmVec3 RelativeFollowedPos; // in the space of the mobil
+    // from the mobil to the camera, along the axes of the mobil, or of the map with `UseOnlyFollowedMobilPosition`
+    GmVec3 RelativeFollowedPos;
     GmVec3 Speed;
     float MaxSpeed = 30;
     CMwNodRef<CGameScene> GameScene;
 
 protected:
-    bool FollowMobil();                        // returns false if no mobil of the scene is followed
+    bool FollowMobil(); // moves the view to the followed mobil; returns false if the scene has none
     CSceneMobil* FindSceneMobil(u32 id) const; // null if there is no such mobil, or no scene
     // Returns the part of `way` that a ball can move through the scene before it hits something.
     GmVec3 GetFreeWay(const SHmsCollFilter& filter, float radius, const GmVec3& from, const GmVec3& way) const;

@@ -23,7 +23,9 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     CGameControlCameraEditorOrbital() { Fov = 60; }
     void Update(u32 timeMs, float period) override;
     bool OnInputEvent(const SInputValue& event) override;
-    virtual void OnPointerMove(const SInputValue& event); // starts scrolling at the view's border, not in free look
+    // Starts scrolling when the pointer comes to the border of the view. In free look, the editor calls `OnInputEvent`
+    // instead.
+    virtual void OnPointerMove(const SInputValue& event);
 
     void SetLimits(const SLimits& limits); // the first call also places the camera
     const SLimits& GetLimits() const { return m_Limits; }
@@ -44,7 +46,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     bool IsAutoPanning() const { return m_IsAutoPanning; }
     void TurnLeft() { Turn(-1); }
     void TurnRight() { Turn(1); }
-    u32 GetQuadrant(); // the side from which the map is seen
+    u32 GetQuadrant(); // returns the ECardinalDir that is nearest to where the camera looks
     bool IsDragging() const { return m_IsPanning || m_IsRotating; }
     bool IsMoving() const { return IsDragging() || m_IsTurning || m_IsAutoPanning; } // does not count border scrolling
     bool IsScrolling() const { return m_IsScrolling; } // true once the pointer has waited at the border
@@ -65,7 +67,7 @@ private:
     void StepView(float way);
     void Turn(int way);
     void ZoomStep(float way);
-    void MoveTarget(const GmVec3& way); // `way` is relative to the view
+    void MoveTarget(const GmVec3& way); // turns `way` by `CurrentHAngle` first
     GmVec2 GetScrollWay(GmVec2 pointer) const;
     void PanTo(GmVec2 pointer);
     void RotateTo(GmVec2 pointer);
@@ -74,7 +76,7 @@ private:
     void ScrollAtBorder(const SCameraUser& user, float period);
     bool IsAtBorder(const SCameraUser& user) const;
 
-    float CurrentVAngle = 0, CurrentHAngle = 0; // above the horizon, and round the target
+    float CurrentVAngle = 0, CurrentHAngle = 0; // in radians: above the horizon, and round the target
     float CameraToTargetDistance = -1;          // -1 until the camera is placed
     GmVec3 TargetedPosition{ -1, -1, -1 };
     SLimits m_Limits;
@@ -91,8 +93,8 @@ private:
     float m_RotateStartHAngle = 0, m_RotateStartVAngle = 0;
 
     const float m_SquareSize = g_GameCtnGrid.SquareSize;
-    float ParamTurnCameraDistance_X = 1.3f; // how far the pointer moves for half a turn
-    float ParamTurnCameraDistance_Y = 0.5f; // how far the pointer moves for a quarter turn
+    float ParamTurnCameraDistance_X = 1.3f; // how far the pointer moves sideways for half a turn; the view is 2 wide
+    float ParamTurnCameraDistance_Y = 0.5f; // how far it moves up or down for a quarter turn; the view is 2 high
     float ParamScrollAreaStart = 0.7f, ParamScrollAreaMax = 0.98f;
     float ParamScrollSpeed0 = 4 * m_SquareSize, ParamScrollSpeed1 = 8 * m_SquareSize;
     float ParamPanDistance = 10 * m_SquareSize, ParamPanMinimum = 5;

@@ -31,7 +31,8 @@ class CGameControlCameraFree : public CGameControlCamera {
     void GetDesc(SCameraDesc* desc) const override;
 
     void UseSmoothMotion(); // starts slowly and gets faster, for flying by hand
-    // Call it in each frame. The user can then drag what `camera` shows, and orbit the middle of the view.
+    // To be called in each frame with the camera that shows this view. The user can then drag the view and, with
+    // `Actions.Drag`, orbit what is in its middle.
     void SetDragView(const CHmsCamera& camera);
 
     void SetMoveSpeedCoef(s32 coef);
@@ -43,9 +44,10 @@ class CGameControlCameraFree : public CGameControlCamera {
 
     SActions Actions;
     std::optional<GmFrustum> DragFrustum; // the frustum of the view; without it nothing can be dragged
-    GmVec3 PivotCandidate;                // the point in the middle of the view; the user can turn the camera about it
-    bool IgnoreInputs = false;            // the user cannot move the camera, which only follows
-    bool LookAtFollowedMobil = false;     // with `IgnoreInputs`, the camera turns to what it follows
+    // the place of what is in the middle of the view, or a point 100 m ahead; the user can orbit it
+    GmVec3 PivotCandidate;
+    bool IgnoreInputs = false;        // the user cannot move the camera, which only follows
+    bool LookAtFollowedMobil = false; // with `IgnoreInputs`, the camera turns to what it follows
     bool IsRotationLocked = false;
     bool UseGlobalClock = false; // moves by the time of the program, because that of the scene may stand still
     bool ClampPitch = false;
@@ -87,8 +89,8 @@ private:
     void ReadKeys(const SCameraUser& user, float period);
     void ReadMoveKeys(const SCameraUser& user, float period);
 
-    // What the camera shows. The angles below are added to those of a followed mobil, and may be limited, before they
-    // get here.
+    // The view, unless the camera orbits `TargetPos`. Its angles are `Yaw`, `Pitch` and `Roll`, added to those of a
+    // followed mobil, and limited by `ClampPitch` and `UseForcedRoll`.
     SCameraFreeKey m_Pose;
     float Yaw = 0, Pitch = 0, Roll = 0;
     GmVec3 TargetPos;

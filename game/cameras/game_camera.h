@@ -19,5 +19,6 @@ private:
     SGameCameraState m_State;
 };
 
-// Describes a screen to the game scene. `state` is the view that the screen shows.
+// Returns the entry by which the game scene knows a screen that shows `state`. Without `camera`, the entry counts for
+// all cameras.
 SGameSceneEntry GetSceneEntry(const SGameCameraState& state, const CSceneCamera* camera = nullptr);

@@ -44,13 +44,13 @@ protected:
     SPlayer FindPlayer(s32 index) const;
     GmIso4 GetAnchorFrame() const { return m_Key->GetAnchorFrame(FindPlayer(m_Key->Anchor).Get()); }
     virtual GmIso4 GetView() const = 0; // the view that `m_Key` gives
-    // turns `m_Key` so that its own angles give `view`, without a target
+    // sets the angles of `m_Key` so that it gives `view` once it has no target
     virtual void SetAnglesFromView(const GmIso4& view) = 0;
     virtual void OnAnglesChanged() {}
 
     // What the user does in this frame.
     struct SFlight {
-        GmVec3 Way = {};  // in the camera's own axes
+        GmVec3 Way = {};  // the directions of the held keys, from -1 to 1 along each axis of the camera
         GmVec2 Turn = {}; // how far the pointer has moved with the right button down
         bool IsRolling = false;
         float Speed = 1;   // 1 is the default speed
@@ -89,7 +89,7 @@ private:
     void SnapToGrid();
 };
 
-// Lets the user circle the target of the key.
+// Moves a key of a custom camera. If the key has a target, the user circles it.
 class CGameCtnEdControlCamCustom : public CGameCtnEdControlCam {
     MW_CLASS(CGameCtnEdControlCamCustom, CGameCtnEdControlCam)
 

@@ -22,11 +22,11 @@ class CGamePlayerCameraSet : public CMwNod {
     void SwitchTo(u32 index, u32 durationMs = kDefaultDuration);
     void ResetAll();
 
-    // Updates one of the cameras, current or not, and returns its view of a player. `Update` skips this camera in the
-    // same frame.
+    // Makes all cameras follow the object `mobilId`, updates `cam`, and returns its view. `cam` need not be the current
+    // camera. The next `Update` skips it, because it is up to date.
     SGameCameraState ShowPlayer(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period);
     void Update(u32 timeMs, float period);
-    // If `AlternateCam` takes over, puts its view into `state` in place of the master's.
+    // `state` must hold the view of `CamsMaster`. If `AlternateCam` takes over, its view replaces that one.
     void GetCameraState(SGameCameraState* state);
     bool OnInputEvent(const SInputValue& event) { return CamsMaster->OnInputEvent(event); }
 

@@ -18,7 +18,7 @@ class CGameControlCameraTarget : public CGameControlCamera {
     virtual void SetPosition(const GmVec3& position) { m_Desc.Location.Transl = position; }
     virtual GmVec3 GetPosition() const { return m_Desc.Location.Transl; }
     virtual void SetTargetGameMobilId(u32 id) { TargetGameMobilId = id; }
-    // Places the target in the middle of a box, and returns the distance from which the view shows all of the box.
+    // Moves `TargetLocation` to the middle of `box`, and returns the distance from which the view shows all of the box.
     virtual float FrameBox(const GmBoxAligned& box);
     virtual void LookAtTarget();
     virtual void UpdateTargetLocation();
@@ -28,9 +28,10 @@ class CGameControlCameraTarget : public CGameControlCamera {
     CMwNodLink<CSceneMobil> TargetMobil; // used if there is no mobil with `TargetGameMobilId`
     GmIso4 TargetLocation;
     bool CanUseRelativeTargetLocation = true;
-    GmIso4 RelativeTargetLocation; // the point to look at, relative to the target
-    bool IsUpLinked = false;       // the camera's upward axis follows that of the target
-    bool Interpolate = false;      // after a start the camera glides to its place, at MaxSpeed at most
+    // the point to look at, from the target along its own axes; CGameControlCameraOrbital3d takes the axes of the map
+    GmIso4 RelativeTargetLocation;
+    bool IsUpLinked = false;  // the camera's upward axis follows that of the target
+    bool Interpolate = false; // once active or reset, the camera glides to its place, at MaxSpeed at most
 
 protected:
     CSceneMobil* FindTarget() const; // null if the target is not in a scene
@@ -44,7 +45,7 @@ private:
         bool IsRunning = false, IsFirstFrame = false;
         u32 LastTime = 0;
         GmIso4 Location = {};
-        GmVec3 Previous = {}; // where the camera would have been without smoothing
+        GmVec3 Previous = {}; // where the camera would have been in the last frame without smoothing
     };
     SSmoothing m_Smoothing;
 };

@@ -35,14 +35,14 @@ class CGameControlCard : public CControlFrame {
     explicit CGameControlCard(u32 shownClass = 0, std::span<const SGameCardChild> childs = {});
     void UpdateFromBoundValue() override;
     void UpdateHover() override;
-    bool AcceptsMemberBinding() const override; // false for a card without a `shownClass`
+    bool AcceptsMemberBinding() const override; // true for members that hold an object, if the card has a `shownClass`
 
     virtual void PreUpdateFromBoundValue() {}
     virtual void SetDisplayedNod(CMwNod* nod); // ignores objects of another class
     CMwNod* GetDisplayedNod() const { return DisplayedNod.Nod(); }
     void ForceReconfig();
 
-    // The first call of `SetDisplayedNod` finds the controls. After `DisconnectChilds`, the next call finds them again.
+    // Finds the controls. Called by the first `SetDisplayedNod`, and by the first one after `DisconnectChilds`.
     virtual void ConnectChilds();
     virtual void DisconnectChilds();
     virtual void BindChilds(CMwNod* nod);                               // sets up what is the same for all objects
@@ -79,7 +79,7 @@ class CGameControlCard : public CControlFrame {
     bool HasDeadline(u32 deadline) const { return !UseDelays || deadline != kNoDeadline; }
     bool IsDeadlineReached(u32 deadline) const;
 
-    // These functions are called on controls of any kind.
+    // Other code calls these functions without knowing that the control is a card.
     void SetSelected(bool isSelected) override { SetCardSelected(isSelected); }
     void SetReadOnly(bool isReadOnly) override;
     bool BindOwner(CMwNod* owner, std::string_view path) override;
@@ -103,7 +103,7 @@ protected:
         return static_cast<T*>(FindChild(name));
     }
     const CMwNodCall<>& GetSelectionCallback() const { return m_SelectionCallback; }
-    static u32 GetTime(); // ms
+    static u32 GetTime(); // the time of the current frame in ms, by EMwClock::Computer
 
     // Returns the picture in `file` for a control, which is hidden if there is no file.
     static CMwNodRef<CPlugBitmap> LoadImageForControl(CControlBase* control, CSystemFid* file);

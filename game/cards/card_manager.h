@@ -4,7 +4,7 @@
 #include "core/nod_link.h"
 #include "core/text/text.h"
 
-// A kind of row in a grid of cards, and the card that is copied for it.
+// A type of objects in a grid of cards, and the card that is copied for each of them.
 class CGameControlDataType : public CMwNod {
     MW_CLASS(CGameControlDataType, CMwNod)
 

@@ -71,7 +71,8 @@ protected:
     virtual bool OnRemoteRangeReady(u32 first, u32 last);
     void RequestPage(u32 page);
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;
-    bool IsRangeAwaited(u32 first, u32 last) const; // on the current page, or on the page that is awaited
+    // returns whether one of these items belongs to the current page, or to the page that is awaited
+    bool IsRangeAwaited(u32 first, u32 last) const;
     u32 GetFirstItemOf(u32 page) const { return page * std::max(GetItemsPerPage(), 1u); }
     u32 ClampPage(u64 page, u32 count) const;
     u32 CountPages(u32 itemCount) const;

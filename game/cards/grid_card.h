@@ -49,7 +49,7 @@ class CGameControlGridCard : public CGameControlGrid {
     u32 GetSelectedIndex() const { return m_SelectedIndex; }
     CGameControlCard* GetFocusedCard() const;
     u32 GetFocusedCardIndex() const; // its cell, or kNoPlace
-    u32 GetFocusedItemIndex() const; // the index among all objects, or kNoPlace
+    u32 GetFocusedItemIndex() const; // counted over all pages, without objects that ShowOnly hides; or kNoPlace
 
     bool SetPageSize(u32 rows, u32 columns) override;
     void OnCurrentPageChanged() override;

@@ -20,7 +20,7 @@ struct SMediaPlacement {
     GmIso4 GetLocation() const;
 
     GmVec3 Position, Angles;
-    // true: the object turns in its place; false: the turn also swings Position around the origin
+    // true: the content is turned about the origin, then moved; false: it is moved first
     bool RotatesFirst = true;
 };
 
@@ -52,7 +52,8 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void ExtendTo(float) {}
     virtual bool CropToRange(float /*min*/, float /*max*/) { return false; } // false if the block cannot be cut
 
-    // Blocks for which GetKeys returns null count as having two keys: their start and their end.
+    // A block without keys of its own counts as having two: its start and its end. GetKeys also returns null for some
+    // blocks that have keys.
     virtual CFastBufferKeyBase* GetKeys() { return nullptr; }
     virtual u32 GetKeyCount() const { return 2; }
     virtual float GetKeyTime(u32 index) const { return index == 0 ? GetStart() : index == 1 ? GetEnd() : 0; }
@@ -68,8 +69,9 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void RenumberGhosts(std::span<const s32> /*numbers*/) {}
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&) const {}
 
-    bool KeepPlaying = false; // true: the block stays on after its end
-    float TimeOffset = 0;     // delay with which the clip player shows the block, in seconds
+    // The block stays on after its end. The clip player sets this, for the last block of a track with `IsKeepPlaying`.
+    bool KeepPlaying = false;
+    float TimeOffset = 0; // delay with which the clip player shows the block, in seconds
 
 protected:
     template <class T> static void RenumberGhost(std::span<const s32> numbers, T& ghost)

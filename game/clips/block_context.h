@@ -32,10 +32,11 @@ struct SMediaBlockContext {
     const CGameCtnMediaBlock* Camera = nullptr;  // the block that set the last shot: a shot of another block is a cut
     bool HasFocus = false;                       // true: DofFocusZ and DofLensSize replace those of the shot
     float DofFocusZ = 0, DofLensSize = 0;
-    GmVec3 CameraOffset, CameraAngles; // what effects add to the shot; the angles are about x, y and z
+    // what effects add to the shot: a way along the axes of the map, and angles about the camera's own x, y and z
+    GmVec3 CameraOffset, CameraAngles;
     CMwNodRef<CGameControlCameraMaster> CameraMaster;
 
-    float CurrentTime = 0; // the game time that is shown
+    float CurrentTime = 0; // in seconds: the game time that is shown, without the GameTimeAhead of the clip
     float TimeSpeed = 1;   // factor for the speed at which the clip plays, set by blocks
     // Returns true if the clip counts as stopped for good. If it slows down to a stop, it never quite gets there,
     // because its own time slows down as well.

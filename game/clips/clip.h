@@ -35,7 +35,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
 
     CFastStringInt Name;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> Tracks;
-    u32 LocalPlayerGhostId = kNone; // the ghost that stands for the local player
+    u32 LocalPlayerGhostId = kNone; // the number of the ghost that is the local player; 0 and 1 are the first ghost
     CFastString ConfigScript;       // a script that runs before the clip plays
     float StereoSepMax = 0.2f;
     // What the places in a clip file are relative to. Older files do not say so.
@@ -44,7 +44,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     // Files do not store the members from here on:
     float PlayStartTime = 0;
     float GameTimeAhead = 0; // how long the recorded run has lasted when the clip starts, in seconds
-    float StopTime = -1;     // above 0: when the clip ends, whatever its blocks do
+    float StopTime = -1;     // above 0: when the clip ends, however long its blocks are, unless a track keeps playing
     CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
     CFastString InfoText;
 

@@ -21,7 +21,8 @@ class CGameMenuSkinChooser : public CMwNod {
         SGameCtnIdentifier Current = {};       // the vehicle that is shown first
         bool AnySkin = false;                  // also offers skins that cannot be driven with, for the painter
     };
-    // The card has a grid in "FrameVehicles" and one in "FrameSkins", set up for the cards of GetCardStyle.
+    // `card` needs a grid of cards, "GridCards", in each of its frames "FrameVehicles" and "FrameSkins". The caller
+    // must have set up both grids with GetCardStyle.
     CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
                          const SQuestion& question);
     ~CGameMenuSkinChooser() override;
@@ -62,7 +63,7 @@ private:
     void FillSkins();
     void AddSkin(CSystemPackDesc* skin, const CFastStringInt& name);
     bool IsOfferedToOthers(const CSystemPackDesc* skin) const;
-    u32 GetSkinIndex() const; // in `m_SkinItems`
+    u32 GetSkinIndex() const; // the place of the current skin in `m_SkinItems`, or kNoPlace
     void RunPending();
     CFastStringInt GetHelp() const;
 
@@ -87,5 +88,5 @@ private:
     std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 of each item is its skin
     CMwNodRef<CSystemPackDesc> m_Skin;
     std::vector<const SShortcut*> m_Pending;
-    CFastStringInt m_Message; // the message that the player is shown
+    CFastStringInt m_Message; // an error for the player, until TakeMessage fetches it
 };

@@ -29,7 +29,7 @@ public:
     CSceneVehicle* GetVehicle() const;        // null if a character or nothing is shown
     CSceneToyCharacter* GetCharacter() const; // null if a vehicle or nothing is shown
     u32 GetLodCount() const;                  // returns the number of levels of detail, or 0 if there is only one
-    CFastStringInt GetText() const;           // describes what is shown, for artists
+    CFastStringInt GetText() const;           // figures about the model, for artists; empty without `Settings.Debug`
 
     SGameSkinChooserPreview Settings;
 

@@ -32,7 +32,8 @@ class CGameControlFrameInventory : public CControlFrame {
     void SetGridUseCustomSelection(bool usesCustom);
 
     CGameControlGridCard* GetGrid() const { return GridCards.Get(); }
-    // The free card for which one of the next three callbacks is running, otherwise kNoPlace.
+    // While FreeCardPicked, FreeCardFocusGained or FreeCardFocusLost runs: the free card that it is about. Otherwise
+    // kNoPlace.
     u32 GetFreeCardIndex() const { return m_FreeCardIndex; }
     CMwNodCall<> FreeCardPicked, FreeCardFocusGained, FreeCardFocusLost;
     CMwNodCall<> GridFocusGained, GridFocusLost; // changes only count from the next InitItems on

@@ -21,7 +21,7 @@ private:
     bool HasDrovaCode() const { return !GetOf<&CGameNetOnlineEvent::DrovaCode>().empty(); }
 };
 
-// A piece of news, which players may answer.
+// Shows a piece of news, which players may answer.
 class CGameControlCardNetOnlineNews : public CGameCardOf<CGameNetOnlineNews> {
     MW_CLASS(CGameControlCardNetOnlineNews, CGameControlCard)
 

@@ -10,7 +10,7 @@ struct SMediaFocusKey {
     float Time = 0;
     float FocusZ = 10, LensSize = 0.05f;
     s32 GhostId = -1;   // the number of the player to focus on; see SMediaBlockContext::GetEntryLocation
-    GmVec3 TargetPos{}; // the point to focus on, relative to the player GhostId
+    GmVec3 TargetPos{}; // the point to focus on, from the player GhostId along the player's own axes
 };
 
 // Sets what is in focus, whichever camera block shows the scene.

@@ -16,8 +16,8 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     void Apply(const SMediaBlockTime& time) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void Reattach();                     // call it when GhostModel has changed
-    CGameMobil* GetSceneGhost() const;   // null while no ghost is shown
-    CGameCtnGhost* GetRaceGhost() const; // null for a model without driver
+    CGameMobil* GetSceneGhost() const;   // also returns a hidden ghost; null without a clip player
+    CGameCtnGhost* GetRaceGhost() const; // returns `GhostModel` if it is a CGameCtnGhost, otherwise null
 
     CMwNodRef<CGameGhost> GhostModel;
     float StartOffset = 0; // how much of the run has passed when the block starts, in seconds

@@ -7,11 +7,11 @@ struct SMediaSoundKey {
     void SetInterpolated(const SMediaSoundKey& a, const SMediaSoundKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
     bool operator==(const SMediaSoundKey&) const = default;
-    // Returns false if Position only holds a pan, as x from -1 to 1.
+    // Returns false if Position only holds a pan: x, from -1 for the right to 1 for the left.
     bool IsPlaced() const { return std::fabs(Position.x) > 1 || Position.y != 0 || Position.z != 0; }
 
     float Time = 0;
-    float Volume = 1;  // linear
+    float Volume = 1;  // a factor, not decibels
     float Pan = 0;     // saved, but Position is used instead
     GmVec3 Position{}; // in the world; if IsPlaced returns false, x is only a pan
 };
@@ -34,7 +34,7 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     u32 PlayCount = 1;
     bool IsLooping = false; // the sound is repeated without end
     bool IsMusic = false;
-    u32 PlayIndex = 0; // the number of the repetition that was started last, from 0
+    u32 PlayIndex = 0; // in which repetition, from 0, the sound was last started; does not count on while it plays
 
 protected:
     void OnAttach() override { LoadSound(); }

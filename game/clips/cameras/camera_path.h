@@ -17,15 +17,16 @@ class CGameCtnMediaBlockCameraPath : public CGameCtnMediaBlockTiedCamera<SMediaP
     // Moves the keys between the first and the last one in time, so that the camera flies at an even speed.
     void EvenOutSpeed();
 
-    // How much a turn of the camera adds to the length of a stretch of the path. These values are for all path cameras.
+    // For all path cameras: a turn of the camera makes a stretch of the path count as longer, by up to `s_OrientWeight`
+    // metres a degree. A stretch that is `s_OrientWeightDist` times as long as this addition gets none.
     static inline float s_OrientWeight = 0, s_OrientWeightDist = 1;
 
 private:
     void UpdatePath() const;
     GmVec3 GetPositionAt(const SKeySpan& span) const;
 
-    // Computed from the keys by UpdatePath. In `Path` the keys are one unit of time apart, however long the stretches
-    // are.
+    // What UpdatePath computes from the keys, once IsPathDirty is set. In `Path` the keys are one unit of time apart,
+    // however long the stretches are.
     mutable bool IsPathDirty = true;
     mutable CMwNodRef<CFuncKeysTrans> Path = new CFuncKeysTrans;
     mutable CFastArray<float> Lengths;

@@ -28,13 +28,14 @@ struct SAutoZoomParams {
 struct STrackingParams {
     bool PredictionEnabled = false;
     float PredictionWindow = 0.2f, PredictionAhead = 0.2f; // in seconds
-    float DeadZoneFactor = 0.3f;                           // as a part of the field of view
-    float SettleSpeed = 10 * kPi / 180;                    // in radians a second
-    float HoldDelay = 3;                                   // in seconds
+    // how far the player may get away from the middle of the view, as a part of the field of view
+    float DeadZoneFactor = 0.3f;
+    float SettleSpeed = 10 * kPi / 180; // in radians a second; the view does not rest while its angle grows faster
+    float HoldDelay = 3;                // in seconds, from the start of one rest to the next
     SSpringParams Spring{ .MaxSpeed = kPi / 3 };
 };
 
-// Where the followed player was, with the newest sample in front.
+// Where the followed player was at one time. CTrackedPlaces has the newest place in front.
 struct STrackedPlace {
     float Time = 0;
     GmVec3 Position;
