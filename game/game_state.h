@@ -47,7 +47,7 @@ constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // states of a server t
 
 CFastString GetGameStateName(u32 state);
 
-// Returns whether the player edits a map, drives on it, or edits a replay, without other players.
+// Returns whether the player edits a map, drives on it, or edits a replay, without a server.
 constexpr bool IsLocalChallengeGameState(u32 state)
 {
     return state == kStateLocalEditor || state == kStateLocalPlaying || state == kStateReplayEditor;
