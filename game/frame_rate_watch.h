@@ -20,7 +20,7 @@ private:
     void Count(u32 intervalMs, s32 by) { (intervalMs < 83 ? m_FastCount : m_SlowCount) += u32(by); }
 
     bool m_HasTripped = false, m_IsActive = false, m_WasEnabled = false;
-    CFastRingBuffer<u32> m_Times{ 500 }; // the times of the last frames in ms, the newest first
+    CFastRingBuffer<u32> m_Times{ 500 }; // when the last frames came, in ms; the newest is first
     u32 m_LastTime = 0;
     u32 m_FastCount = 0, m_SlowCount = 0; // how many intervals between these times were short, and how many were long
 };

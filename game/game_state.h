@@ -43,11 +43,11 @@ constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying | kNet
 constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // states of a server whose players may join the round
 constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // states in which a player counts as playing, if not watching
 constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // states in which this machine has loaded what is played
-constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // states of a server that has a game to join
+constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // all states of games with others, also before one begins
 
 CFastString GetGameStateName(u32 state);
 
-// Returns whether the player edits a map, drives on it, or edits a replay, without other players.
+// Returns whether the player edits a map, drives on it, or edits a replay, without a server.
 constexpr bool IsLocalChallengeGameState(u32 state)
 {
     return state == kStateLocalEditor || state == kStateLocalPlaying || state == kStateReplayEditor;

@@ -35,7 +35,8 @@ constexpr bool IsEditMode(ELocalGame kind) // true for kinds that edit a map: th
 // that nothing of an earlier choice stays.
 struct SMapChoice {
     CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null if no map was chosen, for example to make a new one
-    // The campaign in which the map was chosen, and whose mode is played; null: none.
+    // The campaign in which the map was chosen, or null. The map is played by the campaign's mode, or else by the
+    // title's.
     CMwNodRef<CGameCtnCampaign> Campaign = {};
     ELocalGame Kind = kNoLocalGame;
 };

@@ -11,8 +11,9 @@ class CGameCtnApp;
 struct SGameSlide {
     CMwNodRef<CSystemFid> Replay = {}, Picture = {};
 };
-// Lists the slides of a folder. A file with tags in its name, as in "a#Rand,Fr.dds", is only shown if `tag` is one of
-// them. "Rand" is no such tag: of the files that have it, one is drawn at random.
+// Lists the slides of a folder: its replays, each with the picture of the same name, or all pictures if there is no
+// replay. A file with tags in its name, as in "a#Rand,Fr.dds", is only shown if `tag` is one of them. "Rand" is no such
+// tag: of the files that have it, one is drawn at random.
 std::vector<SGameSlide> ListSlides(CSystemFids& folder, std::u16string_view tag = {});
 
 // Returns the opacity of a picture that has been shown for `time`.

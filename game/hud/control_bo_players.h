@@ -6,7 +6,7 @@
 
 class CGamePlayerInfo;
 
-// A card for each of a few players, in columns. Those that are not selected stand back a little.
+// A card for each of a few players, in columns. Cards that are not selected are shifted a little to the side.
 class CGamePlaygroundControlBoPlayers : public CControlFrame {
     MW_CLASS(CGamePlaygroundControlBoPlayers, CControlFrame)
 

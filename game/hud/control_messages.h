@@ -4,8 +4,8 @@
 #include "core/ring_buffer.h"
 #include "game/players/player_tag_icons.h"
 
-// The last messages of a game, the newest on the first line, some with the picture of a player. By default they shrink
-// to their size when they come, and away when they go.
+// The last messages of a game, some with the picture of a player. The newest is at the top if the control is aligned to
+// the top, otherwise at the bottom. By default messages shrink to their size when they come, and away when they go.
 class CGamePlaygroundControlMessages : public CControlFrame {
     MW_CLASS(CGamePlaygroundControlMessages, CControlFrame)
 

@@ -14,7 +14,7 @@ public:
     CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font);
     ~CGhostNames() override;
 
-    std::vector<CMwNodLink<CGamePlayer>> Drivers; // the players whose names are shown; set in each frame
+    std::vector<CMwNodLink<CGamePlayer>> Drivers; // the players whose names are shown; the owner sets it in each frame
 
 private:
     struct SName {

@@ -16,14 +16,15 @@ struct SHud3dSettings {
     float DistMax = 500, DisplaySize = 3;
     GmColor PlayerBaseTint{ 1, 1, 1 }, MarkerBaseTint{ 1, 1, 1 };
     float PlayerBaseAlpha = 1, MarkerBaseAlpha = 1;
-    // How high a label stands above its object: first in the scene, and above that point on the screen.
+    // How high a label stands above its object: first in the scene, in metres, and then above that point on the screen,
+    // where half of the screen's height is 1.
     float WorldCartoucheAltitude = 0.5f, ScreenCartoucheAltitude = 0.1f;
     bool ForceNameShadow = false;
     float NameClipLengthSizeRatio = 1, NameRatioXY = 1;
     float LineWidthRatio = 0.001f, GaugeYPos = -1.2f, GaugeHeight = 0.005f, GaugeWidth = 0.05f;
     u32 VisibilityFadeDuration = 1000, VisibilityTestPeriod = 500; // ms
 
-    float AimMargin = 0, LabelScale = 0.015f; // `LabelScale`: the size of icons
+    float AimMargin = 0, LabelScale = 0.015f; // `LabelScale` times DisplaySize is the width of icons
     bool DoOcclusionTest = false;
     float OccludedAlpha = 0.3f;
     struct SScaling {
@@ -76,8 +77,8 @@ private:
     size_t m_ShownCount = 0;
 };
 
-// The places of a label's parts on the screen, where x and y both run from -1 to 1: heights are multiplied by kAspect.
-// In a row, each part has a smaller x than the one before.
+// The places of a label's parts on the screen. x runs from -1 at the right edge to 1 at the left one, y from -1 at the
+// bottom to 1 at the top. Heights are multiplied by kAspect, so that squares look square.
 struct SHud3dLayout {
     static constexpr float kAspect = 16 / 9.f;
 

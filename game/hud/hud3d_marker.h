@@ -30,15 +30,16 @@ struct SHud3dMarker {
     void Reset(const GmBoxAligned& box);
 
     struct SPlace {
-        float Opacity = 1, ExtraOpacity = 1; // `ExtraOpacity`: lower while something hides the object
+        // `ExtraOpacity` is a further factor for the icon. It is lower while something hides the object.
+        float Opacity = 1, ExtraOpacity = 1;
         float Size = 1;
-        GmVec2 Anchor; // on the screen, from -1 to 1
+        GmVec2 Anchor; // on the screen, from -1 to 1; x grows to the left
     };
     std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings); // returns nothing while unseen
 
     bool IsOfObject = false; // true: the marker is shown only as long as `Mobil` exists
     CMwNodLink<CSceneMobil> Mobil;
-    GmVec3 Position, HalfSize; // `Position` is relative to the mobil, if there is one
+    GmVec3 Position, HalfSize; // `Position`: in the space of the mobil, and turned with it; without one, in the world
     EHud3dVisibility Visibility = EHud3dVisibility::OnScreen;
     CFastStringInt Text;
     GmColor Color{ 1, 1, 1 };

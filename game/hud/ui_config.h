@@ -15,7 +15,8 @@ class CGamePlaygroundUIConfigMgr;
 class SPlayerPageAnswers;
 enum EMwParamResult : int;
 
-// What the scripts of a server and of a player's interface write for each other.
+// The variables that the script of a server and that of a player's interface write for each other. The scripts of this
+// machine read `Read` and write `Write`.
 struct SGameUIVariables {
     CScriptTraitStorage Read, Write;
 };
@@ -75,7 +76,8 @@ private:
     s32 GetForcedClan() const;
     void SetForcedClan(const s32& clan);
 
-    bool IsOfScreen() const { return !m_OwnLayer; } // true: chat and notices are for this screen alone
+    // Returns whether this is the configuration of a screen at this machine. Its chat and notices are only shown there.
+    bool IsOfScreen() const { return !m_OwnLayer; }
     EMwParamResult SendChat(const CFastStringInt& text);
     EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,
                               EAvatarVariant avatarVariant, EUISound sound, u32 soundVariant);

@@ -50,8 +50,9 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     bool ReceiveUI(const SGameUIDifference& difference);
     void QueueNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
     void ForgetAnswers(CMwId layer);        // forgets what players have answered to the layer
-    // Changes what the local player sees, whatever the server wants. `flags` are those of configurations. `scoreTable`
-    // is 0 to leave the table of scores as it is, 1 to show it only by the player's key, and more to hide it.
+    // Changes what the local player sees, on top of what the mode's script sets. `flags`: bits of SGameUIValues::EFlag
+    // to be set as well. `scoreTable` is 0 to leave the table of scores as it is, 1 to show it only by the player's
+    // key, and more to hide it.
     void SetLocalOverrides(u32 flags, u32 scoreTable);
 
     void ResetAll();

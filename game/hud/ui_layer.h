@@ -35,7 +35,9 @@ class CGamePlaygroundUILayer : public CMwNod {
     bool GetIsVisible() const { return IsVisible; }
     EUILayerType GetType() const { return Type; }
     const CFastString& GetPage() const { return m_Page; }
-    u8 GetPageCounter() const { return m_PageCounter; } // a number by which players tell which page they answer
+    // Returns a number that changes with the text of the page. Players send it with their answers, so that an answer to
+    // a former text does not count.
+    u8 GetPageCounter() const { return m_PageCounter; }
     u64 GetLastChange() const { return m_LastChange; }
 
     CMwNodRef<CGameDrovalinkPage> LocalPage; // the page as this machine shows it
@@ -54,8 +56,8 @@ private:
     u64 m_LastChange = ++g_UIChangeCount;
 };
 
-// The layers of one script, as it makes and destroys them.
 constexpr u16 kFirstUILayer = 3; // smaller numbers stand for the layers that the UI configurations have of their own
+// The layers of one script, as it makes and destroys them.
 using CGameUILayers = CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>;
 EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygroundUILayer*& layer);
 // Fails if `layer` is not one of `layers`.

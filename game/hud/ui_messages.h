@@ -9,7 +9,7 @@
 class CGamePlaygroundUILayer;
 struct SGameUIValues;
 
-// What a player's screen shows, in the form in which it is sent.
+// What a player's screen shows, as bytes. Only the difference from the former message is sent.
 struct SGameUIMessage {
     static constexpr u32 kMaxSize = 0x9FFFFF;
 

@@ -75,7 +75,7 @@ struct SGameUIValues {
     float SpectatorCamAutoLatitude = kUnset, SpectatorCamAutoLongitude = kUnset, SpectatorCamAutoRadius = kUnset;
     ENoticeLevel NoticesFilter_LevelToShowAsBigMessage = {};
 
-    enum EFlag : u32 { // bits, which are members of CGamePlaygroundUIConfig
+    enum EFlag : u32 { // numbers of bits in `Flags`; scripts see each bit as a member of CGamePlaygroundUIConfig
         OverlayHideNotices,
         OverlayHideMapInfo,
         OverlayHideOpponentsInfo,

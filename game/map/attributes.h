@@ -8,7 +8,7 @@
 enum class EGameAttributeType : u32 { Integer, Real, String };
 template <> inline constexpr SMwEnum EnumOf<EGameAttributeType> = { "EType::", { "Integer", "Real", "String" } };
 
-// A value that designers attach to a game object under a name.
+// A named value that the makers of an item have given to it.
 class CGameAttribute : public CMwNod {
     MW_CLASS(CGameAttribute, CMwNod)
 

@@ -33,7 +33,8 @@ std::vector<u32> DirectionsOfMode(u32 dir, EMultiDir mode); // the directions th
 // Returns kNoDir unless the cells lie on the same level and differ in either x or z, but not in both.
 u32 DirectionBetween(const GmNat3& from, const GmNat3& to);
 
-// An angle in steps of 15 degrees: the direction `Dir`, turned by `Sub` more steps.
+// An angle in steps of 15 degrees: the direction `Dir`, turned by `Sub` more steps towards the direction before it, for
+// example from North to West.
 struct SGameCtnAngleSteps {
     u32 Dir = kNorth, Sub = 0;
 
@@ -133,7 +134,7 @@ struct SGameCtnTerrainColumn {
     // The heights at which blocks connect to a slope: the first one at sides with EdgeRow 0, the last one at sides with
     // EdgeRow 4.
     s32 FirstEdgeHeight = 0, LastEdgeHeight = 0;
-    u32 EdgeRow = 5; // PatternRow (see patterns.h) of the side in question; 5: none
+    u32 EdgeRow = 5; // PatternRow (see patterns.h) of the side that GetColumn was given; 5: none
 };
 enum class EHeightRelation : u32 { Below, OnGround, Above, Inside, NoGround };
 EHeightRelation HeightRelation(const SGameCtnTerrainColumn& column, s32 y);

@@ -12,12 +12,13 @@ struct SGameCtnMediaClipTrigger {
     struct SLocation {
         GmVec3 Position, Angles;
     };
-    SLocation GetLocation(float squareSize, float squareHeight) const; // location of the reference cell `Coord`
+    // Returns the middle of the cell `Coord`, turned by `Dir`.
+    SLocation GetLocation(float squareSize, float squareHeight) const;
 
-    GmNat3 BoxMin, BoxMax; // the box around the trigger's cells
+    GmNat3 BoxMin, BoxMax; // the box around the trigger's cells; the cell BoxMax belongs to it
     std::vector<GmNat3> Coords;
     GmNat3 Coord{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
-    u32 Dir = 0; // in quarter turns
+    u32 Dir = 0; // the direction of the reference cell, as an ECardinalDir
     u32 Condition = 0;
     float ConditionValue = 0;
 };

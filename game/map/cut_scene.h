@@ -9,7 +9,7 @@ public:
     // Moves the scene by whole cells, with everything that it shows.
     virtual void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) = 0;
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const = 0;
-    virtual void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>>) {} // shows these runs, too, until the scene ends
+    virtual void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>>) {} // adds these runs to what the scene shows
     virtual std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const { return {}; }
     virtual std::vector<GmNat3> TakeTriggerCells(std::u16string_view /*clipName*/) { return {}; }
 };

@@ -2,8 +2,8 @@
 
 #include "game/application/ctn_app.h"
 
-// Official records: runs on the current map whose results count online, on the master server or on one that a document
-// from the web has named.
+// Official records: runs on the current map whose results count online, on the master server or on another server that
+// a document from the web has named.
 void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // sets when the player may start the next official run
 // So far, only tests call the next two functions, because the game can neither stop a run for an official one nor
 // upload its replay.

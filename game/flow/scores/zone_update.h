@@ -15,7 +15,8 @@ SGameScoreRequest GetSoloRequest(); // returns the request for all solo scores t
 CMwRoutineOf<std::vector<CFastString>> FetchFiles(CMwNodRef<CGameDownloads> downloads,
                                                   std::vector<SDownloadedData> files);
 
-// UpdateZoneScores asks for the zones whose scores are old. It returns true if there are new ones.
+// UpdateZoneScores asks the master server for the scores of those `Zones` whose scores are old here. It returns true if
+// new ones have come.
 struct SZoneScoresUpdate {
     const char* Request;
     CGameZoneScoresList::EFile Kind;

@@ -9,7 +9,7 @@
 using FTitle = CGameDrovaSphere::FTitle;
 
 // Loads a title. `title` is replaced if a newer pack holds another version of it. If the title cannot be played, tells
-// the player, loads none, and returns false.
+// the player and returns false. Then no title is loaded, not even the former one.
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
 // `scansMedia` is false if the caller looks for the user's media afterwards
 CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true);

@@ -56,7 +56,7 @@ private:
     CScript* m_Script = nullptr; // the script engine owns the script and its context
     CScriptExecutionContext* m_Context = nullptr;
 
-    s32 Now = -1; // in ms; -1 while the script does not run
+    s32 Now = -1; // in ms, during the script's turn in each frame; otherwise -1
     bool ToolBarForceShow = false;
     CFastBuffer<CMwNodRef<CGameDrovaspherePluginEvent>> PendingEvents;
     CGameUILayers UILayers;

@@ -33,7 +33,7 @@ class CGameScriptBuddy : public CMwNod {
     const CFastString& GetLogin() const;
 
     const CMwNodRef<CGameBuddy> Source; // what the master server tells of the friend
-    CFastString ChatDomain;             // where the friend gets messages
+    CFastString ChatDomain;             // the domain in the friend's chat address; empty: that of the player
     SBuddyPresence Presence;
 
 private:
@@ -75,7 +75,7 @@ class CGameScriptBuddiesManager : public CMwNod {
     ~CGameScriptBuddiesManager() override;
 
     void Update(u32 nowMs); // each frame, before the scripts run
-    void EndFrame();        // removes the events of this frame
+    void EndFrame(); // each frame, after the scripts: drops the events, and the lists of friends online and offline
     void Shutdown();
 
     EDesiredConnectionStatus DesiredConnectionStatus = EDesiredConnectionStatus::Online;

@@ -13,7 +13,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     CGameCtnAnchoredObject() = default;
     ~CGameCtnAnchoredObject() override;
 
-    // Where the item is. Until its map has placed it, it has the position of its block.
+    // Returns where the item is. Until its map has placed it, that is the place in BlockLocation.
     GmVec3 GetPosition() const;
     GmVec3 GetOffsetInBlock() const { return LocationInBlock.Transl + RelativeOrAbsolutePosition; }
     GmIso4 GetLocationWithoutPivot() const;
@@ -45,10 +45,11 @@ class CGameCtnAnchoredObject : public CMwNod {
     GmNat3 BlockUnitCoord;
     float Yaw = 0, Pitch = 0, Roll = 0;
     CMwId AnchorTreeId;
-    GmVec3 RelativeOrAbsolutePosition; // relative to the anchor if there is one, otherwise absolute
+    GmVec3 RelativeOrAbsolutePosition; // along the axes of the map: from the anchor, or from the origin for a free item
     u32 PivotIndex = 0;
     CMwNodRef<CGameWaypointSpecialProperty> WaypointSpecialProperty;
-    GmIso4 BlockLocation, LocationInBlock; // locations of the block, and of the anchor in it
+    // Where the block is, and where the anchor is from there, both along the axes of the map.
+    GmIso4 BlockLocation, LocationInBlock;
     bool IsLocationInitialised = false;
     // Set if an old file links the object to another item. The map then makes its position absolute.
     bool LinkMark = false;

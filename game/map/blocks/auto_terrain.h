@@ -3,7 +3,8 @@
 #include "core/gm/gm.h"
 #include "game/map/terrain/genealogy.h"
 
-// The ground that a block needs in one column of cells. Offset is counted from the block's own cell.
+// The ground that a block needs in one column of cells. Offset leads from the block's own cell to this column while the
+// block faces north.
 class CGameCtnAutoTerrain : public CMwNod {
     MW_CLASS(CGameCtnAutoTerrain, CMwNod)
 

@@ -56,7 +56,7 @@ class CGameCtnBlock : public CMwNod {
     u32 CountFlaggedUnits() const;
 
     // The next functions tell where the block is.
-    u32 GetClipFace() const; // the side of the cell that a clip closes; kNone for other blocks
+    u32 GetClipFace() const; // which side of the neighbouring cell a clip closes; kNone for other blocks
     u32 GetEffectiveDir() const;
     GmIso4 GetLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
     GmIso4 GetSpawnLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
@@ -80,7 +80,7 @@ class CGameCtnBlock : public CMwNod {
     CSceneMobil* GetFirstMobil() const;
     void ApplySkin(); // shows the skin on the controls of the block
 
-    // The card events that the editor has put on cells of the block.
+    // The card events that a mapper has given to one unit of the block.
     struct SIdentifierList {
         std::vector<SGameCtnIdentifier> Identifiers;
         u32 UnitIndex = 0;
@@ -159,7 +159,9 @@ class CGameCtnBlockUnit : public CMwNod {
     std::array<CMwNodRef<CGameCtnBlockInfoClip>, 4> Clips; // in the order of the map's directions, not of the block's
     CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
     GmNat3 Offset;
-    u32 PlacePylons = 0, AcceptPylons = 0; // bit masks of places for pylons: two at each side of the cell
+    // Bit masks of places for pylons, two at each side of the cell: where the block wants pylons below it, and where it
+    // lets those of other blocks pass.
+    u32 PlacePylons = 0, AcceptPylons = 0;
 
 private:
     u32 Turn(u32 modelMask) const;

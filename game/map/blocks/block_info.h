@@ -73,7 +73,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
                            const GmIso4* location = nullptr) const;
     // Finds decals that one of the block's objects may wear, see CGameCtnBlockInfoMobil::FindDecals.
     CGameCtnSolidDecals* FindSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity,
-                                         u32 index) const; // returns null if there are none
+                                         u32 index) const; // returns null if there are not that many
     // Returns -1 if `entry` does not exist. An `entry` of -1 stands for the first one.
     s32 CountSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity) const;
 
@@ -99,7 +99,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     GmIso4 Sound1Loc, Sound2Loc;
     bool GroundUsableFromAutoTerrains = false;
     EBlockBaseType BaseType = EBlockBaseType::None;
-    // The block that is the mirror image of this one, and how it is turned.
+    // The block that is the mirror image of this one. `Dir` is where it faces while this one faces North.
     CMwId SymmetricalBlockInfoId;
     CMwNodLink<CGameCtnBlockInfo> SymmetricalBlockInfoConnected;
     ECardinalDir Dir = kNorth;

@@ -37,7 +37,7 @@ class CGameCtnBlockInfoRoad : public CGameCtnBlockInfo {
     CMwNodRef<CGameCtnBlockInfoSlope> Slope;
 };
 
-// Fills a rectangle: it has pieces for the middle, the sides and the corners.
+// A model whose blocks fill a rectangle together: it has pieces for the middle, the sides and the corners.
 class CGameCtnBlockInfoRectAsym : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoRectAsym, CGameCtnBlockInfo)
 
@@ -66,7 +66,7 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     bool IsCompatibleClip(const CGameCtnBlockInfoClip* other) const;
     bool IsCompatibleFreeClip(const CGameCtnBlockInfoClip& other, u32 dirThis, u32 dirOther) const;
 
-    CMwId ASymmetricalClipId; // the clip to which this one connects; unassigned: to clips of its own kind
+    CMwId ASymmetricalClipId; // the clip to which this one connects; unassigned: to clips of the same name
     EClipType ClipType = EClipType::ClassicClip;
     bool IsFullFreeClip = false;
     bool IsExclusiveFreeClip = false;
@@ -74,8 +74,8 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     bool HasPassingPoint = false;
     float PassingPointPosX = 0, PassingPointPosY = 0, PassingPointRoll = 0, PassingPointPitch = 0;
 
-    // While a clip is being read, variants that use it may be loaded. They are derived again once the clip has been
-    // read.
+    // While a clip is being read, variants that use it may be loaded. Their UpdateDerived is called once more when the
+    // clip has been read.
     bool IsBeingRead() const;
     void DeriveOnceRead(CGameCtnBlockInfoVariant& variant) { m_Awaiting.emplace_back(&variant); }
 

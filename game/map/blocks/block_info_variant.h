@@ -102,18 +102,19 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     EPhysicsModTrigger PhysicsModTriggerType = EPhysicsModTrigger::PlusZ;
     CMwNodRef<CSceneMobil> LegacyTrigger; // the trigger of an old file, until the block model takes it over
     GmIso4 SpawnLoc;
-    struct SSymmetries { // whether the variant has each of the symmetries in EBlockSymmetry
+    struct SSymmetries { // which of the symmetries in EBlockSymmetry the variant has, in their order
         bool H = false, V = false, D1 = false, D2 = false;
 
         bool HasAny() const { return H || V || D1 || D2; }
-        // Returns the direction in which the block looks like its mirror image, or `dir` if it has no symmetry.
+        // Returns the direction in which the block looks like the mirror image of itself in the direction `dir`. The
+        // mirror swaps East and West. Returns `dir` if the block has no symmetry.
         u32 MirrorDir(u32 dir) const;
         void Archive(CClassicArchive& archive);
     };
-    SSymmetries ManualSymmetries; // the symmetries that the author of the model claims
+    SSymmetries ManualSymmetries; // the symmetries that the model's author has set, as far as the cells have them
     EMultiDir MultiDir = EMultiDir::Same;
     u32 SymmetricalVariantIndex = kNone;
-    ECardinalDir CardinalDir = kNorth; // direction of the symmetrical variant
+    ECardinalDir CardinalDir = kNorth; // where the symmetrical variant faces while this one faces North
     EVariantBaseType VariantBaseType = EVariantBaseType::Inherit;
     struct SFlags {
         bool IsObsoleteVariant : 1 = false;
@@ -226,7 +227,7 @@ class CGameCtnBlockInfoVariantAir : public CGameCtnBlockInfoVariant {
     bool IsAllUnderground() const override;
     bool IsGround() const override { return false; }
     void CopyFromAir(const CGameCtnBlockInfoVariantAir& source, EBlockKind kind);
-    void ConvertPillars(); // moves the pillars of an old file to the first cell
+    void ConvertPillars(); // makes the first cell name the pillars that an old file names for all cells
 
     CMwNodRef<CGameCtnBlockInfo> PillarsForCompatibility;
 };

@@ -27,8 +27,8 @@ class CGameCtnArticle : public CMwNod {
     void Preload() { GetCollector(); }
     void Purge();
     static void PurgeAll();
-    // Tells which decoration and skin are loaded next. When they change, the articles of other environments and all
-    // decorations are purged, or even all articles.
+    // Tells which decoration and skin are loaded next. When they change, calls Purge for the articles of other
+    // environments and of all decorations, or even for all articles.
     static void SetLoadContext(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
 
     // The kind of collector, which the file tells without being loaded.
@@ -43,7 +43,7 @@ class CGameCtnArticle : public CMwNod {
     bool IsNonOrnamentItem() const { return IsNonOrnamentType(GetObjectInfoType()); }
     bool IsOrnament() const { return IsOrnamentType(GetObjectInfoType()); }
     bool IsVehicle() const { return IsVehicleType(GetObjectInfoType()); }
-    // Return whether an editor has added this entry to those of the catalogue.
+    // Entries that an editor has added to those of the catalogue: pages of decals, and plug-ins.
     bool IsDecalPage() const { return Ident.Author.GetText() == "DecalPageHackId"; }
     bool IsPlugin() const { return Ident.Author.GetText() == "PluginHackId"; }
 
@@ -62,7 +62,7 @@ class CGameCtnArticle : public CMwNod {
     CFastStringInt GetSkinName(u32 index) const;
     CSystemPackDesc* GetSkinOrDefault(u32 index) const;
     CSystemPackDesc* GetCurrentSkin() const { return GetSkinOrDefault(CurrentSkin); }
-    SSha256 GetSkinChecksum(u32 index) const; // zeros if there is no such skin
+    SSha256 GetSkinChecksum(u32 index) const; // kNoSkin stands for the default skin; zeros if there is none
 
     void RefreshBitmap();
     bool HasIcon() const;

@@ -64,7 +64,8 @@ class CGameCtnCollection : public CMwNod {
     // Finds the zones of a column by the ids that maps store. Returns false if the zone that the column shows does not
     // fit on the others, or if there is no ground at all.
     bool RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 baseHeight, bool computeHeights) const;
-    // Tells which zones `column` expects in one of the eight neighbouring slots, or in its own place (8).
+    // Tells which zones `column` expects next to it. `slot` is an eight-way direction (see game/map/cells.h), or 8 for
+    // its own place.
     void GetNeighbourGenealogy(const CGameCtnZoneGenealogy& column, u32 slot, CGameCtnZoneGenealogy& neighbour) const;
     void GetNeighbourGenealogies(const CGameCtnZoneGenealogy& column,
                                  std::span<CGameCtnZoneGenealogy, 9> neighbours) const;
@@ -72,8 +73,8 @@ class CGameCtnCollection : public CMwNod {
     // a copy of `column`.
     void GetNeighbourGenealogyOrCopy(const CGameCtnZoneGenealogy& column, u32 slot,
                                      CGameCtnZoneGenealogy& neighbour) const;
-    // Returns whether the neighbour in `slot` lies in the child zone, if this cell holds the transition piece
-    // `pieceIndex` in the direction `dir`.
+    // Returns whether the neighbour in `slot` lies in the child zone, if this cell holds the piece `pieceIndex` of a
+    // frontier in the direction `dir`.
     static bool GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex);
     EGenealogyRelation CompareNeighbourGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b,
                                                    u32 slot, bool* viaTails) const;

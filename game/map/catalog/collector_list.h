@@ -15,7 +15,7 @@ class CGameCtnCollectorList : public CMwNod {
 
     SStock* Find(const SGameCtnIdentifier& ident); // null if there is none; the author does not count
     SStock& Add(const SGameCtnIdentifier& ident, u32 count) { return Stocks.emplace_back(SStock{ ident, count }); }
-    void SetCount(const SGameCtnIdentifier& ident, s32 count); // at most 999; 0 removes the entry
+    void SetCount(const SGameCtnIdentifier& ident, s32 count); // more than 999 become 999; 0 removes the entry
     void RemoveEmpty();
 
     CFastBuffer<SStock> Stocks;

@@ -52,7 +52,7 @@ class CGameCtnDecorationAudio : public CMwNod {
     float CameraWooshGain = 1; // a factor for the volume, not in dB
     float CameraWooshMinSpeedKmh = 75;
     float ReverbMinBlockDist = 0.9f, ReverbMaxBlockDist = 4.5f; // in blocks
-    CFastBuffer<float> ReverbMaterialGains;                     // at least one gain for each kind of surface
+    CFastBuffer<float> ReverbMaterialGains; // one gain for each kind of surface; files may hold more
 
 private:
     void ArchiveBalances(CClassicArchive& archive);

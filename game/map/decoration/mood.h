@@ -19,7 +19,7 @@ class CGameCtnDecorationMood : public CMwNod {
     // Old files hold only the first `fieldCount` of these fields, and some do not tell whether the scene casts shadows.
     void ArchiveShadows(CClassicArchive& archive, u32 fieldCount = 5);
     void ReadOldStart(CClassicArchive& archive);
-    void SetStartDayTime(float time); // also sets IsNight
+    void SetStartDayTime(float time); // `time`: as a part of the day; also sets IsNight
 
     float Latitude = 48, Longitude = 0, DeltaGMT = 0;
     float SunMoonIntensity = 1, LocalLightScale = 1;

@@ -17,7 +17,7 @@ struct SGameCtnBoxVolume {
 
         bool IsBoxFull(const SBox& box);
         void FillBox(const SBox& box, u8 value);
-        // Makes a box at `start` larger along z, then y, then x, while it is full; returns its far corner.
+        // Makes a box at `start` larger along z, then y, then x, while it is full; returns its last cell.
         GmNat3 GrowBox(const GmNat3& start);
 
         GmNat3 Size;
