@@ -109,8 +109,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
     virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              // `unit` is the cell of the block whose pillars are placed. With kNone, those of all
-                              // cells are.
+                              // `unit` is the index of the unit below which a pillar is placed. With kNone, all
+                              // units get theirs.
                               const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone);
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
@@ -154,9 +154,11 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SyncModelFromInterface(EInventory page);
     void ShowChoice(EInventory page, const CGameCtnCollector* model); // shows in the inventory that `model` is selected
     void OnArticleChosen();                                           // the user has chosen an article in the interface
-    CGameCtnBlockInfo* GetCurrentArticle() const;                     // the block that the cursor would place
+    // the model that the cursor would place: a block, or all of a macroblock as one; null if it places neither
+    CGameCtnBlockInfo* GetCurrentArticle() const;
     CGameCtnBlockInfo* GetMacroblockArticle() const;
-    CGameCtnCollector* GetEditedCollector() const; // whose icon is made: the macroblock to save, or the edited block
+    // the model whose icon is made: the macroblock to save, or the edited block
+    CGameCtnCollector* GetEditedCollector() const;
     void ReleaseBlockEditorPreview();
     // shows the model at the cursor, to be edited there; null ends the editing
     void EditBlockModel(CGameCtnBlockInfo* model);
@@ -181,7 +183,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 ExitParameter = 0; // the parameter of EEditorStatus::TestWithParameter
     struct SScriptSave {
         CFastStringInt Name, Folder;
-    } ScriptSave; // used with EEditorStatus::SaveFromScript
+    } ScriptSave; // the file to which EEditorStatus::SaveFromScript saves the map
     enum class ETestStart : u32 { Map, MapWithMode, Cursor } TestStart = ETestStart::Map;
 
     CMwNodRef<CGameCtnChallenge> Challenge;

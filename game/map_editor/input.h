@@ -100,7 +100,6 @@ private:
     bool m_IsRepeating = false;
     std::optional<u32> m_LeftClickTime; // the time of a click that may become a double click
     std::array<float, 4> m_Sticks = {};
-    // The key for m_HeldMode is held. When it is released, m_FormerMode follows. Without such a key, m_HeldMode is
-    // Place.
+    // A held key has begun m_HeldMode. When the key is released, m_FormerMode follows.
     EEditMode m_HeldMode = {}, m_FormerMode = {};
 };

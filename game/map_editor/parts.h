@@ -44,7 +44,7 @@ public:
     virtual void SelectFirstArticle(EInventory page) = 0;
     virtual void SelectIcon(u32 index) = 0; // `index` counts in the list that was opened last
     virtual void StepBack() = 0; // closes the directory that was opened last; if none is open, deselects the article
-    // adds to or takes from the stock of the selected article; returns false if it cannot
+    // adds one to the stock of the selected article, or takes one away; returns false if that stock cannot change
     virtual bool ChangeStock(bool adds) = 0;
     virtual void OnArticlesChanged() = 0; // the articles of the environment have changed
     virtual void SelectModel(EInventory /*page*/, const CGameCtnCollector& /*model*/) {}

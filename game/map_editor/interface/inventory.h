@@ -32,7 +32,8 @@ public:
     // Closes the list that was opened last, or else deselects the article. Returns false if there was neither.
     bool StepBack();
     void MarkPlugin(const CFastStringInt& name, bool isOpen);
-    bool ChangeStock(CGameCtnArticle* article, bool adds); // false if the article's stock cannot change
+    // adds one to the stock of the article, or takes one away; returns false if that stock cannot change
+    bool ChangeStock(CGameCtnArticle* article, bool adds);
 
 private:
     // A list of the screen, with the directory that it shows.

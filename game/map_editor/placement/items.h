@@ -35,8 +35,8 @@ u32 RemoveAllItems(CGameCtnEditorCommon& editor);
 // refer to a spot by its place in this list.
 using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
 CSpots ListSpots(const CGameCtnChallenge& map);
-// Must exist while items are added or removed, because the ways of walking bodies know their spots by places in CSpots.
-// At its end, it corrects these places, and removes the ways to spots that are gone.
+// Must exist while items are removed, because the ways of walking bodies know their spots by places in CSpots. At its
+// end, it corrects these places, and removes the ways to spots that are gone.
 class CBodyPathKeeper {
 public:
     explicit CBodyPathKeeper(CGameCtnChallenge& map);

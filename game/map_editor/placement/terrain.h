@@ -54,7 +54,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGame
 // Removing takes the last step from the ground of the first corner, and gives what remains to the whole rectangle.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
-// Returns null if none of the cells has ground.
+// Returns flat ground with the steps that the columns of all cells share, or null if none of the cells has ground.
 CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells);
 // Returns the ground of a column in the form in which blocks and macroblocks bring it along. It leaves out the steps in
 // `common`, which all of their columns share, so that it can also stand on other levels.
