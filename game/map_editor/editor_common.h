@@ -25,7 +25,7 @@ struct SGameCtnEditorSetup {
     GmNat3 Coord;
     u32 Dir = kNorth;
     bool IsGridVisible = false;
-    u32 MaxCoppers = 0; // the most that the map may cost
+    u32 MaxCoppers = 0; // becomes CGameCtnEditorCommon::NbMaxCoppers
 };
 
 // Whether a block can be placed in a cell, and how.
@@ -77,15 +77,15 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
 
     // Does what an event asks of the cursor. Each kind of editor decides what that is.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}
-    // Must follow each change of what stands on the map, of its looks or of its rules, whichever dialog or tool has
-    // made it: marks the map as changed, and adds a step for undo. If only the looks have changed, the map stays
-    // validated. If the rules have changed, it is validated if it has been driven by the new ones before.
+    // CommitChange must follow each change of what stands on the map, of its looks or of its rules, whichever dialog or
+    // tool has made it: it marks the map as changed, and adds a step for undo. After a change of the Looks alone, the
+    // map stays validated. After one of the Rules, it is validated if it has been driven by the new rules before.
     enum class EChange { Course, Rules, Looks };
     void CommitChange(EChange change = EChange::Course);
     void MarkChanged(EChange change); // like CommitChange, but adds no step for undo
     virtual void AutoSave();          // adds a step for undo, and does nothing else
     virtual void UndoRedo(bool isUndo);
-    virtual void RunHelperAction(); // shows or hides the grid
+    virtual void RunHelperAction(); // shows the grid if it is hidden, and else hides it
     virtual void ComputeDecals() {}
     virtual void OnMapModified();
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: the map has no music of its own
@@ -104,13 +104,13 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                         const CGameCtnBlock::SPlace& place, bool fixesNeighbours, bool withPillars);
     // Place and remove just one block and, if asked for, its pillars: for undo, for terrain, and where a block changes
-    // its shape. Its neighbours are fixed later, unless `fixesNeighbours` is set.
+    // its shape. Its neighbours only adapt to that when FixTransitions is called, which `fixesNeighbours` does at once.
     virtual CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
     virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              // `unit` is the cell of the block whose pillars are placed. With kNone, those of all
-                              // cells are.
+                              // `unit` is the index of the unit below which a pillar is placed. With kNone, all
+                              // units get theirs.
                               const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone);
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
@@ -122,14 +122,14 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual bool SweepObjects(bool saves);
     virtual bool SuperSweep(bool saves);
     virtual bool SweepSelection(bool saves);
-    const std::unique_ptr<SMapPlacement> Placement; // what the functions above remember from call to call
+    const std::unique_ptr<SMapPlacement> Placement; // what operations on the map remember from one to the next
 
     // For editors that count the blocks which the user may place. A rectangle needs one block for each cell.
     virtual bool IsOutOfStock(const CGameCtnBlockInfo&, const GmNat3& /*from*/, const GmNat3& /*to*/) const
     {
         return false;
     }
-    // called for each block that is placed or removed
+    // called for each block that is placed or removed; for clips and ground, some calls are missing
     virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {}
 
     // Modes: game/map_editor/modes.cpp. LeavePlaceMode ends the tools of the place mode, and does nothing if they have
@@ -154,15 +154,17 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SyncModelFromInterface(EInventory page);
     void ShowChoice(EInventory page, const CGameCtnCollector* model); // shows in the inventory that `model` is selected
     void OnArticleChosen();                                           // the user has chosen an article in the interface
-    CGameCtnBlockInfo* GetCurrentArticle() const;                     // the block that the cursor would place
+    // the model that the cursor would place: a block, or all of a macroblock as one; null if it places neither
+    CGameCtnBlockInfo* GetCurrentArticle() const;
     CGameCtnBlockInfo* GetMacroblockArticle() const;
-    CGameCtnCollector* GetEditedCollector() const; // whose icon is made: the macroblock to save, or the edited block
+    // the model whose icon is made: the macroblock to save, or the edited block
+    CGameCtnCollector* GetEditedCollector() const;
     void ReleaseBlockEditorPreview();
     // shows the model at the cursor, to be edited there; null ends the editing
     void EditBlockModel(CGameCtnBlockInfo* model);
     void EditBlockSolid(CGameCtnBlock* block); // ends this editor, so that another one can edit the solid of the block
 
-    void DeleteArticle_OnYes();                                              // deletes ArticleToDelete
+    void DeleteArticle_OnYes(); // deletes the file of ArticleToDelete, and removes the article from the inventory
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed
 
     CMapEditorCursor* GetCursor() const;
@@ -173,7 +175,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     using CGameCtnEditor::GetInputPort;
 
     void SetCursorLevel(u32 level);
-    void UpdateGrid(); // shows or hides the grid, and moves it to the cursor's level
+    void UpdateGrid(); // shows the grid as IsGridVisible says, and moves it to the cursor's level
 
     const EMapEditor Kind;
     const u8 Features;
@@ -181,7 +183,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 ExitParameter = 0; // the parameter of EEditorStatus::TestWithParameter
     struct SScriptSave {
         CFastStringInt Name, Folder;
-    } ScriptSave; // used with EEditorStatus::SaveFromScript
+    } ScriptSave; // the file to which EEditorStatus::SaveFromScript saves the map
     enum class ETestStart : u32 { Map, MapWithMode, Cursor } TestStart = ETestStart::Map;
 
     CMwNodRef<CGameCtnChallenge> Challenge;
@@ -204,7 +206,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     SGameCtnSubCell DragFrom, DragTo;      // the corners of the box that the user drags
     CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
-    // The part of the screen that the cursor's box covers. The whole screen reaches from -1 to 1.
+    // The part of the screen that the cursor's box covers: X across, and Z upwards. The whole screen reaches from -1 to
+    // 1.
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;
     float CameraAngle = 0;
 
@@ -215,8 +218,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool HackMixMapping = false; // blocks can be placed anywhere, also on others
     bool UseNewTerraforming = true, HackForceTerrainBulldozeForbidden = false;
     u32 IterationsRecursive = 1;
-    u32 NbMaxCoppers = 0;                      // the most that the map may cost
-    std::vector<GmNat3> SelectedCoords;        // the cells that can be copied: game/map_editor/selection/selection.h
+    u32 NbMaxCoppers = 0; // what the map should cost at most, for NbAvailableCoppers; no tool refuses to exceed it
+    // the cells that the user has selected for copying: game/map_editor/selection/selection.h
+    std::vector<GmNat3> SelectedCoords;
     CFastBuffer<GmNat3> CustomSelectionCoords; // the cells that a script marks
     static constexpr GmColor kMarkColor{ 0.17f, 0.05f, 0.17f };
     GmColor CustomSelectionColor = kMarkColor;
@@ -230,13 +234,14 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox, DragBox;
     GmColor GridColor{ 1, 1, 1 };
     float GridColorAlpha = 0.2f;
-    std::shared_ptr<class CPropertyLabels> PropertyLabels; // null outside the place mode that shows them
+    std::shared_ptr<class CPropertyLabels> PropertyLabels; // null outside EPlaceMode::BlockProperty
 
     // Scripts.
     const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h
     CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
     CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
-    GmInt3 PluginOffset; // where the window of the edited plug-in stands
+    // the place of the edited plug-in's window, in units of its own: see CMapEditorPlugins::MoveWindow
+    GmInt3 PluginOffset;
     CMwNodLink<CSystemFid> PluginToEdit;
 
     // Tools.
@@ -320,5 +325,5 @@ private:
     bool m_IsInPlaceMode = false; // false from LeavePlaceMode to EnterPlaceMode
     bool m_AreToolsPaused = false;
     const std::unique_ptr<CMapEditorInput> m_Input;
-    const std::unique_ptr<CGameTask> m_Dialog; // the dialog that was opened last
+    const std::unique_ptr<CGameTask> m_Dialog; // the dialog with the details of the map
 };

@@ -27,7 +27,7 @@ public:
     bool IsLeftButtonDown = false, IsRightButtonDown = false;
 
 private:
-    enum class EOutcome { Ignored, Done, Over }; // Over: done, and HandleEditEvent is not called either
+    enum class EOutcome { Ignored, Done, Over }; // Over: like Done, but HandleEditEvent is not called
     struct SCall {
         EMapAction Action;
         SInputValue Value;
@@ -96,9 +96,10 @@ private:
 
     CGameCtnEditorCommon& m_Editor;
     std::array<bool, 6> m_HeldKeys = {}; // which of the repeating keys are held
-    std::optional<u32> m_PressTime;      // when one of these keys was last pressed
+    std::optional<u32> m_PressTime;      // when one of the repeating keys was last pressed, or has last repeated
     bool m_IsRepeating = false;
     std::optional<u32> m_LeftClickTime; // the time of a click that may become a double click
     std::array<float, 4> m_Sticks = {};
-    EEditMode m_HeldMode = {}, m_FormerMode = {}; // a held key has led from m_FormerMode to m_HeldMode
+    // A held key has begun m_HeldMode. When the key is released, m_FormerMode follows.
+    EEditMode m_HeldMode = {}, m_FormerMode = {};
 };

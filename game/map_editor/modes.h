@@ -19,7 +19,7 @@ enum class EPlaceMode : u32 {
     Pylons,
     PylonColumns,
     Volume,
-    Traffic, // places traffic, or walking bodies
+    Traffic, // places traffic or, in editors with kBodiesFeature, walking bodies
     CopyPaste,
     Plugin,
     CustomSelection, // a script lets the user select cells
@@ -46,7 +46,9 @@ struct SMapEditorModes {
 
     bool IsEditingBlockModel() const { return EPlaceMode::Clips <= Place && Place <= EPlaceMode::Volume; }
     bool IsSelecting() const { return Edit == EEditMode::SelectionAdd || Edit == EEditMode::SelectionRemove; }
-    bool HasErasingAndPicking() const; // if false, SetEditMode also switches to EPlaceMode::Block
+    // Returns whether the place mode can be combined with Erase and Pick. If not, SetEditMode switches to
+    // EPlaceMode::Block before it begins one of these two.
+    bool HasErasingAndPicking() const;
     // Returns whether the cursor shows what is under the mouse instead of what it would place.
     bool IsPicking() const
     {

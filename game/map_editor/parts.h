@@ -43,8 +43,8 @@ public:
     virtual CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const = 0;
     virtual void SelectFirstArticle(EInventory page) = 0;
     virtual void SelectIcon(u32 index) = 0; // `index` counts in the list that was opened last
-    virtual void StepBack() = 0;            // closes the list that was opened last, or deselects the article
-    // adds to or takes from the stock of the selected article; returns false if it cannot
+    virtual void StepBack() = 0; // closes the directory that was opened last; if none is open, deselects the article
+    // adds one to the stock of the selected article, or takes one away; returns false if that stock cannot change
     virtual bool ChangeStock(bool adds) = 0;
     virtual void OnArticlesChanged() = 0; // the articles of the environment have changed
     virtual void SelectModel(EInventory /*page*/, const CGameCtnCollector& /*model*/) {}
@@ -60,7 +60,7 @@ public:
 class CMapEditorTool : public CMwNod {
 public:
     virtual void Start(CGameCtnEditorCommon& editor) = 0;
-    virtual void Stop() = 0; // leaves what it has made on the map
+    virtual void Stop() = 0; // ends the tool; what it has made stays on the map
     virtual void Pause() { Stop(); }
     virtual void Continue(CGameCtnEditorCommon& editor) { Start(editor); }
     virtual void Update(const SEditorHelperDrawContext& context) = 0;

@@ -23,11 +23,12 @@ public:
     bool OnInputEvent(const SInputValue& event);
 
     void ChangeSpeed(s32 by);
-    void ForEachKeyControl(void (CGameCtnEdControlCam::*change)()); // calls `change` for active controls
+    // calls `change` for the control that moves the selected key of a camera, if there is one
+    void ForEachKeyControl(void (CGameCtnEdControlCam::*change)());
     void ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera);
     void SetKeysToFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera
     bool IsFree() const;
-    void StartFree(); // starts the free camera, with the present view if Ctrl is held
+    void StartFree(); // shows the clip through the free camera, which takes over the present view if Ctrl is held
 
     CMwNodRef<CGameControlCameraFree> ControlCamFree;
 

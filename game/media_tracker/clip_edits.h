@@ -5,12 +5,12 @@
 // Changes of a clip as its editor makes them. Blocks of a track stay in the order of time and never overlap, and the
 // keys of a block never pass each other: what would break that is refused, and changes nothing.
 
-// Moves a block to a `time` at which it fits between its neighbours. If it overlaps them by a rounding error, it is
-// shortened.
+// Moves a block, so that it begins at `time`. The caller has to choose a time at which the block fits between its
+// neighbours: what overlaps them by a rounding error is cut off.
 void MoveBlock(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockStart(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockEnd(CGameCtnMediaTrack& track, u32 block, float time);
-// Returns where a new block ends that begins at `start`: after some seconds, or just before the next block.
+// Returns where a new block ends that begins at `start`: 3 s later, or just before the next block if that comes sooner.
 float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
 // Stretches `block` to the time from `start` to `end`, and inserts it. Returns its place in the track, or kNone if it
 // does not fit.
@@ -22,7 +22,8 @@ void CutBlockBefore(CGameCtnMediaBlock& block, float time);
 void CutBlockAfter(CGameCtnMediaBlock& block, float time);
 void CutClipBefore(CGameCtnMediaClip& clip, float time); // what was at `time` is at 0 afterwards
 void CutClipAfter(CGameCtnMediaClip& clip, float time);
-bool CanCutToCamera(const CGameCtnMediaClip& clip);    // whether its first track shows only game cameras
+// whether the clip's first track has blocks, and all of them are game cameras
+bool CanCutToCamera(const CGameCtnMediaClip& clip);
 void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera at `time`, in the first track
 
 bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // whether a key is so near that no other fits there

@@ -121,13 +121,14 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     CMwNodRef<CGameCtnMediaClip> EditedClip;
     CMwNodRef<CGameCtnMediaClipGroup> EditedClipGroup; // null if a single clip is edited
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
-    CMwNodRef<CGameCtnMediaClipViewer> ClipViewer;   // plays the preview; null while there is none
-    CFastBuffer<CMwNodRef<CGameCtnGhost>> GhostList; // ghosts that are shown beside the clip
-    u32 ZizuzUzevedaGhostRefIndex = 0;               // the ghost in GhostList whose run starts the clips
+    CMwNodRef<CGameCtnMediaClipViewer> ClipViewer; // plays the preview; null while there is none
+    // ghosts that are shown together with the edited clip, but do not belong to it
+    CFastBuffer<CMwNodRef<CGameCtnGhost>> GhostList;
+    u32 ZizuzUzevedaGhostRefIndex = 0; // the ghost in GhostList whose run starts the clips
     u32 EditionMode = kNoMode;
     float EntryPlaySpeed = 1;
     bool ButIsLooping = true, SnapTimeToFrames = false;
-    bool IsSimpleMode = false; // for a replay that the player cuts after the race
+    bool IsSimpleMode = false; // the simple editor of replays, in which the player only cuts them and changes cameras
     bool IsCameraClip = true;  // shows the clip through its own cameras, if it has any
     bool IsUiVisible = true;
     bool DrawGhostPaths = false, DrawCameraPaths = false;

@@ -19,7 +19,7 @@ public:
     ~CTrackerScreen();
 
     void SetShown(bool isShown);
-    void Refresh(); // called after any change except that of the time
+    void Refresh(); // to be called when the selection, the mode, or the lists of clips and tracks have changed
     void Update();  // called in each frame
     void ShowTime(float time);
     void ShowWholeTimeLine();

@@ -5,7 +5,7 @@
 #include "core/text/text.h"
 #include "game/media_tracker/shoot_params.h"
 
-enum class EMediaSampleCount : u32 {}; // the number of samples in a pixel, as an index in kSampleCounts
+enum class EMediaSampleCount : u32 {}; // the samples of a pixel on each axis, as an index in kSampleCounts
 template <>
 inline constexpr SMwEnum EnumOf<EMediaSampleCount> = { "", { "1x", "4x", "9x", "25x", "49x", "100x", "196x" } };
 

@@ -11,7 +11,7 @@ class CGameCtnMediaShootParams : public CMwNod {
 
     CGameCtnMediaShootParams() = default;
     static CMwNodRef<CGameCtnMediaShootParams> NewForPictures();
-    // The settings for videos. They are new ones if `profile` is null.
+    // Returns the settings for videos that the profile keeps, or new ones if `profile` is null.
     static CMwNodRef<CGameCtnMediaShootParams> GetOfProfile(CGamePlayerProfile* profile);
 
     // Whether a single picture takes in the whole duration.

@@ -7,8 +7,8 @@
 class CShotLook {
 public:
     virtual ~CShotLook() = default;
-    // The number of frames that a pass takes. It can change with the camera, because a lens that blurs needs another
-    // number.
+    // The number of frames that the engine draws for one frame of a video, or for one of the `passCount` moments that a
+    // single picture takes in. It can change with the camera, because a lens that blurs needs another number.
     virtual u32 CountFrames() const = 0;
 };
 std::unique_ptr<CShotLook> ShowAsShot(CGameCtnMediaContext& context, const CGameCtnMediaShootParams& params,

@@ -17,7 +17,7 @@ public:
 
     CEditorInventory(CGameCtnEditorCommon& editor, CControlContainer* screen, bool isSimple);
 
-    void Fill(); // fills all pages but those of decals and plug-ins, which change
+    void Fill(); // fills all pages except Decals and Plugins, which other code fills by FillPage
     void FillPage(EInventory page, const FArticles& articles); // replaces the articles of a page
     void Show(EInventory page);                                // None hides all pages, except on a simple screen
     EInventory GetPage() const { return m_Page; }
@@ -26,12 +26,14 @@ public:
     CGameCtnArticle* GetChosen(EInventory page) const; // the selected article, else the first in the open directory
     void SelectFirst(EInventory page);
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page has no such article
-    void SetSelected(EInventory page, CGameCtnArticle* article);          // null deselects; `article` may be on no page
+    // null deselects; also selects an article that is on none of the pages
+    void SetSelected(EInventory page, CGameCtnArticle* article);
     void SelectIcon(u32 index); // `index` is a place in the list that was opened last
     // Closes the list that was opened last, or else deselects the article. Returns false if there was neither.
     bool StepBack();
     void MarkPlugin(const CFastStringInt& name, bool isOpen);
-    bool ChangeStock(CGameCtnArticle* article, bool adds); // false if the article's stock cannot change
+    // adds one to the stock of the article, or takes one away; returns false if that stock cannot change
+    bool ChangeStock(CGameCtnArticle* article, bool adds);
 
 private:
     // A list of the screen, with the directory that it shows.

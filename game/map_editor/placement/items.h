@@ -35,8 +35,8 @@ u32 RemoveAllItems(CGameCtnEditorCommon& editor);
 // refer to a spot by its place in this list.
 using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
 CSpots ListSpots(const CGameCtnChallenge& map);
-// As long as the object lives, items can be added and removed. At its end, the ways of removed items are removed, and
-// all other ways keep their spots.
+// Must exist while items are removed, because the ways of walking bodies know their spots by places in CSpots. At its
+// end, it corrects these places, and removes the ways to spots that are gone.
 class CBodyPathKeeper {
 public:
     explicit CBodyPathKeeper(CGameCtnChallenge& map);
@@ -47,5 +47,6 @@ private:
     CGameCtnChallenge& m_Map;
     const CSpots m_Former;
 };
-// Ties items to the blocks that stand in their cells now. The items themselves do not move.
+// Ties the items that hang on blocks to those that stand in the same cells now, because blocks may have been replaced.
+// The items themselves do not move.
 void KeepItemsInPlace(const CGameCtnEditorCommon& editor);

@@ -14,6 +14,7 @@ SBlockPlacementCheck CanPlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMa
 // part of it could be placed.
 bool PlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir,
                      bool noDestruction = false);
-// Adds the lanes of a macroblock. Lanes whose ends meet become one.
+// Adds the lanes of a macroblock to `graph`. Where one ends at the end of a lane that is there already, both become one
+// lane.
 void InsertMacroblockTrafficSplines(CPlugTrafficGraph& graph, const CGameCtnMacroBlockInfo& macroblock,
                                     const GmIso4& place);

@@ -42,10 +42,11 @@ struct SMapPlacement {
     bool IsFixing = false; // the blocks beside a change are being adapted, or will be when the change is complete
     bool HaveWaypointsChanged = false;
     bool HaveBasesChanged = false, IsBaseWrong = false; // IsBaseWrong: the user was warned of a wrong base
-    bool IsQuiet = false;                               // plug-ins are not told what changes
+    bool IsQuiet = false;                               // plug-ins get no event when the map changes
     bool CrossesRoads = false;                          // a road is placed on another one, instead of joining it
 
-    // Blocks that an operation removes wait in ReplaceQueue. After the operation, they come back where they still fit.
+    // Classic blocks that have to make way for a change wait in ReplaceQueue, and come back after it where they still
+    // fit: see CReplacedBlocksRestorer.
     enum class EReplaceQueue { Idle, AfterFirst, Collecting, Replaying } ReplaceState = EReplaceQueue::Idle;
     std::vector<CMwNodRef<CGameCtnBlock>> ReplaceQueue;
 
@@ -88,7 +89,7 @@ struct SPlacementRequest {
     bool NoDestruction = false;
     bool IgnoresBlocks = false; // blocks that are there already do not prevent the placement
 };
-bool Refuse(CFastStringInt* message, std::u16string_view reason); // sets the translated reason; returns false
+bool Refuse(CFastStringInt* message, std::u16string_view reason); // translates `reason` into `message`; returns false
 SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, const SPlacementRequest& request);
 bool CanPlaceBlockInRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to);
 
@@ -107,8 +108,8 @@ CGameCtnBlock::SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmN
 // Fills a rectangle on the level of the second corner: middle, edges and corners are pieces of their own. Returns false
 // if the rectangle is thinner than two cells or leaves the map.
 bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to);
-// Removes what stands in the cells of a block that the user is about to place. Returns false if there was nothing to
-// remove.
+// Removes the blocks in the cells that `model` would take up in `cell`. That is what the user deletes while the cursor
+// shows a block. Returns false if there was nothing to remove.
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir);
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed); // makes room for a new block
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
@@ -131,13 +132,12 @@ private:
 // Places again, in the cell of `unit`, the block that the removed block `former` had replaced there.
 void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit);
 
-// FindSupportedUnit returns the unit of a block that the pillar of `unit` holds up, or null. FindColumnOwner also
-// returns it for a block that has replaced a piece of the pillar. For a block that has nothing to do with a pillar, it
-// returns `unit`.
+// For a piece of a pillar, both functions return the unit that the pillar holds up, or null if there is none.
+// FindColumnOwner also does so for a unit that has replaced a piece of a pillar, and returns any other unit itself.
 CGameCtnBlockUnit* FindSupportedUnit(const CMapGrid& grid, const CGameCtnBlockUnit& unit);
 CGameCtnBlockUnit* FindColumnOwner(const CMapGrid& grid, CGameCtnBlockUnit& unit);
-// The cells of a rectangle of blocks, with the ground below them. GetRectGroupBounds returns none if the rectangle that
-// `piece` belongs to lacks an edge.
+// The cells of a rectangle of blocks, and those below it down to the ground. GetRectGroupBounds returns none if the
+// rectangle that `piece` belongs to lacks an edge.
 struct SRectGroup {
     GmNat3 Min, Max;
 };
@@ -164,13 +164,13 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 // These functions adapt the blocks beside a change. MarkBlockDirty and MarkClipsDirty note their cells; FixTransitions
 // gives them the clips and the shapes of roads that fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
-// for a change that only concerns the clips of the blocks beside it
+// like MarkBlockDirty, but FixTransitions then only places clips there, and changes no other blocks
 void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 void FixTransitions(CGameCtnEditorCommon& editor);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
-// Remembers the classic blocks that are removed while the object lives. At its end, those that still fit come back. An
-// object within the life of another one does nothing.
+// Remembers the classic blocks that are removed while the object lives, with `isAfterFirst` all but the first. At its
+// end, those that still fit come back. An object within the life of another one does nothing.
 class CReplacedBlocksRestorer {
 public:
     explicit CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, bool isAfterFirst = false);

@@ -40,9 +40,10 @@ struct STerrainResult {
     // IsAsWanted: the ground is now as wanted, even if nothing had to change
     bool HasChanged = false, IsAsWanted = false;
 };
-// The user draws a rectangle of ground from `start` to `end`. It gets the child zone of the frontier `model`. The steps
-// from zone to zone that lead there begin with the ground at `start`: other
-// ground in the rectangle is not looked at here, and can still make PlaceTerrainBlocks fail.
+// These functions are for a rectangle of ground that the user draws from `start` to `end`. All of it gets the child
+// zone of the frontier `model`, by the steps from zone to zone that lead there from the ground at `start`.
+// CanPlaceTerrainBlocks does not look at the other ground in the rectangle, because of which PlaceTerrainBlocks can
+// still fail.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
@@ -53,11 +54,12 @@ CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGame
 // Removing takes the last step from the ground of the first corner, and gives what remains to the whole rectangle.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
-// Returns null if none of the cells has ground.
+// Returns flat ground with the steps that the columns of all cells share, or null if none of the cells has ground.
 CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells);
 // Returns the ground of a column in the form in which blocks and macroblocks bring it along. It leaves out the steps in
 // `common`, which all of their columns share, so that it can also stand on other levels.
 CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& common,
                                                const GmInt3& offset);
-// Gives `ground` to the columns whose ground reaches into one of the cells.
+// Gives `ground` to each column whose ground block takes up one of the cells. Cells above or below that block do not
+// count. Returns false if there is no such column, or if `ground` does not fit the neighbours.
 bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& ground);

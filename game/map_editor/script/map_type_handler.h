@@ -37,7 +37,7 @@ private:
 
     bool CustomEditAnchorData = false; // the script lets users edit the properties of blocks in its own way
     CFastStringInt ValidabilityRequirementsMessage;
-    bool ValidationEndRequested = false; // the user has stopped driving the map
+    bool ValidationEndRequested = false; // a drive on the map has ended since Validate was last called
     bool m_WasDriven = false, m_HasRun = false;
     EValidation m_FormerStatus = EValidation::NotValidable; // ValidationStatus as it was before this run of the script
     std::vector<u8> m_Metadata;                             // the map's metadata after the last run

@@ -103,7 +103,7 @@ private:
     CMwNodRef<CPlugFileTextScript> m_Source;
     CScript* m_Script = nullptr; // the script engine owns the script and its context
     CScriptExecutionContext* m_Context = nullptr;
-    s32 Now = 0; // ms
+    s32 Now = 0; // when the present run of the script began, in ms: EMwClock::Computer
     std::shared_ptr<CPluginLists> m_Lists;
     std::shared_ptr<CPluginBuilding> m_Building;
     std::shared_ptr<CPluginPages> m_Pages;

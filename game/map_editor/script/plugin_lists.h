@@ -13,7 +13,7 @@ class CPluginLists : public CMwNod {
     CPluginLists(CGameCtnEditorCommon& editor, const CScript& script);
     void BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events);
     void EndRun();
-    void RefreshMacroblockModels(); // called after macroblocks have come or gone
+    void RefreshMacroblockModels(); // updates MacroblockModels after a macroblock has been saved or deleted
     void ClearSelection();          // unmarks the cells that the script has marked, because no other code would
     bool FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path);
 

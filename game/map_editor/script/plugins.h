@@ -6,9 +6,9 @@
 class CGameCtnArticle;
 class CMwCmdFastCall;
 
-// The scripts that run beside the map editor: plug-ins from the user's folder, and the script of the map's type. The
-// profile remembers which plug-ins were open, and where their windows stood. CGameCtnEditorCommon::EditorPlugins lists
-// the plug-ins that run.
+// The scripts that run beside the map editor: plug-ins from the folders of the user and of the game, and the script of
+// the map's type. The profile remembers which plug-ins were open, and where their windows stood.
+// CGameCtnEditorCommon::EditorPlugins lists the plug-ins that run.
 class CMapEditorPlugins : public CMwNod {
 public:
     explicit CMapEditorPlugins(CGameCtnEditorCommon& editor);
@@ -18,15 +18,16 @@ public:
     void End();
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // all scripts get the event when they run next
 
-    void Reload(); // reads all files again, and opens the plug-ins that were open before if the user allows it
+    // reads all files again, and opens the plug-ins that were open before, unless the profile forbids plug-ins
+    void Reload();
     void UnloadAll();
     void Toggle(const CFastStringInt& name); // opens or closes a plug-in
     bool IsOpen(const CFastStringInt& name) const;
-    void RefreshMacroblockModels() const; // updates the lists of all scripts
+    void RefreshMacroblockModels() const; // updates MacroblockModels for all scripts that run
 
     // The plug-in that is edited is CGameCtnEditorCommon::PluginToEdit. It does not run while its text is changed.
     void ChooseToEdit(const CFastStringInt& name);
-    void MoveWindow();                          // moves the plug-in's window to CGameCtnEditorCommon::PluginOffset
+    void MoveWindow();                          // moves the window of the edited plug-in to PluginOffset
     CMwNodRef<CPlugFileTextScript> BeginEdit(); // returns null if no plug-in is chosen
     void EndEdit();
 
@@ -43,7 +44,7 @@ private:
     void StoreSettings(const CGameCtnEditorPluginScriptHandler& plugin, bool isOpen) const;
     void ListArticles();
     FScript ReadAgain(const FScript& script);
-    FScript FindScript(std::u16string_view name) const; // both functions return null if they find nothing
+    FScript FindScript(std::u16string_view name) const; // FindScript and FindLoaded return null if they find nothing
     CGameCtnEditorPluginScriptHandler* FindLoaded(const CPlugFileTextScript* script) const;
 
     CGameCtnEditorCommon& m_Editor;

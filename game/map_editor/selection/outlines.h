@@ -19,12 +19,14 @@ struct SDraggedBox {
 SDraggedBox GetDraggedBox(const CGameCtnEditorCommon& editor);
 void ShowDraggedBox(CGameCtnEditorCommon& editor); // hides the box while both corners are the same
 
-void ShowSelection(CGameCtnEditorCommon& editor);       // outlines the cells that the place mode works on
-void ShowCustomSelection(CGameCtnEditorCommon& editor); // what scripts have marked
-void ShowUnderground(CGameCtnEditorCommon& editor);     // outlines all cells below the ground
+// outlines the selected cells or, in the modes Skin, Cards and BlockProperty, the blocks that the user can click
+void ShowSelection(CGameCtnEditorCommon& editor);
+// outlines the cells that a script has marked, unless the script hides them
+void ShowCustomSelection(CGameCtnEditorCommon& editor);
+void ShowUnderground(CGameCtnEditorCommon& editor); // outlines all cells below the ground
 
-// Shows the marked cells of a grid as an outline, from the cell `first` on. `steps` tells how the grid divides its
-// cells. If there is nothing to show, the outline is hidden.
+// Outlines the marked cells of a grid, which begins at the cell `first` of the map. `steps` tells how the grid divides
+// its cells. If there is nothing to show, the outline is hidden.
 void ShowOutline(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
                  const GmNat3& first, const SGameCtnBoxVolume::SGrid& grid, const GmNat3& steps = { 1, 1, 1 });
 void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,

@@ -49,7 +49,8 @@ struct SMapExtrasChange {
 };
 void ApplyMapExtrasChange(CGameCtnEditorCommon& editor, const SMapExtrasChange& change, bool isUndo);
 
-// While a CMapExtrasRecorder lives, the next undo step gets all changes of what SMapExtras holds.
+// Notes all changes of what SMapExtras holds that are made while the object lives. They become a part of the next undo
+// step.
 class CMapExtrasRecorder {
 public:
     explicit CMapExtrasRecorder(CGameCtnEditorCommon& editor);

@@ -11,4 +11,5 @@ class CSystemFid;
 // changes nothing, if the file holds no macroblock. `ident` names a macroblock that does not say what it is called.
 bool AddMacroblockToCatalog(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifier* ident = nullptr);
 
-void SaveSelection(CGameCtnEditorCommon& editor); // the user chooses the name of the macroblock
+// makes a macroblock of the selected cells; the user then chooses its icon and its name
+void SaveSelection(CGameCtnEditorCommon& editor);

@@ -20,7 +20,8 @@ void SetBlockSkin(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwN
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
 
 void UpdateBases(CGameCtnEditorCommon& editor);
-void RefreshBases(CGameCtnEditorCommon& editor); // warns only once if a base has several generators
+// like UpdateBases, but does not warn again that a base has several generators
+void RefreshBases(CGameCtnEditorCommon& editor);
 
 // Shows what belongs on an icon from above, without the ground and the editor's screen.
 void SwitchToIconCamera(CGameCtnEditorCommon& editor);

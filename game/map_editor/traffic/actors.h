@@ -54,7 +54,7 @@ class CGameActorsManager : public CMwNod {
         u32 Value; // `Value` and `Nod` are as they were given to QueueMove
         CMwNodRef<CMwNod> Nod;
     };
-    // The move starts at the actor's present place.
+    // Notes a move from the actor's present place to `target`. It is not carried out here: GetMoves returns it.
     bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod);
     void RemoveMoves(const CGameActor* actor);
     std::vector<SMove> GetMoves(const CGameActor& actor) const;

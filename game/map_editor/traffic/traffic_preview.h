@@ -13,7 +13,8 @@ class CSceneMgrTrafficPhy;
 bool SetupTrafficPreview(CGameScene& scene, const CGameCtnChallenge& map); // false: nothing can drive in the scene
 void TeardownTrafficPreview(CGameScene& scene, CGameCtnApp& app);
 
-void ShapeLanes(CGameScene& scene);                     // takes the lanes as they are now, so that they can be shown
+// to be called when the lanes of the map have changed: shapes the shown lanes anew, and removes the cars
+void ShapeLanes(CGameScene& scene);
 void StartTraffic(CGameScene& scene, CGameCtnApp& app); // starts the cars on the lanes and the ground as they are now
 void StopTraffic(CGameScene& scene);
 void StepTrafficPreview(u32 timeMs, float period, CGameScene& scene);

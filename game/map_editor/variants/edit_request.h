@@ -44,7 +44,7 @@ private:
     void Build();
 
     // Placing.
-    void Finish(ESound sound); // to be called after a change of the map; plays `sound`
+    void Finish(ESound sound); // commits a change of the map, and plays `sound`
     void Refuse(const CFastStringInt& reason = {}, bool isHeard = false);
     void Place();
     void PlaceBlock(CGameCtnBlockInfo& model);
@@ -79,7 +79,7 @@ private:
     SGameCtnEditEvent& m_Event;
     const SMapEditorModes m_Modes;
     const SPlacingButtons m_Before, m_Now;
-    const bool m_IsPressed, m_IsHeld; // whether Action or Button was just pressed, and is held
+    const bool m_IsPressed, m_IsHeld; // m_IsPressed: Action or Button was just pressed; m_IsHeld: one of them is held
     GmNat3& m_Cell;                   // the cell to which the cursor goes
     bool m_HasPlaced = false;
 };
