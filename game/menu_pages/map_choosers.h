@@ -9,13 +9,14 @@ class CMapBrowserEntries : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     enum class EPurpose : u32 { Play, HotSeat, SplitScreen, Server, MoreForServer, Edit, Ghost, Any };
-    // With `choice`, the caller may offer fewer maps than fit the purpose.
+    // `choice` can leave out further maps, for example by `MapTypeNames`. The purpose decides on KindList,
+    // CategoryList, MultiSelect, CheckPlayable, NoSecondFlag and EditMode.
     void MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice = {});
     void MenuPlayChallenge();
 
 private:
     void MenuPlayChallenge_Edit();
-    void MenuChooseChallenge_Leave(); // called when the browser closes
+    void MenuChooseChallenge_Leave(); // returns to the page from which the browser was opened
     void ShowBrowser(SMenuChooseChallengeParams choice);
     template <u32 Source> void PlayFrom();
 

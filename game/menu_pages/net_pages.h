@@ -11,9 +11,11 @@ class CNetPages : public CGameMenusPart {
     void Clean() override;
 
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
-    // Returns false if the menus lack the frame of the page, or without Drovalink.
+    // Returns false if the menus have no frame for the page, or if there is no `SGameDrovalinkHost`.
     bool ShowNetPage(EPage page, const SPageAddress& address);
-    void Follow(EPage page, const SPageAddress& address);  // loads the document at `address` into the frame of `page`
+    // Shows `address` in `page`. If another page has named the address, and not the player, it is only loaded, and only
+    // if `page` is open already.
+    void Follow(EPage page, const SPageAddress& address);
     void Update();                                         // called in each frame
     void OnInputEvent(const SInputValue& event) const;     // passes events of the menus on to the visible page
     bool RunCommand(EPage page, std::string_view command); // returns false if there is no such command

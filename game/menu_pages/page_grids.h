@@ -5,9 +5,10 @@
 // Functions for the grids of pages. Grids may have their own cards. If a screen lacks the grid, it is null, and nothing
 // happens.
 
-using FNameCard = CFastString (*)(CMwNod* nod); // the type of card for an object
+// Returns the type of the card that shows `nod`, which is null for an empty cell.
+using FNameCard = CFastString (*)(CMwNod* nod);
 
-// Makes the cards for `grid`. If it has none of its own, it gets those of the game's resources.
+// Returns what makes the cards of `grid`. The types of cards come from the grid, or else from the game's resources.
 CMwNodRef<CGameControlCardManager> MakePageCards(const CGameControlGridCard& grid, FNameCard nameCard);
 void SetUpPageGrid(CGameControlGridCard* grid, FNameCard nameCard, const CMwNodCall<>& onSelect = {});
 void EmptyPageGrid(CGameControlGridCard* grid);

@@ -28,7 +28,7 @@ class CGameMenuColorEffect : public CControlEffect {
     // seconds, widths in the units in which controls are placed.
     CFastArray<CMwNodRef<CFuncFullColorGradient>> ColorsBeam;
     CFastArray<float> ColorPeriods, BeamWidths, InterWidths;
-    float Period = 0.1f; // how long one sweep of the beams takes
+    float Period = 0.1f; // how long the beams move, in seconds
     bool IsBeamColorEvolving = true, IsColorEvolveHalf = true, IsColorEvolveInverse = false;
     bool IsBeamMoving = false, IsMoveHalf = false, IsMoveInverse = false; // IsMoveHalf: the beams do not come back
     bool ForceFirstColorWord = true;                                      // beams begin with the letter's own colour

@@ -20,7 +20,8 @@ class CGameCoverFlowDesc : public CMwNod {
         float OffsetX = 0, OffsetY = -0.6f, OffsetZ = 2;
         float BumpY = 0.05f;
         float ZoomDistance = 1.5f;
-        u32 TransitionDuration0 = 1300, TransitionDuration1 = 300, TransitionDuration2 = 750; // in milliseconds
+        // How long an item flies back to its place, jumps, and flies towards the camera, in ms.
+        u32 TransitionDuration0 = 1300, TransitionDuration1 = 300, TransitionDuration2 = 750;
     };
     struct SSounds {
         CMwNodRef<CPlugSound> FocusGained, FocusLoop, FocusLost, Select, Edit, Clear, GroupEnter, GroupLoop, GroupLeave,

@@ -42,7 +42,8 @@ class CGameCtnMenus : public CMwNod {
     // Leaves the present page or the open editor, because a link or another request leads elsewhere. Returns false if
     // that is not possible now.
     virtual bool ResumeMenus() { return true; }
-    virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {} // shows a page of the in-game web (Drovalink)
+    // Loads a Drovalink address into the player's page (`context` 1) or into the title's home page (6).
+    virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {}
 
     // Pages. Controls that a menu file lacks are left out. A page without its frame shows nothing.
     CGameMenuFrame* FindPage(std::string_view frame) const;
@@ -51,7 +52,7 @@ class CGameCtnMenus : public CMwNod {
     bool IsPageShown(const CGameMenuFrame* frame) const;
     virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                                  const CFastString& entry);
-    EMenuPage CurrentPage = EMenuPage::Main; // the current page, which is shown again after a game
+    EMenuPage CurrentPage = EMenuPage::Main; // the visible page, or the one that has led to it; DoMenus begins with it
     EMenuResult MenuResult = EMenuResult::None;
     CMwNodLink<CGameMenuFrame> CurrentFrame;
     SGameMenuBackground* Background = nullptr;
@@ -61,7 +62,7 @@ class CGameCtnMenus : public CMwNod {
     using SShowing = CDialogLayer::SShowing;
     CGameMenuFrame* FindDialog(std::string_view frame) const;
     CAnswer ShowDialog(CGameMenuFrame* frame, const SShowing& showing = {}) { return m_Dialogs.Show(frame, showing); }
-    // Shows the open dialog in another frame.
+    // Shows `frame` in place of the open dialog. Code that waits for the answer of that dialog goes on waiting.
     CAnswer ContinueDialog(CGameMenuFrame* frame) { return m_Dialogs.Continue(frame); }
     void Answer(u32 code) { m_Dialogs.Answer(code); }
     void AnswerAndClose(u32 code);
@@ -76,7 +77,7 @@ class CGameCtnMenus : public CMwNod {
     void AnswerSystem(u32 code) { m_SystemDialogs.Answer(code); }
     void HideSystemDialog() { m_SystemDialogs.Close(); }
 
-    void CloseDialog(const CAnswer& answer); // closes a dialog or system dialog, if it is still open
+    void CloseDialog(const CAnswer& answer); // closes the dialog or system dialog of this answer, if it is still open
 
     // Runs an action of the menus by its name. Returns false if there is none, or if it fails.
     bool RunAction(std::string_view name);

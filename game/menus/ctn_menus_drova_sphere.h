@@ -32,7 +32,8 @@ public:
     virtual CMwRoutine InviteBuddy(CFastString address) = 0;
     virtual void AddFavourite(const CFastString& server) = 0;
 
-    // The start page: a scene with the player's stations, and a row of all titles. Null: there are none.
+    // What the start page shows: its scene, all titles in a row, and the player's stations. Without a scene, there is
+    // no start page.
     virtual CGameCoverFlowDesc* GetCoverFlowDesc() const { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameStation>>* GetStations() { return nullptr; }
@@ -48,7 +49,7 @@ protected:
     ~SGameMenusPlatform() = default;
 };
 
-// The menus of the platform, which leads from one title to the next.
+// The menus of the platform, in which the player can also change to another title.
 class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     MW_CLASS(CGameCtnMenusDrovaSphere, CGameCtnMenus)
 
@@ -65,7 +66,8 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // the title that the menus have chosen; null: the loaded title stays
 
-    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // the maps of the campaign that is shown
+    // No code fills this list. Menus of titles may name it.
+    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign;
 
 private:
     CGameCtnCampaign* GetCurrentCampaign() const; // defined in game/menu_pages/solo/campaign_page.cpp

@@ -26,8 +26,8 @@ private:
     const CGameDialogs::CAnswer m_Answer;
 };
 
-// Waits for the answer to a dialog and returns it, or None if the time is over first. The dialog is closed then.
 constexpr u32 kNoTimeLimit = 0xFFFFFFFF;
+// Waits for the answer to a dialog and returns it, or None if the time is over first. The dialog is closed then.
 CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::CAnswer answer,
                                           u32 timeLimitMs = kNoTimeLimit);
 
@@ -36,6 +36,6 @@ CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQues
 // first, so that a player who is typing just then agrees to nothing. On a server the answer is "No", because nobody
 // sits there.
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
-// asks the same, but does not wait for the answer
+// Asks the same question as AskConsent, but returns at once. The answer runs `question.OnYes` or `question.OnNo`.
 void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question);
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");

@@ -44,7 +44,7 @@ class CGameDialogs : public CMwNod {
     // These functions change a wait message, also while another dialog covers it. `detail` is shown after the message.
     void SetWaitMessage(const CAnswer& wait, const CFastStringInt& message);
     void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {});
-    bool IsHideLocked = false; // wait messages stay, even if answered, while a long task runs
+    bool IsHideLocked = false; // true while a long task runs: wait messages then stay, even if answered
 
     struct SQuestion {
         CFastStringInt Message;

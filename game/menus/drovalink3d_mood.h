@@ -8,8 +8,9 @@ class CGameDrovalink3dMood : public CGameXmlNod {
     MW_CLASS(CGameDrovalink3dMood, CGameXmlNod)
 
     void EdDumpToXml(); // writes a file into the program's data folder, for people who design moods
+    // Sets all values of `out` except those of the sky: as in `from` if `t` is 0, as in `to` if it is 1.
     static void BlendMoods(CGameDrovalink3dMood& out, const CGameDrovalink3dMood& from, const CGameDrovalink3dMood& to,
-                           float t); // sets all values of `out` except those of the sky
+                           float t);
 
     void ReadXml(const TiXmlElement& element) override;
     void WriteXml(TiXmlElement& element) const override;

@@ -10,7 +10,8 @@ class CGameDudavuvud3uVozuv : public CGameXmlNod {
 
     struct SFrame {
         CMwId Name, Style, ControlName;
-        GmVec2 Min = { -0.2f, -0.2f }, Max = { 0.2f, 0.2f }; // the part of the screen that the frame covers
+        // The corners of the board. Only the point between them is used.
+        GmVec2 Min = { -0.2f, -0.2f }, Max = { 0.2f, 0.2f };
         GmVec2 Anchor;
     };
     struct SPage {

@@ -22,9 +22,9 @@ struct SRowObjects : std::vector<CMwNodRef<CMwNod>> {
 
 void FillFileRows(CControlListCard& list, const CGameFid::List& files, const CRowCall& select);
 
-// Rows for list items. The first function also selects the rows whose items have `IsSelected`, or only the last of them
-// if the list allows no more.
+// Rows for list items.
 using CControlListItems = CFastBuffer<CMwNodRef<CControlListItem>>;
+// Also selects the rows whose items have `IsSelected`, or only the last of them if the list allows no more.
 void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select = {});
 void FillInputRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
 void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);

@@ -20,7 +20,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     void BindControls();
     void Show();
     void StartLoading(u64 expectedBytes = 100 << 20);
-    void EndLoading(); // fills the bar
+    void EndLoading(); // fills the bar; a label then asks for a key
     virtual void Finish() {}
     void Uninstall();
     void Hide();
@@ -28,7 +28,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     void SetProgress(float progress);
     bool OnInputEvent(const SInputValue& event);
     void OnFileRead(u64 total) override;
-    bool Tick(u32 nowMs); // to be called often during a load; returns true if it has drawn the loading screen
+    bool Tick(u32 nowMs); // called often after StartLoading; returns true if it has drawn the loading screen
 
     CMwNodRef<CScene2d> Overlay;
     CMwNodLink<CHmsViewport> Viewport; // without a viewport, nothing is drawn

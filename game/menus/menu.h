@@ -56,8 +56,9 @@ class CGameMenu : public CMwNod {
     CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those that an effect is still hiding
 
     // How the menu is displayed.
-    CMwNodLink<CHmsViewport> Viewport;                           // without it there is no background
-    std::function<void(CGameMenuFrame&)> AttachHook, DetachHook; // if set, they put frames elsewhere than into Overlay
+    CMwNodLink<CHmsViewport> Viewport; // without it there is no background
+    // If set, they are called instead of adding a frame to Overlay, or of removing it from there.
+    std::function<void(CGameMenuFrame&)> AttachHook, DetachHook;
     bool AreEffectsRun = true;
     bool IsDisplayed = false;
     std::function<void()> OnClosed; // called by CloseFrames

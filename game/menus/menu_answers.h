@@ -19,8 +19,8 @@ private:
     const CGameCtnMenus::CAnswer m_Answer;
 };
 
-// Waits for the player's answer and returns it, or kNoAnswer if the time is over first. The dialog is closed then.
-//   const u32 code = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
 constexpr u32 kWaitForever = 0xFFFFFFFF;
+// Waits for the player's answer, closes the dialog, and returns the answer. It is kNoAnswer if the time is over first.
+//   const u32 code = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
 CMwRoutineOf<u32> WaitForAnswer(CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer,
                                 u32 timeLimitMs = kWaitForever);

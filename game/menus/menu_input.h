@@ -12,7 +12,7 @@ public:
     virtual bool OnInputAfter(const SInputValue& event) = 0;
 
     static inline SGameMenuInput* s_Current = nullptr;
-    // Counts the frames that all menus have shown. A change means that there is something new to see.
+    // Counts how often any menu has shown one of its frames. A change means that there is something new to see.
     static inline u32 s_ShownFrameCount = 0;
     const CGameMenu* WatchedMenu = nullptr;
 

@@ -46,7 +46,8 @@ struct SMenuPage {
     // The actions that leave the page when the player is led elsewhere, for example by a link. If there are none and
     // `Next` is MainPage, CleanAllPages is called instead.
     const char* Leave[2] = {};
-    enum ENext : u8 { MainPage, MainPageLater, NoOther } Next = MainPage; // MainPageLater: when the menus run again
+    // What comes after `Leave`: the main page at once, the main page when the menus run again, or nothing more.
+    enum ENext : u8 { MainPage, MainPageLater, NoOther } Next = MainPage;
 };
 SMenuPage GetMenuPage(EMenuPage page);
 
@@ -91,7 +92,7 @@ enum class EMenuResult : u32 {
     FetchReplay = 46, // download the replay of the player in SelectedName
     RollingDemo = 54,
     BindKey = 56,
-    RefreshServers = 57, // also handled in game/session/rounds/menus.cpp
+    RefreshServers = 57, // handled in game/session/rounds/menus.cpp
     LeaveTitle = 60,     // this result and the next two are handled in game/flow/titles/platform_flow.cpp
     EditPacks = 61,
     UseTitle = 62,

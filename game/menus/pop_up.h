@@ -14,7 +14,8 @@ class CGamePopUp : public CMwNod {
     MW_CLASS(CGamePopUp, CMwNod)
 
     static constexpr s32 kCancelled = -1;
-    // Called once, with the index and the id of the chosen item, or with kCancelled and 0. The call may end the pop-up.
+    // Called with the index and the id of the chosen item, or with kCancelled and 0: once, or never if the pop-up is
+    // destroyed before. The call may end the pop-up.
     using FAnswer = std::function<void(s32 index, u32 id)>;
 
     CGamePopUp(CGameDialogs& dialogs, FAnswer onAnswer);

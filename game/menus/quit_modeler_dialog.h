@@ -2,9 +2,9 @@
 
 #include "game/menus/ctn_menus.h"
 
-// Asks the player who closes an editor of models whether to save the changes. Each answer runs an action of the editor.
-// Returns false if there is no such dialog.
+// The names of the editor's actions that follow the three answers.
 struct SQuitActions {
     const char *Save, *Discard, *Cancel;
 };
+// Asks the player who closes an editor of models whether to save the changes. Returns false if there is no such dialog.
 bool DialogQuitModeler(CGameCtnMenus& menus, CMwNod& editor, const SQuitActions& actions);

@@ -63,7 +63,8 @@ public:
     virtual bool HasTriangleEditor() const { return false; }
     virtual bool IsKeyDown(u32 /*key*/) const { return false; }
     virtual CFastStringInt GetPluginUrl() const { return {}; } // empty unless the player is online
-    virtual bool BeginPlugins() { return false; }              // returns whether the plug-ins may run
+    // Called in each frame, before the plug-ins run. Returns whether they may run.
+    virtual bool BeginPlugins() { return false; }
     virtual void EndPlugins() {}
     virtual CGameScriptBuddiesManager* GetBuddies() const { return nullptr; } // the friends to whom plugins can write
     enum class EPage { News = 2, BulletinBoard };
@@ -91,7 +92,7 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
-    static constexpr u32 kNewMessages = 1; // the bit for new messages, until the messenger is opened
+    static constexpr u32 kNewMessages = 1; // a bit of SetToolBarForced: new messages, until the messenger is opened
     // `mask` is the caller's own bit, so that several callers can keep the tool bar open
     void SetToolBarForced(bool isForced, u32 mask);
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
@@ -103,15 +104,16 @@ class CGameSystemOverlay : public CMwNod {
     const SPageAddress& GetTavokLiveSubPageAddress() const { return TavokLiveSubPageAddress; }
     const CFastStringInt& GetTavokLiveSubPageUrl() const { return TavokLiveSubPageAddress.Url; }
     CGameDrovalinkPage* GetTavokLiveSubPage() const { return m_News ? m_News->GetPage() : nullptr; }
-    void ShowBulletinBoard(bool isShown); // moves the news into the board, unless the board has a page of its own
+    // Moves the news into the bulletin board, or back. Does nothing if the board has a page of its own.
+    void ShowBulletinBoard(bool isShown);
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
     void FollowBulletinLink(const SPageAddress& address); // loads a page; the board stays shown or hidden
     void SetBulletinHidden(bool isHidden) { m_IsBulletinHidden = isHidden; }
     void CloseBulletinBoard();
 
     CMwNodRef<CScene2d> Overlay, BulletinScene;
-    u32 InactivityDelay = 10000, ShowDelay = 1000; // kept for tools
-    u32 HideDelay = 2500;                          // how long a bar stays after the pointer has left it
+    u32 InactivityDelay = 10000, ShowDelay = 1000; // kept for tools: no other code reads them
+    u32 HideDelay = 2500;                          // in ms: how long a bar stays after the pointer has left it
     bool DrovaBarForceOpen = false;
     CFastStringInt ToolTip;
     bool AreMessagesAllowed = true;
@@ -152,7 +154,7 @@ private:
     SPageAddress TavokLiveSubPageAddress;
 
     GmVec2 m_Pointer;                          // as controls are placed: x grows to the left, y to the top
-    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // when the pointer was last over these bars
+    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // when the pointer was last over each bar, in ms
     u32 m_ForcedMask = 0;
     bool m_IsDrovaBarSuppressed = true;
     CMwNodLink<CControlContainer> m_Root;

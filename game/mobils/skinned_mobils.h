@@ -35,7 +35,7 @@ private:
     static std::vector<SWornSkin> GetAvailableSkins(const SGameMobilSkinDesc& desc);
     struct SRecord {
         CMwNodWatch<CSceneMobil> Mobil;
-        SGameMobilSkinDesc Desc; // names only those wished skins that the mobil may wear
+        SGameMobilSkinDesc Desc; // with the skins that ChooseSkinPacks has chosen from `Wished`
         std::vector<CMwNodRef<CSystemPackDesc>> Wished;
         CMwNodLink<CHmsViewport> Viewport;
         std::vector<SWornSkin> Worn = {};

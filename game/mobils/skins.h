@@ -14,7 +14,8 @@ enum EMobilUsage : s32 {
 };
 
 // Returns the object's own skin and then the wished ones. If the object may not wear one of them, returns only its own.
-// Before a skin that holds a model, the model is listed too.
+// Before a skin that holds a model, the model is listed too. A skin whose images are faulty is also taken out of the
+// player's profile.
 std::vector<CMwNodRef<CSystemPackDesc>>
 ChooseSkinPacks(CGameCtnObjectInfo& info, const std::vector<CMwNodRef<CSystemPackDesc>>& wished, s32 usage);
 

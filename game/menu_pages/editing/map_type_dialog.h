@@ -12,7 +12,7 @@ class CMapTypeDialog : public CGameMenusPart {
 
     CGameCtnMenus::CAnswer DialogSetChallengeType();
 
-    CFastStringInt DefaultMapType; // the type that the title gives to new maps
+    CFastStringInt DefaultMapType; // the map type that the title suggests
 
     struct SSuggestions {
         std::vector<CFastStringInt> Types, Styles;

@@ -18,8 +18,8 @@ class CSoundEditor : public CGameMenusPart {
     ~CSoundEditor() override;
 
     void EditSoundInit();
-    void EditSoundClose(); // closes the dialog, and saves the values
-    void EditSoundSolo();  // plays the shown sound alone, or together with all others again
+    void EditSoundClose(); // closes the dialog, and saves the values if SoundParams.xml exists
+    void EditSoundSolo();  // mutes all sounds except the preview of the shown one, or unmutes them
     void EditSoundOnLineSelected();
     const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const { return SoundsToEdit; }
 

@@ -8,7 +8,8 @@ class CInGameMenu : public CGameMenusPart {
     MW_PART(CInGameMenu, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    CFastBuffer<CFastStringInt> DialogRefereeStatus_Message; // must be set before DialogRefereeStatus is shown
+    // The text of a dialog for referees, which nothing shows at present.
+    CFastBuffer<CFastStringInt> DialogRefereeStatus_Message;
 
 private:
     void DialogInGameMenuAdvanced_OnInputSettings();

@@ -3,8 +3,8 @@
 #include "game/menu_pages/color_choice.h"
 #include "game/menus/menus_part.h"
 
-// The settings for the crosshair and for the colours of other players. Every change is seen at once, and kept with
-// "OK".
+// The settings for the crosshair and for the colours of other players. Every change goes into the profile, and is seen
+// at once. "OK" saves the profile.
 class CInterfaceSettingsDialog : public CGameMenusPart {
     MW_PART(CInterfaceSettingsDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

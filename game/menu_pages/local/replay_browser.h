@@ -32,7 +32,7 @@ private:
     void OnCardCreated(CControlBase* card);
     void OnReplayFocused(CGameControlCard* card);
     void Enter(const CGameFid& folder);
-    // On the page LocalGames, the player chooses an opponent.
+    // Returns whether the player chooses a replay to race against, and not replays to watch.
     bool IsForOpponent() const { return Menus.CurrentPage == EMenuPage::LocalGames; }
     CGameControlGridCard* FindGrid(const char* name) const;
 

@@ -19,7 +19,8 @@ class CSplitScreenPages : public CGameMenusPart {
     const FSeats& FillSeats(); // gives free seats to players who have none
     // Gives `player` the seat that was picked. Returns false if `player` already has a seat.
     bool SeatPlayer(CGamePlayerProfile& player);
-    // Updates the page on which the mode is chosen. Only menus from files can show that page.
+    // Updates the page on which the player chooses the mode. No code opens that page, but a button in a title's menu
+    // file can.
     void MenuSplitScreenMode_Update();
     void ShowLastForm() { ShowForm(m_Form); }
     void SetUpGame();          // passes screens, players and devices on to the game
@@ -53,7 +54,9 @@ private:
     template <bool AreStacked> void ChooseStacked(bool);
 
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameSplitScreen"); }
-    std::vector<CGameControlGridCard*> FindGrids() const; // one for each seat
+    // Returns the grids that show the players on the seats, in the order of the seats. There may be more grids than
+    // seats.
+    std::vector<CGameControlGridCard*> FindGrids() const;
     void OnSeatPicked();
     void DrawDevice(CControlContainer& screens, u32 screen, GmVec2 place, GmVec2 size);
     void DrawSeat(u32 seat, GmVec2 place, GmVec2 size);
@@ -67,7 +70,7 @@ private:
     u32 MenuSplitScreenMode_TeamTime = 240000, MenuSplitScreenMode_PartyTime = 240000; // ms
     u32 MenuSplitScreenMode_CompetitionPoints = 30;
     FSeats m_Seats = FSeats(2);
-    CMwNodLink<CGamePlayerProfile> m_Player; // the player for whom the seats were filled
+    CMwNodLink<CGamePlayerProfile> m_Player; // the current player when the seats were filled
     u32 m_AskedSeat = 0;
     // The controls of the small picture that shows how the screen is divided.
     std::vector<CMwNodRef<CControlBase>> m_Preview;

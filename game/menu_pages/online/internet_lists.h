@@ -12,7 +12,8 @@ class CInternetLists : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void SetUp(bool reset);
-    // Loads the lists again from their first page, after another zone or filter was chosen.
+    // Gives the present zone and filter to the lists, and returns them to their first page.
+    // MenuInternetLeague_OnRefresh then loads them.
     void MenuInternetLeague_UpdateRequests();
     void MenuInternetLeague_ShowServersOrPlayers(bool servers);
     void MenuInternetLeague_ShowServersSimple(bool suggested);
@@ -32,13 +33,13 @@ private:
     template <EList List> void OnPicked();
     void MenuInternetLeague_SwitchServersPlayers();
 
-    // Searches by a name or an address.
+    // These functions open a dialog in which the player searches for a server or for a player.
     void MenuInternetLeague_BrowseServers();
     void MenuInternetLeague_BrowsePlayers();
     using FSearch = void (*)(CGameMasterServerRequestParams& params, const CFastStringInt& text);
     void Browse(EList list, const char* type, FSearch search);
 
-    // Cards of servers.
+    // The cards of servers and players.
     void MenuInternetLeague_SetupServerCard(CControlBase* control);
     void MenuInternetLeague_OnServerCardFocused(CGameControlCard* card);
     void OnServerCardLeft(CGameControlCard*) { MenuInternetLeague_HideFocusedServer(); }

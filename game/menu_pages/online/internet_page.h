@@ -19,7 +19,8 @@ class CInternetPage : public CGameMenusPart {
     void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // else the next player would start in these zones
 
     void MenuInternetLeague_Init(bool reset); // false: keeps what was found before
-    void MenuInternetLeague_OnRefresh();      // loads the visible lists again
+    // Loads the visible lists again, except favourite and suggested servers.
+    void MenuInternetLeague_OnRefresh();
     void MenuInternetLeague_UpdateRankings();
     bool MenuInternetLeague_JoinServer(CMwNod& item); // false if `item` is no server or player
 
@@ -56,5 +57,5 @@ private:
     std::vector<SZoneLevel> MenuInternet_ZoneStack; // the zones that lead to the present one, which is the last
     CFastStringInt MenuInternet_Path;               // the path as players read it
     EView m_View = EView::All;
-    std::optional<u32> m_LastZoneClick; // ms
+    std::optional<u32> m_LastZoneClick; // when a zone was last clicked, in ms
 };

@@ -5,5 +5,5 @@
 // Functions for lists that the master server fills on the Internet page.
 CFastString NameOnlineCard(CMwNod* nod); // "ClassicServer", "PlayerRanking", ...
 void ResetOnlineGrid(CGameControlGridCard& grid);
-// Shows what `params` ask for, from the first page on.
+// Empties the grid, and makes it ask for `params`. CInternetPage::Reload then loads the first page.
 void RestartOnlineGrid(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params);

@@ -10,8 +10,9 @@ class CServerCreationPage : public CGameMenusPart {
     MW_PART(CServerCreationPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    void CreateServer();                 // creates the server at once if its maps are chosen already
-    void Forget() { m_IsBegun = false; } // so that the page does not go on with the last server
+    void CreateServer(); // opens the page, or creates the server if its maps are chosen already
+    // Drops the passwords that the player has typed for the last server.
+    void Forget() { m_IsBegun = false; }
 
 private:
     void MenuMultiPlayerNetworkCreate();

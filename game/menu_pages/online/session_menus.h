@@ -45,7 +45,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
 private:
     static constexpr u32 kAsSpectator = 3;
-    void ForgetServer(); // forgets the server that the player has begun to prepare
+    void ForgetServer(); // forgets the maps and passwords that the player has chosen for a new server
 
     CMwNodRef<CGameNetServerInfo> MenuResultServer;
 };

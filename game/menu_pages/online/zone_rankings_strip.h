@@ -5,8 +5,8 @@
 class CGameCtnCampaign;
 class CGameCtnMenus;
 
-// The ranks of the player, from the outermost zones down to the one where the player lives. One line is visible at a
-// time. Pages show the ranks by medals, by skill points and by the ladder.
+// The ranks of the player: first in the outermost zones, then in the player's own zones, from the smallest one up. One
+// line is visible at a time. Pages show the ranks by medals, by skill points and by the ladder.
 using FRankingRows = std::vector<CMwNodRef<CControlListItem>>;
 FRankingRows ZoneRankings_FillMedalRows(const CGameCtnCampaign* campaign);
 FRankingRows ZoneRankings_FillSkillRows();

@@ -25,7 +25,7 @@ public:
     bool IsPageCurrent() const;
     void FillBoxCases();
     void FillStations();
-    void ShowStations(); // shows the stations, or the titles if those were seen last
+    void ShowStations(); // shows the stations, unless the titles are in view
 
     CGameMenuSceneDrovaSphere View;
 
@@ -33,7 +33,7 @@ private:
     struct SPage {
         CMwNodRef<CGameMenuFrame> Card = {};
         CMenuSceneGroup* Group = nullptr;
-        bool IsHidden = false; // true once the menu has hidden the page, which leaves the scene a little later
+        bool IsHidden = false; // the menu has hidden the page; DropPage takes it out of the scene
     };
     void AttachFrame(CGameMenuFrame& frame);
     void DetachFrame(CGameMenuFrame& frame);

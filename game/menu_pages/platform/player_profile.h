@@ -14,7 +14,8 @@ class CPlayerProfileDialog : public CGameMenusPart {
     void DialogPlayerProfile() { m_Task.Start(Run()); }
     void SelectPlayer(const CGamePlayerInfo& player); // chooses the player whom the dialog shows first
     CGamePlayerInfo* GetShownPlayer() const { return m_Shown.Get(); }
-    static float GetTurntableAngle(u32 elapsedMs); // the angle of the vehicle, which turns round in 20 seconds
+    // Returns the angle of the vehicle, in radians. The vehicle turns round in 20 seconds.
+    static float GetTurntableAngle(u32 elapsedMs);
 
 private:
     enum class ERequest { None, AddBuddy, ReportAbuse, Kick, Ban };
@@ -43,6 +44,6 @@ private:
     std::unique_ptr<CGameCtnMenuProfileScene> m_Preview;
     CMwNodRef<CGameScene> m_VehicleScene;
     GmIso4 m_Stand;   // the place of the vehicle before the preview turns it
-    u32 m_Start = 0;  // ms
+    u32 m_Start = 0;  // when the vehicle began to turn, in ms
     CGameTask m_Task; // must be destroyed first, because its end clears other members
 };

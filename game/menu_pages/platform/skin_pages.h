@@ -40,5 +40,5 @@ private:
     SGameCtnIdentifier m_Current; // the vehicle that the chooser shows first
     CMwNodRef<CGameMenuSkinChooser> m_Chooser;
     CMwNodRef<CGameCtnPainter> m_Painter;
-    CFastStringInt m_Message; // a message for the next page
+    CFastStringInt m_Message; // the message that `Run` shows next; empty: none
 };

@@ -14,7 +14,8 @@ class CStartPage : public CGameMenusPart, private SGameMenuInput {
     void MenuDrovaSphere_Show();
     void MenuHome();
     void OnTitleRemoved(const CGameDrovaTitle* title); // `title` is null if any title may have been removed
-    void RefillScene();                                // called after titles or stations have changed
+    // Shows the present titles and stations in the scene. Must be called after they have changed.
+    void RefillScene();
 
     // EnterMenus creates the scene, unless the current page has one of its own. LeaveMenus destroys it.
     void EnterMenus();
@@ -37,7 +38,9 @@ private:
     void FocusFirst();
     void RefreshButtons();
     void ShowNews(bool isShown) const;
-    bool GoBack(bool canQuit); // returns false if the scene has nothing to go back to
+    // Goes back: from a page to the one before it, from the titles to the stations, and from there out of the program
+    // if `canQuit`. Returns false if there is no page before the present one.
+    bool GoBack(bool canQuit);
     bool OnInputBefore(const SInputValue& event) override;
     bool OnInputAfter(const SInputValue& event) override;
 
@@ -69,7 +72,7 @@ private:
     CMwNodRef<CGameStation> m_ChosenStation; // the station that gets the next title that the player chooses
     CMwNodLink<CGameMenuFrame> m_Frame;
     bool m_IsFirstShow = true;
-    std::optional<u32> m_LastUpdate; // ms
+    std::optional<u32> m_LastUpdate; // the time of the last Update, in ms
 };
 
 // Returns the address of the news, with the id of the loaded title, if there is one.

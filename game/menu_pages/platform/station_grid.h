@@ -6,7 +6,8 @@
 // The place of a station on the start page: its first cell, and its width and height in cells. The grid has three rows
 // and grows to the right.
 struct SStationPlace {
-    // The cells to which the player can move stations. Stations that others push further to the right stay there.
+    // The cells to which the player can move a station. If there are many stations, PlaceStations also uses columns
+    // further to the right.
     static constexpr s32 kRows = 3, kColumns = 50;
 
     s32 X = 0, Y = 0, Size = 1;

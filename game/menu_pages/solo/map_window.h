@@ -17,5 +17,5 @@ struct SMapWindow {
     bool IsSeen(u32 cell) const { return cell / MapsPerPage == GetSeenThird(); }
 
     const u32 MapsPerPage, PageCount, Page;
-    const s32 First; // number of the map in the first cell; negative if the first cells are empty
+    const s32 First; // index of the map in the first cell; negative if the first cells are empty
 };

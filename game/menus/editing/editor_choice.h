@@ -11,8 +11,8 @@ class CEditorChoice : public CGameMenusPart {
     // `simple` and `advanced` name the actions of the menus that follow the two answers.
     CGameCtnMenus::CAnswer DialogChooseEditor_Show(const char* simple, const char* advanced);
 
+    enum EAnswer : u32 { kAdvanced = CDialogLayer::kOk, kSimple = 3 };
     // Asks how to edit a map that was made the simple way. If the player does not want this choice, the answer is
     // kAdvanced.
-    enum EAnswer : u32 { kAdvanced = CDialogLayer::kOk, kSimple = 3 };
     CGameCtnMenus::CAnswer MenuLoadSimpleChallenge();
 };

@@ -14,7 +14,8 @@ class CMapDialogs : public CGameMenusPart {
 
     CGameCtnMenus::CAnswer DialogSetDifficulty();
     CGameCtnMenus::CAnswer DialogCreateObjectives();
-    CGameCtnMenus::CAnswer DialogAskPassword(const CFastStringInt& text); // the password is then in LastString
+    // Asks for a password. The entry holds `text` at first. After the answer kOk, the password is in LastString.
+    CGameCtnMenus::CAnswer DialogAskPassword(const CFastStringInt& text);
     CGameCtnMenus::CAnswer DialogDisplayChallengeCard();
     void FillChallengeCard(CControlContainer* card);
 

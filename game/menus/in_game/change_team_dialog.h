@@ -6,7 +6,7 @@
 struct STeamsToJoin {
     struct SPlayer {
         CFastStringInt Name;
-        u32 Value = 0; // stored as Nat1 in the player's item of the list
+        u32 Value = 0; // becomes Nat1 of the player's item in the list; the game leaves it 0
     };
     struct STeam {
         CFastStringInt Name, DisplayName;

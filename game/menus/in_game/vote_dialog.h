@@ -8,7 +8,7 @@ class CVoteDialog : public CGameMenusPart {
     MW_PART(CVoteDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    using CCast = CMwNodCall<bool>; // sends the vote
+    using CCast = CMwNodCall<bool>; // sends the vote; true: yes
     static CMwRoutine DialogVote(CMwNodRef<CGameCtnMenus> menus, CFastStringInt question, CCast cast);
 
 private:

@@ -7,7 +7,7 @@
 
 // Moves `value` towards `target`: slower when it is near, but never so slowly that it does not arrive.
 float ApproachSpring(float speed, float seconds, float target, float value);
-float EaseInOut(float t); // from 0 to 1
+float EaseInOut(float t); // rises from 0 to 1 while `t` does, slowly at both ends
 
 // How one item flies: with Out towards the camera, with In back to its place. With Bump it jumps where it stands.
 struct SCoverFlowZoom {

@@ -14,7 +14,7 @@ struct SInputValue;
 struct SMenuSceneItem {
     float X = 0, Y = 0;      // the item's first cell; in a group with free places, its position
     s32 Size = 1;            // the width and the height of the item, in cells
-    bool HasContent = false; // true: the player may move the item, and change its size
+    bool HasContent = false; // true: the player may move the item, change its size and clear it
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
     CMwNodLink<CControlBase> Control = {}; // the item is hidden while this control is
@@ -66,7 +66,7 @@ private:
 
     std::vector<SMenuSceneItem> m_Items;
     std::vector<SShown> m_Shown; // one for each item
-    GmVec2 m_Min, m_Max;         // the area that the items cover
+    GmVec2 m_Min, m_Max;         // the area of the items, from the middle of its first cell to that of its last
     GmVec2 m_Scroll;
     float m_Depth = 0, m_DepthTarget = 0;
     s32 m_Focused = -1, m_LastFocused = -1;

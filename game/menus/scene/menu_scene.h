@@ -55,4 +55,5 @@ private:
 };
 
 GmIso4 GetControlAbsoluteLocation(CControlBase& control);
-GmRect GetScreenRect(CControlBase& control); // the part of the screen that the control covers, for cameras
+// Returns the part of the screen that the control covers, as cameras need it: from -1 to 1 in both directions.
+GmRect GetScreenRect(CControlBase& control);

@@ -16,7 +16,7 @@ public:
                        const CMwNodRef<CGameDrovalink3dStyle>& style);
 
     s32 FindBox(CMwId name) const; // -1: none
-    u32 AddBox(s32 box) const;     // adds a box to the scene; kNoPlace: the box has no model
+    u32 AddBox(s32 box) const;     // adds a box that FindBox has found; returns kNoPlace if it has no model
     const CMwNodRef<CGameDrovalink3dStyle> Style;
 
 private:

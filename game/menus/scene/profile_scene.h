@@ -15,7 +15,7 @@ public:
 
     // Shows the scene `name` of the skin painter, or its first one if `name` is empty.
     void ShowProfile(std::u16string_view name, CControlContainer* card);
-    // makes the replacements of `setting` apply to files that are loaded from now on
+    // Lets `setting` replace files that are loaded from now on, until the scene is unloaded. Null ends that at once.
     void SetRemapping(CGameCtnPainterSetting* setting);
 
     struct SStand {
