@@ -11,7 +11,7 @@ class CGameMasterServerRequest;
 class CGamePlayerInfo;
 
 // A run that the master server watches from its start to its end, so that its result counts online. A custom one counts
-// on a server of the player's choice.
+// on other servers, which the document that started the map has named.
 class CGameOfficialRecord : public CMwNod {
     MW_CLASS(CGameOfficialRecord, CMwNod)
 
@@ -40,12 +40,13 @@ struct CGameOfficialRecorder {
     bool CustomEnabled = false;
     CFastStringInt CustomServerName;
     CFastString CustomAdSuffix;
-    // in ms: until then, runs are only training, and the player is not asked to start an official one
+    // the time of EMwClock::Computer in ms before which no official run starts, except a custom one
     u32 NextStart = 0;
 
-    // What the master server pays for the run that it watches: for bronze, silver, gold and the author's medal.
+    // What the master server pays at the end of the run: the sum of these, for bronze, silver, gold and the author's
+    // medal.
     std::array<u32, 4> MedalMoney = {};
-    s32 MoneyChange = 0; // how the start of the run changes the player's money
+    s32 MoneyChange = 0; // added to the player's money if the run fails to start
 
     struct SRankings { // a ranking of a map on the custom server
         CFastStringInt Title = {};
