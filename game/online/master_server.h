@@ -222,7 +222,7 @@ private:
     void ReadConnect(const CGameMasterAnswer& answer);
     void ReadSignatures(const CGameMasterAnswer& answer);
     void ReadKeys(const CGameMasterAnswer& answer);
-    bool IsGameOn() const; // this machine hosts or plays a networked game
+    bool IsGameOn() const; // this machine hosts a game, or plays on a server of the internet
     void StaySignedIn();
     void RenewKeys();
     void ReadOnlineProfile(const CGameMasterAnswer& answer);

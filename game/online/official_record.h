@@ -28,12 +28,12 @@ class CGameOfficialRecord : public CMwNod {
     u32 ValidationSeed = 0, UploadReplayKey = 0;
     CFastString CustomRecordData;
     u32 StartRequestTime = 0, StartResponseTime = 0, StopRequestTime = 0, StopResponseTime = 0, UploadRequestTime = 0,
-        UploadResponseTime = 0; // ms
+        UploadResponseTime = 0; // when these requests were sent and answered, in ms of EMwClock::Computer
     CFastStringInt StartRequestErrorMessage, StopOrUploadRequestErrorMessage, ResultMessage;
     CMwNodRef<CGameMasterServerRequest> Request;
 };
 
-u32 GetTimeIn(u32 seconds); // returns the time `seconds` from now, in ms
+u32 GetTimeIn(u32 seconds); // returns the time of EMwClock::Computer `seconds` from now, in ms
 
 // When the player may start an official run, and where it counts.
 struct CGameOfficialRecorder {
