@@ -46,7 +46,7 @@ const SInputDesc* PlayAction(SPlayActionName name);
 
 void AddPlayButtons(CInputBindingsConfig& config);
 void AddPlayAxes(CInputBindingsConfig& config);
-// Bind the actions to their default keys, until the player chooses others. Actions for which the device has no key are
-// left out.
+// Bind the actions to their default keys, for a device whose keys the player has not chosen yet. Actions for which the
+// device has no key are left out.
 void BindPlayButtons(CInputBindingsConfig& config, const CInputDevice& device);
 void BindPlayAxes(CInputBindingsConfig& config, const CInputDevice& device);

@@ -4,7 +4,8 @@
 
 struct SGameRemotePageRequest;
 
-// The master server of games on maps. It lists servers, players, zones and rankings by pages.
+// The client of the master server for games on maps. It fetches lists of servers, players, zones and rankings, page by
+// page.
 class CGameCtnMasterServer : public CGameMasterServer {
     MW_CLASS(CGameCtnMasterServer, CGameMasterServer)
 

@@ -16,7 +16,7 @@ class CGameServerMaps {
 public:
     struct SMap {
         CMwNodRef<CGameCtnChallengeInfo> Info; // never null
-        bool IsHidden = false;                 // not shown to players who look for a server
+        bool IsHidden = false;                 // the map is left out of the list that players see who look for a server
         u32 Value = 0;
     };
     virtual std::vector<SMap> GetServerMaps() const = 0;
@@ -63,20 +63,20 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     CGameTeamProfile& GetTeamProfile(u32 team) const;
     void CreateTeamProfiles(); // replaces all profiles by new ones
 
-    // The places on the server. The counts are its own; each offset is how many more players or spectators it
-    // announces.
+    // The places on the server. Players on the guest list take none: the offsets count them. Other machines see each
+    // count and each limit with its offset added.
     struct SPlaces {
         u32 WithoutHost(u32 count) const { return count - (HasLocalPlayer && count > 0); }
 
         u32 Players = 1, PlayerOffset = 0, MaxPlayers = 16;
         u32 Spectators = 0, SpectatorOffset = 0, MaxSpectators = 16;
-        bool HasLocalPlayer = false; // one of the players only hosts the game, and takes no place
+        bool HasLocalPlayer = false; // one of the players only hosts the game, and takes no place; no code sets it
     };
     struct SListedMap {
         CFastStringInt Name;
         u32 GoldTime;
         u16 CopperPrice;
-        u8 Collection; // the index of the map's environment in the list of collections
+        u8 Collection; // the index of the map's environment in `Collections`
     };
 
     CGameServerMaps* Maps = nullptr;
@@ -87,10 +87,12 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool IsBuddy_HackForServerInfoUsedAsPlayer = false, IsFavourite = false;
     bool EFlag = false; // the master server wants this server to be marked in lists
     bool AllowDownload = true, DisableHorns = false;
-    bool AreHornsOff = false;                                       // DisableHorns of the server where the player is
-    bool AutoSaveReplays = true, AutoSaveValidationReplays = false; // whether the server saves replays by itself
-    bool UsesChangingSeed = false, NextUsesChangingSeed = false;    // whether the seed for validating runs changes
-    s32 ClientInputsMaxLatency = 0;                                 // ms; 0: automatic
+    bool AreHornsOff = false; // DisableHorns of the server where the player is
+    // whether the server saves replays by itself; AutoSaveValidationReplays has no effect
+    bool AutoSaveReplays = true, AutoSaveValidationReplays = false;
+    // a choice of server tools about the seed for validating runs; it has no effect
+    bool UsesChangingSeed = false, NextUsesChangingSeed = false;
+    s32 ClientInputsMaxLatency = 0; // ms; 0: automatic
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
     // The ladder points for which the server is meant. If LadderMode is Forced, players need at least the minimum.
@@ -118,7 +120,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     std::vector<CMwId> Collections;
     std::vector<SListedMap> MapList;
     u32 NbChallenges = 0;
-    CFastBuffer<CFastStringInt> MapTexts; // the names of the maps, for ArchiveDetails
+    CFastBuffer<CFastStringInt> MapTexts; // the names of the server's maps, which ArchiveDetails sends and receives
     CFastBuffer<u32> MapValues;
     CScriptSettings ScriptSettings;
     CFastStringInt SettingsName, SettingsValue;

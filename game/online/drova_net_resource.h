@@ -11,8 +11,8 @@ class CXmlTree;
 enum class EDrovaNetKind : u32 { Unknown, Page, DrovaCode, Redirect };
 EDrovaNetKind DrovaNetResourceKindFromName(std::string_view rootName);
 
-// A document from the web, under the name or address that the player asked for. It stays, and is fetched anew when its
-// time is over.
+// A document from the web, under the name or address by which it was asked for. Later requests get the same document
+// until its ExpiryTime, or until the server has a newer one.
 class CGameDrovaNetResource : public CMwNod {
     MW_CLASS(CGameDrovaNetResource, CMwNod)
 
@@ -25,7 +25,7 @@ class CGameDrovaNetResource : public CMwNod {
         EDrovaNetKind Kind = EDrovaNetKind::Unknown;
         u64 FileTime = 0; // when the document was last changed, as a file time
         std::shared_ptr<CXmlTree> Document;
-        u32 ExpiryTime = 0;           // engine time until which it counts as fresh, in ms
+        u32 ExpiryTime = 0;           // until when the document counts as fresh, in ms of EMwClock::Computer
         bool IsFromOtherHost = false; // the server has redirected the request to another host
     };
 
@@ -39,7 +39,8 @@ class CGameDrovaNetResource : public CMwNod {
     CFastStringInt Key, Home;
     SContent Content;
 
-    // What the master server tells about the document.
+    // What the master server tells about the document: whether the player may open it, and its price, which CostDetails
+    // explains.
     struct SCost {
         CFastString Text;
         u32 Amount;

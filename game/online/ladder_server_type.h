@@ -2,7 +2,7 @@
 
 #include "core/class_info.h"
 
-// Who plays on a server, as the master server has found.
+// The level of the players for whom a server is, as the master server tells it.
 enum class ELadderServerType : u32;
 template <>
 inline constexpr SMwEnum EnumOf<ELadderServerType> = {

@@ -57,10 +57,11 @@ class CGameMasterServer : public CNetMasterServer {
     // Only asks the master server whether the player may send the request, and what it would cost.
     bool CheckRequest(CGameMasterServerRequest& request);
     CFastStringInt GetErrorText(s32 code) const override;
-    // Lets another server answer these requests. It learns who the player is, but not the player's session.
+    // Lets another server answer the requests with this name. It learns who the player is, but not the player's
+    // session.
     void SetCustomServer(std::string_view requestName, std::string_view url);
 
-    // What the server offers, and where it is
+    // What the server has told about itself: features, settings and addresses. Null: nothing of that name.
     const SGameNamedValue* FindNamedUrl(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindOnlineSetting(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindLinkEntry(std::string_view name) const; // returns null if the entry has no text
@@ -74,8 +75,8 @@ class CGameMasterServer : public CNetMasterServer {
     using FRequest = CMwNodRef<CGameMasterServerRequest>;
     template <class T> using FRequestFor = CMwNodRef<CGameMasterServerRequestFor<T>>;
 
-    // Going online, in this order. The first function asks the known servers in turn, and returns the text of the last
-    // error.
+    // Going online, in this order. The first function asks the known servers in turn until one answers. If all fail, it
+    // returns the text of the last error.
     CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                               std::function<bool()> isCancelled = {});
     FRequest RequestWaitingParams(bool isRegistration);
@@ -87,7 +88,8 @@ class CGameMasterServer : public CNetMasterServer {
         bool IsForced;
         bool IsImmediate; // at once, and not when the next one is due
     };
-    // Returns false, and requests nothing, if this host is not connected or not of a valid kind, unless `IsForced`.
+    // Asks for a LiveUpdate, which tells the master server about this host. Returns false, and asks for none, if the
+    // player is not signed in or the host's kind is not valid, unless `IsForced`.
     bool RequestLiveUpdate(SLiveUpdateWish wish = {});
     CMwRoutine Disconnect(); // the session is over, whatever the server answers
 
@@ -113,12 +115,12 @@ class CGameMasterServer : public CNetMasterServer {
     // machine may then be older than those of the server.
     bool AreChunksKnown(std::string_view title) const;
 
-    // Requests about what the player has done, and about the stations of the start page.
+    // Requests about what the player has done, and about the player's stations.
     FRequest SendPlayerStats(CGamePlayerProfile& profile, std::vector<SGamePageTime>& pageTimes);
     FRequest SendMedals(std::span<const SGameMedalCount> medals);
     FRequest UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station);
 
-    // Matches on the player's own server, whose results count for the ladder
+    // Matches on this machine's server that count for the ladder. SMatchResult is the result of one player.
     struct SMatchResult {
         CFastString Login;
         u8 PlayerId;
@@ -154,18 +156,20 @@ class CGameMasterServer : public CNetMasterServer {
     bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
     bool IsLadderEnabled = false, HasLadderSupport = false;
 
-    u32 WaitingTime = 0; // seconds in the queue
+    u32 WaitingTime = 0; // how long the player has to wait in the queue, in seconds; 0: not at all
     CFastStringInt QueueMessage, RefusalMessage, ParamsMessage, ConnectionMessage, SecondMessage;
     // ReturnedIP is this computer's address as the master server sees it. ReturnedText is a name from the master
     // server, which the game adds to the setting ProfileNames.
     CFastString ReturnedIP, ReturnedText;
     bool UsesLocalAddress() const { return ReturnedIP.empty(); }
-    CFastString CertificateSignature; // so that others believe the player's LoginSignature
+    // the master server's signature of LoginSignature, which proves the player's login to others
+    CFastString CertificateSignature;
     u8 CertificateKeyId = 1;
     struct {
-        CFastStringInt Url = {};        // empty: none
-        std::optional<u32> Number = {}; // none: the page has no number
-    } StartPage;                        // the page that the server wants the player to see
+        CFastStringInt Url = {}; // empty: none
+        // the page's number, which later requests for the profile carry; none: they carry the former one
+        std::optional<u32> Number = {};
+    } StartPage; // the page that the server wants the player to see
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;
@@ -218,7 +222,7 @@ private:
     void ReadConnect(const CGameMasterAnswer& answer);
     void ReadSignatures(const CGameMasterAnswer& answer);
     void ReadKeys(const CGameMasterAnswer& answer);
-    bool IsGameOn() const; // this machine hosts or plays a networked game
+    bool IsGameOn() const; // this machine hosts a game, or plays on a server of the internet
     void StaySignedIn();
     void RenewKeys();
     void ReadOnlineProfile(const CGameMasterAnswer& answer);
@@ -237,9 +241,9 @@ private:
     std::vector<CMwNodRef<CGameMasterServerRequest>> m_Running;
     CMwNodRef<CMwCmdFastCall> m_Update;
     bool LiveUpdate_Needed = false;
-    u32 LiveUpdate_Last = 0;    // ms
+    u32 LiveUpdate_Last = 0;    // when the last LiveUpdate was sent, in ms; 0: the next one need not wait
     u32 m_KeysDue = 0xFFFFFFFF; // when new keys are asked for, in ms
-    u32 m_ConnectTime = 0;      // when the player was last signed in, ms
+    u32 m_ConnectTime = 0;      // when the player last signed in or tried to, in ms
     CFastStringInt m_Refusal;   // why the master server refuses the player; kept until no game is going on
     struct {
         CFastString Address, Path;

@@ -51,7 +51,8 @@ class CGameMasterServerRequest : public CNetMasterServerRequest {
     FRead Read;
     FEnded OnSucceeded, OnFailed;
     bool IsRunning = false, IsAnswered = false, IsTooLate = false;
-    u32 TimeLeft = 0; // how long to wait for the beginning of the answer, in ms
+    // in ms: how long to wait for the beginning of the answer; 0 when the request is sent: the usual time
+    u32 TimeLeft = 0;
 
 private:
     static void AddEntry(TiXmlElement& list, const CGameMasterServerRequestParams& values);

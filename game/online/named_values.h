@@ -24,7 +24,8 @@ class CGameNamedValues {
 public:
     ~CGameNamedValues() { Replace({}); }
 
-    void Replace(std::vector<SGameNamedValue> values); // settings that `values` lacks now get their first value again
+    // settings that only the former values had get their defaults again
+    void Replace(std::vector<SGameNamedValue> values);
     const SGameNamedValue* Find(std::string_view name) const;
     bool IsOn(std::string_view name) const
     {

@@ -11,7 +11,7 @@ class CGameMasterServerRequest;
 class CGamePlayerInfo;
 
 // A run that the master server watches from its start to its end, so that its result counts online. A custom one counts
-// on a server of the player's choice.
+// on other servers, which the document that started the map has named.
 class CGameOfficialRecord : public CMwNod {
     MW_CLASS(CGameOfficialRecord, CMwNod)
 
@@ -28,24 +28,25 @@ class CGameOfficialRecord : public CMwNod {
     u32 ValidationSeed = 0, UploadReplayKey = 0;
     CFastString CustomRecordData;
     u32 StartRequestTime = 0, StartResponseTime = 0, StopRequestTime = 0, StopResponseTime = 0, UploadRequestTime = 0,
-        UploadResponseTime = 0; // ms
+        UploadResponseTime = 0; // when these requests were sent and answered, in ms of EMwClock::Computer
     CFastStringInt StartRequestErrorMessage, StopOrUploadRequestErrorMessage, ResultMessage;
     CMwNodRef<CGameMasterServerRequest> Request;
 };
 
-u32 GetTimeIn(u32 seconds); // returns the time `seconds` from now, in ms
+u32 GetTimeIn(u32 seconds); // returns the time of EMwClock::Computer `seconds` from now, in ms
 
 // When the player may start an official run, and where it counts.
 struct CGameOfficialRecorder {
     bool CustomEnabled = false;
     CFastStringInt CustomServerName;
     CFastString CustomAdSuffix;
-    // in ms: until then, runs are only training, and the player is not asked to start an official one
+    // the time of EMwClock::Computer in ms before which no official run starts, except a custom one
     u32 NextStart = 0;
 
-    // What the master server pays for the run that it watches: for bronze, silver, gold and the author's medal.
+    // What the master server pays at the end of the run: the sum of these, for bronze, silver, gold and the author's
+    // medal.
     std::array<u32, 4> MedalMoney = {};
-    s32 MoneyChange = 0; // how the start of the run changes the player's money
+    s32 MoneyChange = 0; // added to the player's money if the run fails to start
 
     struct SRankings { // a ranking of a map on the custom server
         CFastStringInt Title = {};

@@ -30,11 +30,11 @@ private:
 class CGameNetOnlineNews : public CGameNetOnlineEvent {
     MW_CLASS(CGameNetOnlineNews, CGameNetOnlineEvent)
 
-    CPlugFileImg* GetIconImage() const; // null while the icon is downloaded
+    CPlugFileImg* GetIconImage() const; // null if there is none, or if it has not arrived yet
 
     CMwNodRef<CSystemData> Icon;
     bool AllowsReplies = false;
     u32 ReplyCount = 0;
     CFastString ReplyAddress;
-    u32 ReplyTime = 0; // the earliest time for a reply, in ms
+    u32 ReplyTime = 0; // the player can reply only from this time on, in ms of EMwClock::Computer
 };

@@ -57,11 +57,12 @@ class CGameRemoteBuffer : public CMwNod {
     bool IsRangePending(u32 first, u32 last) const;
     bool IsBeyondTotal(u32 index) const { return TotalCount != kUnknown && index >= TotalCount; }
 
-    // Puts the items from `first` to `last` into their pages, each of which is filled from its start. If `last` is
-    // `first` - 1, the page is empty.
+    // Puts the items from `first` to `last` into their pages. `first` must be the first place of a page. If `last` is
+    // `first` - 1, this page is empty.
     void OnDataReceived(u32 first, u32 last, const FItems& items);
-    void CompletePagesInRange(u32 first, u32 last); // ends the wait for pages that do not come
-    // Makes all pages old if the list was requested with `param`, because the player has changed such items.
+    void CompletePagesInRange(u32 first, u32 last); // ends the wait for these pages: readers who wait get OnCompleted
+    // Makes all pages old if the list was requested with `param` = 1: the player has changed what such lists show, for
+    // example the favourite servers.
     void ExpireIfAskedFor(std::string_view param);
 
     static constexpr u32 kUnknown = 0xFFFFFFFF, kMaxPerPage = 10000;

@@ -18,7 +18,7 @@ class CGameRemoteBufferDataInfo : public CMwNod {
     }
     CMwId* GetIdPtr() override { return &m_Name; }
 
-    CFastString GetKey(FParams params) const;                                     // empty: there is no such list
+    CFastString GetKey(FParams params) const;                                     // empty if `params` describes no list
     virtual u32 GetCacheDuration(FParams) const { return Default_CacheDuration; } // ms
     virtual u32 GetPerPageCount(FParams) const { return Default_PerPageCount; }
 
@@ -90,7 +90,7 @@ class CGameRemoteBufferPool : public CMwNod {
     CGameRemoteBuffer* GetBuffer(const CGameMasterServerRequestParams& params);
     CGameRemoteBuffer* FindBuffer(const CGameMasterServerRequestParams& params) const;
     void DeleteAllBuffers() { std::exchange(m_Buffers, {}).clear(); }
-    void ExpireBuffers(std::string_view param); // makes those lists old that were requested with `param`
+    void ExpireBuffers(std::string_view param); // makes those lists old that were requested with `param` = 1
 
     CMwNodRef<CGameRemoteBufferDataInfo> DataInfo;
 

@@ -14,7 +14,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     void Archive(CClassicArchive& archive) override; // the short form of the record, for anybody who asks
     // Archives what the players on the server need to know, as far as `kind` asks for it.
     virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind);
-    // reads a server as the master server lists it; returns false if `host` is none
+    // reads a server or a player, as the master server lists them; returns false if `host` is neither
     virtual bool ReadXml(const TiXmlElement& host) = 0;
 
     void RefreshKind() override; // to be called after every change
@@ -60,8 +60,8 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool CallVoteEnabled = true;
     bool QuickInfoReceived = false;
     CFastString AdvertisingSuffix;
-    CFastString Refusal;        // why nobody can join, as far as this program knows
-    bool IsModeChanged = false; // a password has changed, or this has become a server
+    CFastString Refusal;        // why the player cannot join, as far as this program knows; empty: no reason is known
+    bool IsModeChanged = false; // a password has changed, or this has become a server; no code reads it
     bool IsDirty = true;
     // How much of the record has to be sent; None once that was done.
     EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State;
@@ -70,7 +70,8 @@ protected:
     void ReadHost(const CXmlFields& fields);
 
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
-    // For a server: kServerMark, and a letter if it has passwords; for a player: the login of the player's server.
+    // For a server: kServerMark, and a letter if it has passwords. For a player: the login of the server that the
+    // player has joined, or an empty text.
     CFastString ServerHostName;
 
 private:

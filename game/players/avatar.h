@@ -29,7 +29,8 @@ class CGameAvatar : public CMwNod {
     const SGameSkinRef& GetSkin() const { return m_Skin; }
 
 private:
-    // The reserve of m_Budget, in bytes. It is small because every machine holds the pictures of all players.
+    // The reserve of m_Budget, in bytes: the memory for pictures that are unusually large for the size of their files.
+    // It is small because every machine holds the pictures of all players.
     static constexpr u32 kReserve = 16 << 20;
     CMwNodRef<CPlugBitmap> LoadImage(std::string_view name);
 

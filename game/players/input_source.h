@@ -9,9 +9,9 @@
 // other machines it repeats that by these records.
 class CGameInputSource {
 public:
-    virtual bool IsActive() const = 0; // whether the player plays at this machine
+    virtual bool IsActive() const = 0; // whether this machine moves the object, and so writes the records
     virtual bool HasNewInput() const = 0;
-    virtual u32 GetTime() const = 0; // the time of the player's simulation, in ms
+    virtual u32 GetTime() const = 0; // the game time in ms for which WriteRecord describes the player
     virtual std::vector<u8> WriteRecord(u32 maxSize) = 0;
 
     virtual void ApplyRecord(u32 time, std::span<const u8> record) = 0;  // called when a record arrives

@@ -5,7 +5,7 @@
 // A player's answer to a page, or to a layer of the player's interface.
 struct SPlayerPageAnswer {
     CFastString PageId;
-    u8 AnswerSerial = 0; // the number that the page had when it was last sent
+    u8 AnswerSerial = 0; // the number that the page had when a server tool last sent it; 0 for layers
     u8 AckSerial = 0;    // the number of the page that the player has answered
     CFastString Answer = {};
     struct SEntry {
@@ -24,6 +24,6 @@ public:
     SPlayerPageAnswer* FindPageAnswer(std::string_view pageId, bool create = false, bool* inFirst = nullptr);
     void RemovePageAnswer(std::string_view pageId);
 
-    CFastString Current; // the page that the player answered last; empty if there is none
+    CFastString Current; // the page, sent by a server tool, that the player answered last; empty if there is none
     std::vector<SPlayerPageAnswer> Pages, Layers;
 };

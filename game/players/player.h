@@ -12,7 +12,7 @@ constexpr u32 kNoPlayerMobils = 0xFF00000;
 class CGamePlayer : public CMwNod {
     MW_CLASS(CGamePlayer, CMwNod)
 
-    virtual bool IsParticipating() const = 0; // false for a player who only watches
+    virtual bool IsParticipating() const = 0; // false for a player who only watches, or is out of the game for now
     // Returns what moves the player's object, or null while there is none.
     virtual CGameInputSource* GetInputSource() { return nullptr; }
 

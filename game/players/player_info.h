@@ -73,7 +73,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     std::vector<SPlayerSkin> Skins; // one for each vehicle
     SGameSkinRef Horn;
     SPlayerLadderInfo Ladder;
-    u32 PlaygroundTeamRequested = 1; // up to 7
+    u32 PlaygroundTeamRequested = 1; // the player's team, 7 at most
     u32 PlaygroundRoundNum = 0, PlaygroundAux = 0;
     CFastStringInt ZonePath;
     SPackedDateTime DateTime;

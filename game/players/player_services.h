@@ -42,6 +42,7 @@ struct SGamePlayerServices {
         CMwNodRef<CSystemPackDesc> Skin;
     };
     std::vector<SSkinRemap> SkinRemaps;
-    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins; // one of these replaces each skin not in SkinRemaps
+    // a random one of these replaces each skin that SkinRemaps does not name
+    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins;
 };
 inline SGamePlayerServices g_PlayerServices;

@@ -2,7 +2,8 @@
 
 #include "game/playground/playground.h"
 
-// A game on a map, with the runs that its players compare themselves with.
+// A game on a map, with the runs that its players compare themselves with. No code derives from this class or sets its
+// members.
 class CGameCtnPlayground : public CGamePlayground {
     MW_CLASS(CGameCtnPlayground, CGamePlayground)
 

@@ -87,7 +87,7 @@ private:
     CMwNodLink<CGamePlaygroundControlMessages> m_Messages;
     CMwNodLink<CGamePlaygroundControlScores> m_Scores;
     std::unique_ptr<CPlayerPages> m_Pages;
-    std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session
+    std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session, or without a screen
     std::unique_ptr<CScopedAudioBalance> m_Balance;
     CTeamEmblems m_Emblems;
 

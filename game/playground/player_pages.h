@@ -11,7 +11,7 @@ class CGameShownPages;
 // The pages that the game mode and the server show over the player's screen.
 class CPlayerPages {
 public:
-    // `params` say how pages are made. They are shown in `frame`.
+    // The pages are made with `params`, and shown in `frame`.
     CPlayerPages(const SGameDrovalinkPageParams& params, CControlFrame* frame)
         : m_Params(params), m_Frame(frame), m_Layers(params)
     {

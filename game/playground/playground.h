@@ -44,7 +44,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Clear() override;
     void Pause() override; // called by the application while it shows something else
     void Resume() override;
-    // Pauses the game, or ends the pause, when the player presses the Pause key. All keys still work in this pause.
+    // Called when the player presses the Pause key: pauses the game, or ends this pause. All keys still work in it.
     void TogglePause();
     bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
     bool IsRunning() const { return m_IsRunning; } // true from Begin to End
@@ -85,11 +85,12 @@ class CGamePlayground : public CGamePlaygroundModule {
     };
     STarget GetTarget(const CGameTerminal& terminal) const;
     STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const; // for a screen whose player watches
-    // Chooses whom the first screen shows to a player who watches. Without `camera`, the kind of camera stays.
+    // Chooses whom the first screen shows to a player who watches; without `player`, the game chooses. Without
+    // `camera`, the kind of camera stays.
     void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {});
     bool IsSpectating(const CGameTerminal& terminal) const;
     bool AreAllTerminalsSpectating() const;
-    u32 GetWatchedPlayerNumber() const; // 255: nobody
+    u32 GetWatchedPlayerNumber() const; // the number of the player whom the game mode proposes to watch; 255: nobody
 
     void SetReplayRecord(CGameCtnReplayRecord* record); // ends the former replay, which becomes PrevReplayRecord
     bool IsInterrupted() const;                         // true while the player uses a dialog or the system overlay
@@ -139,7 +140,7 @@ private:
 
     SStart m_Start; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
-    std::unique_ptr<CNetPlayground> m_Online;     // exists from Begin to End
+    std::unique_ptr<CNetPlayground> m_Online;     // exists from Begin to End, also if nobody plays at another machine
     static inline bool s_IsAnalyzerShown = false; // static, because the choice also holds in the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;

@@ -18,7 +18,7 @@ class CGamePodium : public CMwNod {
     void SetClip(CGameCtnMediaClip& clip, u32 ownMobilId); // plays a copy of the clip, because playing changes it
     void Update(u32 nowMs);                                // does nothing unless the camera is in a scene
     // ApplyClip changes the scene as the clip says, and ChangeView changes the view of a screen. Both functions are
-    // called before the scene is shown. ChangeView returns false if the clip has no camera now.
+    // called in each frame, before the scene is shown. ChangeView returns false if the clip has no camera now.
     void ApplyClip();
     bool ChangeView(SGameCameraState* view) const;
     bool IsOver() const; // all has been shown
@@ -26,7 +26,8 @@ class CGamePodium : public CMwNod {
     CMwNodRef<CSceneCamera> PodiumCamera;
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // the mobils that celebrate
 
-    static constexpr u32 kCelebration = 3000, kSound = 4000; // in ms
+    // in ms after the beginning: when the mobils celebrate, and when the last sound is heard
+    static constexpr u32 kCelebration = 3000, kSound = 4000;
     bool HasCelebrated = false, HasSounded = false;
 
 private:
@@ -34,8 +35,8 @@ private:
     void UpdateClip(u32 stepMs);
 
     const CMwNodLink<CGameCtnApp> m_App;
-    std::optional<u32> m_LastTime; // ms
-    u32 m_Elapsed = 0;             // ms
+    std::optional<u32> m_LastTime; // when Update was last called, in ms of the game's clock
+    u32 m_Elapsed = 0;             // how long the podium has been shown, in ms
     u32 m_OwnMobilId = 0;
     CMwNodRef<CGameCtnMediaClip> m_Clip;
     CMwNodRef<CGameCtnMediaClipPlayer> m_Player;

@@ -27,8 +27,9 @@ class CGamePlayerProfileChunk : public CMwNod {
     bool IsReadInPart() const { return m_IsReadInPart; } // the data holds more than this program knows
 
     void RememberSavedState() { m_InFile = Buffer; }
-    // Called when another program has saved the chunk since. If the two states cannot be merged and this program has
-    // changed nothing, the file keeps the other state, while the object goes on with its own.
+    // Takes over what another program has changed in `saved`, the chunk as the file has it now. If the two states
+    // cannot be merged and this program has changed nothing, the file keeps `saved`, while this object goes on with its
+    // own values.
     void MergeSavedChanges(CGamePlayerProfileChunk& saved);
 
     bool IsFor(u32 classId, std::string_view chunkName, std::string_view gameName) const;
@@ -54,7 +55,7 @@ protected:
     }
     bool IsOnline() const { return m_Form == EProfileForm::Online; }
 
-    EProfileForm m_Form = EProfileForm::File; // File or Online: where the chunk is read from or written to
+    EProfileForm m_Form = EProfileForm::File; // the form that ArchiveVersioned is reading or writing
 
 private:
     EProfileForm GetBufferForm() const { return IsOnlineSave ? EProfileForm::Online : EProfileForm::File; }
@@ -70,7 +71,7 @@ private:
 inline constexpr const char* kNoTitleGameName = "DrovaSphere";
 bool IsSameGame(std::string_view a, std::string_view b);
 
-// Describes a chunk, perhaps one that is gone.
+// The description of a chunk of a profile, perhaps of one that is gone. No code uses it.
 class CGamePlayerProfileCompatibilityChunk : public CMwNod {
     MW_CLASS(CGamePlayerProfileCompatibilityChunk, CMwNod)
 

@@ -24,12 +24,12 @@ class CGameAdvertising : public CGameNod {
     void Init(CHmsViewport* viewport, const CFastString& login, const CFastStringInt& zonePath,
               CNetMasterServer* masterServer);
     void Destroy();
-    std::function<const CGameNetServerInfo*()> FindServer; // finds the server that the player is on; null: none
+    std::function<const CGameNetServerInfo*()> FindServer; // returns the server that the player is on, or null
     bool IsInitialised() const { return bool(m_FlushCmd); }
     static bool IsAllowed();
 
-    // The place where advertising is shown. Environments and vehicles have advertising of their own. If the place has
-    // no Name, or if the Suffix is "none", nothing is shown or counted.
+    // The place where advertising is shown. Environments and vehicles have advertising of their own. If Name (for
+    // vehicles: VehicleName) is empty, or if the Suffix is "none", nothing is shown or counted.
     struct SPlace {
         CFastString Name = {}, Author = {}, VehicleName = {}, VehicleAuthor = {};
         CFastString Host = {}, Login = {}, Suffix = {};
@@ -67,7 +67,8 @@ private:
     CSystemFid* OnFidResolved(const CSystemPackDesc& desc, CMwNod* owner, CSystemFid* found);
 
     void IndexFiles();
-    CSystemFid* FindAdFile(CSystemFid& shown) const; // returns null if `shown` is no advertisement
+    // returns the game's own image that `shown` is or replaces; null if `shown` is no advertisement
+    CSystemFid* FindAdFile(CSystemFid& shown) const;
     CGameAdvertisingElement& GetElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner);
     void ForgetScene();
     void TellZone();
@@ -95,7 +96,7 @@ private:
     CKnownNods<CPlugVisual, SAdSurface> m_Surfaces;
     u32 m_NextInstanceId = 1;
 
-    std::unique_ptr<CGameAdvertisingTavok> m_Service; // once the ad server has answered
+    std::unique_ptr<CGameAdvertisingTavok> m_Service; // created at the end of MainLoop if advertising is allowed
     CMwNodRef<CMwCmdFastCall> m_FlushCmd;
     CMwNodRef<CMwCmdFiber> m_MainLoopCmd;
     CMwNodLink<CHmsViewport> m_Viewport;

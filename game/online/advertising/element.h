@@ -30,7 +30,8 @@ public:
     void EndRuns();
     std::optional<SRun> PopFinished(); // takes a run that has ended, the latest one first
     void Clear();
-    bool IsSeen(u32 instance) const; // whether the surface has been seen for longer than Limits.Time
+    // whether the surface is in view, and has been without a break for longer than Limits.Time
+    bool IsSeen(u32 instance) const;
 
     SImpressionLimits Limits;
     u64 ContentId = 0; // the content that the surface shows; 0: its base image

@@ -10,7 +10,7 @@ struct SAdZone {
     CFastString Name = {}, Author = {}, Host = {}, Login = {};
 };
 
-// A secret that the ad server and its clients share: 128 bits, with the last digits of the text first.
+// A secret that the ad server and its clients share: 128 bits, of which the last byte of the text comes first.
 using SAdKey = std::array<u8, 16>;
 std::optional<SAdKey> ParseAdKey(std::string_view text); // 32 hexadecimal digits, perhaps after "0x"
 

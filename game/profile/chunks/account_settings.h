@@ -59,7 +59,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     CGameBuddy* FindBuddy(std::string_view login) const;
     CGameBuddy& FindOrAddBuddy(const CFastString& login);
     bool RemoveBuddy(std::string_view login);
-    void ApplyBuddies(const TiXmlElement& list); // takes over the friends in the master server's list
+    // adds and updates the friends in the master server's list; DeleteUnusedBuddies removes the others
+    void ApplyBuddies(const TiXmlElement& list);
     void DeleteUnusedBuddies();
     const std::vector<CMwNodRef<CGameBuddy>>& GetBuddies() const { return m_Buddies; }
 
@@ -82,7 +83,9 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     bool UnlockAllCheat = false, FriendsCheat = false;
     u32 EulaVersion = 0;
     bool AskForAccountConversion = false, IsQueueRequired = false, IsQueuePassed = false;
-    SPackedDateTime LastProfileUpdate, LastBuddiesUpdate; // local time, as older programs have it
+    // LastProfileUpdate is in local time, as older programs have it. LastBuddiesUpdate is the date that came with the
+    // master server's last list of friends.
+    SPackedDateTime LastProfileUpdate, LastBuddiesUpdate;
     CFastString DefaultGroupLogin;
     SPlayerTagSelection TagSelection;
 
