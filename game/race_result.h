@@ -15,7 +15,7 @@ struct SGameCtnGhostRaceResult {
     u32 RaceTime = kUnknown; // `kUnknown` if the run has no time
     u32 StuntsScore = 0;
     u32 NbRespawns = kUnknown;
-    CFastBuffer<u32> CheckpointTimes; // ascending
+    CFastBuffer<u32> CheckpointTimes; // in ms, ascending; the finish counts as one
 
 private:
     bool FitsCompactForm() const;

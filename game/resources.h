@@ -43,7 +43,7 @@ class CGameResources : public CMwNod {
         DefaultOnlineNewsIconBitmapFid, DefaultTeamLogoBitmapFid, DefaultTagBitmapFid, EditorModelSpritesBitmapFid;
     FidNodRef<CPlugFileImg> ImageTurboRoulette;
 
-    // For the 3D scenes of menus and editors.
+    // Objects, materials and effects of 3D scenes.
     CMwNodRef<CSceneMobil> EditorSpawnHelper;
     CMwNodRef<CPlugBitmap> BitmapCubeMenuDrovaSphere3d;
     CMwNodRef<CPlugMaterial> MaterialSkyDomeMenu;

@@ -20,8 +20,8 @@ void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody is signed 
 CGamePlayerProfileChunk_AccountSettings* GetSignedInAccount();
 CGamePlayerProfileChunk_GameScores* GetSignedInScores();
 
-// Returns the zones in which the player is ranked: from the outermost one in to the player's own, and then all other
-// outermost ones.
+// Returns the paths of zones, such as "World|Europe": first those that the player belongs to, from the outermost one
+// inwards, and then all other outermost ones.
 std::vector<CFastStringInt> GetPlayerZones();
 
 void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record); // updates login, name and zones

@@ -28,7 +28,8 @@ class CGamePlayerProfile : public CMwNod {
     virtual void Init(); // fills the profile of a new player
     void OnArchiveRead() override;
 
-    // Chunks, by class, name and title. An empty title stands for the platform.
+    // Chunks, by class, name and title. An empty title stands for the platform. FindChunk returns null if there is no
+    // such chunk, GetChunk makes it.
     CGamePlayerProfileChunk* FindChunk(u32 classId) const;
     CGamePlayerProfileChunk* FindChunk(u32 classId, std::string_view chunkName, std::string_view gameName) const;
     CGamePlayerProfileChunk* GetChunk(u32 classId, const CFastString& chunkName = {}, const CFastString& gameName = {});
@@ -73,13 +74,13 @@ class CGamePlayerProfile : public CMwNod {
     void AddPlayStatistics(const SPlayed& played);
     CMwNodRef<CInputBindingsConfig> GetInputBindings(const CFastString& setName, bool create);
 
-    // Campaigns that the player has put together, one for each environment: game/profile/own_campaigns.cpp
-    // if the player has none for this environment, makes one with five groups
+    // Campaigns that the player has put together, one for each environment: game/profile/own_campaigns.cpp.
+    // GetOwnCampaign makes one with five groups if the player has none for this environment.
     CMwNodRef<CGameCtnCampaign> GetOwnCampaign(CMwId collection);
     s32 IndexOfCampaign(const CGameCtnCampaign& campaign) const;
     bool HoldsMap(const CGameCtnChallengeInfo& map) const;
-    void RemoveMap(CGameCtnChallengeInfo& map); // removes the map from all these campaigns
-    void RelinkCampaigns();                     // links these campaigns with the maps that exist now
+    void RemoveMap(CGameCtnChallengeInfo& map); // removes the map from all campaigns that the player has put together
+    void RelinkCampaigns();                     // links the player's own campaigns with the maps that exist now
 
     bool HasOnlineAccount() const;
     CFastStringInt GetDisplayProfileName() const; // the name that cards show
@@ -87,8 +88,8 @@ class CGamePlayerProfile : public CMwNod {
     void RememberSavedState();                               // called when the profile has just been read or saved
     void MergeSavedChanges(const CGamePlayerProfile& saved); // takes over what another program has saved
 
-    CFastString ProfileName; // the name of the profile's file
-    u32 TotalPlayTime = 0;   // in seconds
+    CFastString ProfileName; // the name of the profile's file, without its ending
+    u32 TotalPlayTime = 0;   // in seconds, including the time in the map editor
     CMwNodRef<CGamePlayerProfileChunk_AccountSettings> AccountSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameSettings> GameSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameScores> GameScores;

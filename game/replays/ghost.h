@@ -18,7 +18,8 @@ class CGameGhost : public CMwNod {
     void ShareSamples(const CGameGhost& other) { m_Samples = other.m_Samples; }
     u32 GetDuration() const { return m_Samples->GetDuration(); }
 
-    // Records the state of `mobil` in each period of the simulation from `startTime` on. With kNone it begins now.
+    // Records the state of `mobil` at the slower rate of the simulation, usually every 100 ms, from `startTime` on.
+    // With kNone it begins now.
     void StartRecording(CSceneMobil* mobil, u32 startTime = kNone);
     void StopRecording();
     bool GetIsRecording() const { return m_RecordCommand.Nod(); }
@@ -29,13 +30,13 @@ class CGameGhost : public CMwNod {
     bool AppendSample(u32 time, std::span<const u8> state); // false if the ghost is full, or has a later state
     bool AppendSampleFixed(u32 time, std::span<const u8> state);
 
-    // `startTime` is the moment that the times of the recording are counted from.
+    // `startTime` is when ReplayAt shows the time 0 of the recording, in ms.
     void StartReplay(CSceneMobil* mobil, s32 startTime);
     void StopReplay();
     bool GetIsReplaying() const { return m_IsReplaying; }
     void ReplayAt(s64 timeNs);
 
-    CClassicBufferMemory ExtraData; // a header that the code for the samples writes and reads
+    CClassicBufferMemory ExtraData; // the SGameGhostRecordFormat of the samples; empty in ghosts of vehicles
 
 private:
     SGhostSamples& SamplesFor(const CClassicArchive& archive) { return archive.IsWriting ? *m_Samples : EditSamples(); }

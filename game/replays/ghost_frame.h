@@ -6,8 +6,8 @@
 
 class CGameGhost;
 
-// The names and versions with which the states in a ghost's samples were written. The ghost keeps them beside the
-// samples.
+// The version in which a ghost's samples were written, and the names of the bullet models, which the samples only call
+// by their numbers. The ghost keeps both beside the samples.
 struct SGameGhostRecordFormat {
     static constexpr u32 kMajor = 3, kMinor = 9;
     static constexpr u8 kUnknown = 255;
@@ -37,8 +37,9 @@ struct SGameGhostFrame {
     void Remap(const SGameGhostRecordFormat& format);
     void Archive(CClassicArchive& archive, const SGameGhostRecordFormat& format);
 
-    // Computes what a ghost shows at `nowNs`, between two samples, with the events since `lastNs`, so that each event
-    // happens once. `lastNs` is kUnset before the first call, and `nowNs` after each.
+    // SampleAt computes what a ghost shows at `nowNs`, between two samples, with the events since `lastNs`, so that
+    // each event happens once. Pass the same `lastNs` to each call: it begins as kUnset, and each call sets it to
+    // `nowNs`.
     static constexpr s64 kUnset = std::numeric_limits<s64>::min();
     void SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs, s64* lastNs);
 

@@ -17,7 +17,8 @@ struct SGhostSamples {
     static constexpr u32 kMaxStored = 9 * kMaxBytes + 64;
 
     void Clear();
-    bool Add(std::span<const u8> state);           // the new sample is one `Period` later than the last one
+    // only with a fixed period: the new sample is one `Period` later than the last one
+    bool Add(std::span<const u8> state);
     bool Add(std::span<const u8> state, u32 time); // from now on each sample has its own time
     bool RepeatLast();
     bool IsFull() const { return !HasRoomFor(200); } // the most bytes that a sample of a car needs
@@ -47,12 +48,12 @@ struct SGhostSamples {
     void ReadOld(CClassicArchive& archive, EOldForm form);
 
     u32 ClassId = 0, Format = 0; // the class of the object, and the format of its states
-    u32 Period = 0;              // time between two samples, unless each has its own time
+    u32 Period = 0;              // in ms: the time between two samples, unless each has its own time
     bool IsFixedPeriod = true;
     u32 Reserved = 0;
     std::vector<u8> Data;
     std::vector<u32> Offsets;
-    std::vector<u32> Times{ 0 }; // of each sample; with a fixed period, only of the first one
+    std::vector<u32> Times{ 0 }; // in ms: the time of each sample, or with a fixed period only that of the first one
 
 private:
     u32 GetMaxCount() const;

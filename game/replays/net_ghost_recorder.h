@@ -12,8 +12,8 @@ class CNetGhostRecorder {
 public:
     void Start(CGameCtnReplayRecord& replay);
     void Stop();
-    // `classId` says what the player drives, `format` how its states are written, and `period` how far apart they must
-    // be. States before `startLimit` are left out.
+    // `classId` says what the player drives, and `format` how its states are written. States before `startLimit` are
+    // left out, and so are those that come less than `period` ms after the last one.
     void AddGhost(u32 ghostId, CGameCtnGhost& ghost, u32 classId, u32 format, u32 period, u32 startLimit = 0);
     void OnNetworkSample(u32 time, u32 ghostId, std::span<const u8> state);
 

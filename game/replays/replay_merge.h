@@ -3,6 +3,6 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
-// Joins several replays that were driven on the same map. If that fails, returns null, and `error` may have a text for
-// the user.
+// Joins several replays that were driven on the same map, and leaves out those that cannot be loaded. Returns null if
+// none is left, or if they do not fit together. `error` may then have a text for the user.
 CMwNodRef<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> files, CFastStringInt* error);

@@ -13,5 +13,5 @@ struct SReplayNameParts {
     CFastStringInt Prefix = {};
     bool WithPlayerName = false, WithDate = false, WithMapName = false;
 };
-// Returns a name for the replay's file, or an empty text for a replay without a map.
+// Returns a name for the replay's file, without its ending, or an empty text for a replay without a map.
 CFastStringInt BuildReplayName(const CGameCtnReplayRecord& replay, const SReplayNameParts& parts);

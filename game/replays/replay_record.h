@@ -30,8 +30,7 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnGhost* FindGhostByLogin(std::string_view login) const;
     void RemoveGhostAt(u32 index);
 
-    // Returns the ghosts of the replay. If an editor has moved them into the clip, the list is empty, and they come
-    // from the clip.
+    // Returns the ghosts of the replay, also if an editor has moved them from `Ghosts` into the clip.
     std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const;
     u32 GetDuration() const;
     CGameCtnGhost* GetBestGhost() const; // the one with the best time; null if there is no result

@@ -6,7 +6,7 @@ class CAudioSound;
 class CGameCtnDecorationAudio;
 
 // The sounds of the air around the vehicles that cameras follow: the wind, and the woosh between walls. A map has one
-// sound of each kind, and the vehicle that is followed next takes them over.
+// sound of each kind, which all these vehicles share.
 class CAirSounds {
 public:
     CAirSounds() = default;
@@ -15,7 +15,7 @@ public:
 
     struct SHeard {
         float Closeness = 0; // rises to 1 while a camera follows the vehicle, and falls to 0 afterwards
-        float Speed = 0;     // m/s
+        float Speed = 0;     // in m/s: the speed of the vehicle, times `Closeness`
         float Woosh = 0;     // how loud the woosh between walls is
         bool IsWooshing = false;
 

@@ -31,6 +31,7 @@ class CGameEnvironmentManager : public CMwNod {
     void Reset(); // forgets how vehicles have sounded until now
 
 private:
-    const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio;     // for decorations without sound settings of their own
-    std::map<u32, std::unique_ptr<CVehicleAcoustics>> m_Heard; // by the ids of mobils
+    const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio; // for decorations without sound settings of their own
+    // the vehicles that are heard, by the ids of their mobils
+    std::map<u32, std::unique_ptr<CVehicleAcoustics>> m_Heard;
 };

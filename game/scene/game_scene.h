@@ -23,7 +23,8 @@ class CGameScene : public CMwNod {
     const CMwNodLink<CGameCamera>& GetCamera() const { return m_Camera; }
     const CMwNodLink<CHmsViewport>& GetViewport() const { return m_Viewport; }
 
-    // An id is never given twice in a scene. A mobil can be in one game scene at a time.
+    // Gives the mobil an id that no other mobil of the scene has ever had. Does nothing if the mobil is in a game scene
+    // already.
     void AddGameMobil(CGameMobil& mobil, const GmIso4& location);
     void RemoveGameMobil(CGameMobil& mobil);
     CGameMobil* FindGameMobil(u32 id) const;
@@ -36,8 +37,8 @@ class CGameScene : public CMwNod {
 
     // The functions for the steps of a frame, to be called in this order. The caller does its own work between them.
     void BeginFrame(u32 timeMs, float period); // also gives each base of the map its colour again
-    void UpdateManagers();                     // moves what is in the scene
-    // also renews what the scene shows of the map's blocks
+    void UpdateManagers(); // lets the managers of the scene move what they show; the physics runs apart from this
+    // also shows how the map's blocks have changed since the last call
     void UpdateVisuals(std::span<const SGameSceneEntry> entries = {});
 
     void UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables);

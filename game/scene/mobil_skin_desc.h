@@ -10,8 +10,8 @@ struct SGameMobilSkinDesc {
     s32 Usage = 0; // what the vehicle or character is made for: EMobilUsage
     CMwId MobilId = {};
     GmColor Color = { 1, 1, 1 }; // the colour of its trail of light
-    s32 Serial = -1;             // a number for the code that creates the mobil; -1: none
-    u32 DetailLevel = 2;         // 0 to 2: see PrepareMobilSkinDesc
+    s32 Serial = -1;             // not used: no code here sets or reads it
+    u32 DetailLevel = 2;         // 0 to 2, which is the finest: see PrepareMobilSkinDesc
     bool IsDetailFixed = false;
     bool UsesLowQualitySounds = false;
 };

@@ -12,7 +12,8 @@ class CMapGrid;
 // Returns how far a place of the map is under ground, from 0 to 1. It is 0 unless most of the surroundings are under
 // ground.
 float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position);
-// Computes this ratio from the total weight of the samples under ground, and that of all samples.
+// Computes how far a place is under ground, from 0 to 1. The arguments are the total weight of the samples under
+// ground, and that of all samples.
 float GetUndergroundRatio(float underground, float all);
 
 // How a vehicle sounds in its surroundings. In each frame a few rays look for what is around the vehicle. Together with

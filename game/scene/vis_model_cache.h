@@ -40,7 +40,8 @@ public:
 private:
     struct SEntry {
         SGameVisModelKey Key;
-        std::vector<SSha256> Checksums; // of the skins' files, because a newer file may have replaced a skin
+        // the checksums that the skins' files had when the look was made: newer files may have replaced them since
+        std::vector<SSha256> Checksums;
         CMwNodRef<CSceneObjectVisModelHandle> Handle;
         u32 UseCount = 0;
     };

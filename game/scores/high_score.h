@@ -20,7 +20,7 @@ class CGameHighScore : public CMwNod {
     u32 GetRank() const { return Rank; }
 
     CFastString Login;
-    u32 Time = kNoScore; // the time, or another score
+    u32 Time = kNoScore; // the time in ms, or another score
     CFastStringInt Score;
     CFastStringInt RankText;
     u32 Count = 0xFFFFFFFF; // number of players in the ranking

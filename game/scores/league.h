@@ -17,7 +17,7 @@ class CGameLeague : public CMwNod {
     bool ReadFromXml(const TiXmlElement& zone); // returns false if the zone has no name
     CPlugFileImg* GetLogoImage() const;         // null if there is none, or if it has not arrived yet
 
-    CFastStringInt Path, Name; // managers find a league by its path and name
+    CFastStringInt Path, Name; // for France: "World|Europe" and "France"
     CFastStringInt Description;
     CFastString Login;
     u32 OnlinePlayersCount = 0, OnlineHostsCount = 0, MaxServerLevel = 0;

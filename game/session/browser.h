@@ -21,15 +21,18 @@ public:
     u32 AddServerAddress(const SSockAddr& address);
     void AddLanServer(CNetServerInfo& answer); // adds the server or player whose `answer` has come
 
-    // Asks the server that the player wants to join. With `staysInTouch` the connection stays open, so that PingServer
-    // can measure the round trip, until ForgetServerToJoin.
+    // Asks the server that the player wants to join for its record. With `staysInTouch` the connection stays open, so
+    // that PingServer can measure the round trip, until ForgetServerToJoin.
     void QueryServer(CGameNetServerInfo& server, bool staysInTouch = false);
-    bool HasReachedServer() const; // its machine has accepted the connection; an answer may still be missing
-    bool PingServer(bool viaTcp);  // false if the server is out of reach
-    std::vector<u32> RoundTrips;   // the round trips that PingServer has measured, in ms
+    // whether the machine of the server to join has accepted the connection; the server's answer may still be missing
+    bool HasReachedServer() const;
+    // sends a ping, whose round trip comes into RoundTrips; false if there is no connection
+    bool PingServer(bool viaTcp);
+    std::vector<u32> RoundTrips; // the round trips that PingServer has measured, in ms
     void ForgetServerToJoin();
     void CancelServerQueries();
-    // The answer comes to the session. Returns false if the server plays another title.
+    // Asks the server to let the player in. The session gets the answer by OnAnswer or OnConnectFailed. Returns false
+    // if the server plays another title.
     bool JoinServer(CGameNetServerInfo& server, EGameRole role, const CFastString& password);
 
     // Events of connections. These return false if the browser has not made the connection.

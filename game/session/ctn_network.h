@@ -96,7 +96,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // returns why no map fits the server's settings; empty if one does
     virtual CFastString CheckPlaylist() const { return {}; }
 
-    // Players come and go
+    // Called when players come and go.
     bool AdmitPlayer(CGameNetPlayerInfo& player) override;
     void OnPlayerSynchronised(CGameNetPlayerInfo& player) override;
     void OnPlayerInfoChanged(CGameNetPlayerInfo& player) override;
@@ -145,7 +145,9 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // have set it, else the server has told it.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedContents() const override;
-    std::shared_ptr<const SGameCtnMapOverrides> ForcedContent, ServerOverrides; // null: none
+    // what replaces the maps' mods, music and vehicles: `ForcedContent` while this machine hosts the game, else
+    // `ServerOverrides`. Null: nothing is replaced
+    std::shared_ptr<const SGameCtnMapOverrides> ForcedContent, ServerOverrides;
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;
     const std::unique_ptr<SGameSeatRequest> SeatRequest;
@@ -177,7 +179,8 @@ private:
     CFastStringInt m_VoteLine;
     // Keeps all entries of `m_KeptPlayers` in one place, so that a search finds them in the processor's cache.
     std::pmr::unsynchronized_pool_resource m_KeptMemory;
-    std::pmr::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers{ &m_KeptMemory }; // by login
+    // the players who are or were in this game, by login
+    std::pmr::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers{ &m_KeptMemory };
 };
 
 // The session of an application, and its downloads. Null if it has none.

@@ -53,7 +53,7 @@ public:
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // Sends a long answer to a player. Returns false if the player is still getting another one.
     bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
-    // sends messages that still wait, then ends the connection
+    // sends what still waits, up to 4 kB, then ends the connection
     void Dismiss(SNetServerConnection& client, const CFastString& reason);
 
     std::vector<SNetServerConnectionRef> Players; // the connections of all players who were let in

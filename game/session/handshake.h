@@ -46,4 +46,4 @@ struct SGameResponseData : CNetConnectResponseData {
     std::vector<u8> Response;
 };
 
-void InstallGameHandshake(); // lets connections use the challenge and the response above
+void InstallGameHandshake(); // lets connections use the requests, answers, challenges and responses of this file

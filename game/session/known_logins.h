@@ -15,10 +15,11 @@ class CKnownLogins {
 public:
     explicit CKnownLogins(const CGameNetwork& session) : m_Session(session) {}
 
-    bool BelongsTo(const CFastString& login, const SSockAddr& address) const; // true also for a login that nobody owns
+    // true also if nobody owns the login, and always on the Internet, where players prove their logins
+    bool BelongsTo(const CFastString& login, const SSockAddr& address) const;
     // Returns whether the player may use its login now. `transferKey` stands in the record that the player has sent.
     bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const;
-    // returns the player's former id if it is free, and otherwise another one
+    // takes an id for the player: the former one if it is free, otherwise another one; returns 255 if all are taken
     u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     // To be called when the player's record has come, because a mere request reserves no login.
     void Keep(const SNetServerConnection& player);
@@ -33,7 +34,8 @@ private:
         u32 Ip = 0;
         u32 LastSeen = 0; // in ms: when a player last used the login
     };
-    // The owner of a login, if that has another address. Null if the login is free, or belongs to this address.
+    // Returns the owner of a login if that has another address than `address`, otherwise null. On the Internet it is
+    // always null, because players prove their logins there.
     const SLogin* FindOther(const CFastString& login, const SSockAddr& address) const;
 
     const CGameNetwork& m_Session;

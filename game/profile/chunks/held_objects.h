@@ -6,7 +6,8 @@ class CGameCtnCampaign;
 class CInputBindingsConfig;
 class CScriptTraitsPersistent;
 
-inline constexpr u32 kPersistentTraitsLimit = 10240; // the limit for the variables that scripts keep with a player
+// the limit for the variables that scripts keep with a player, as CScriptTraitStorage::GetUsed counts them
+inline constexpr u32 kPersistentTraitsLimit = 10240;
 
 // Chunks that hold one object, or only its name.
 

@@ -6,9 +6,9 @@
 class CGameNetOnlineMessage;
 class CGamePlayerProfile;
 
-// Letters of an account that the player has left, whose login names the chunk. The master server delivers letters only
-// once. So they wait here until the player signs in with that account again, and the user of another account neither
-// reads nor sends them.
+// Letters of an account that the player has left. `ChunkName` is the login of that account. The master server delivers
+// letters only once. So they wait here until the player signs in with that account again, and the user of another
+// account neither reads nor sends them.
 class CGamePlayerProfileChunk_Letters : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_Letters, CGamePlayerProfileChunk)
 
@@ -16,7 +16,7 @@ class CGamePlayerProfileChunk_Letters : public CGamePlayerProfileChunk {
 };
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Letters> = 0x031FE000;
 
-// Returns null if the player has not left such an account.
+// Returns the letters that were set aside for the account with this login, or null if there are none.
 CGamePlayerProfileChunk_Letters* FindStashedMessages(const CGamePlayerProfile& profile, const CFastString& login);
 // Sets the letters of an account aside; called before the player leaves it.
 void StashMessages(CGamePlayerProfile& profile);

@@ -12,13 +12,14 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     void Add(const CFastString& login);
     void ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnline);
 
-    CFastString FirstName; // empty: there is no local login yet
+    CFastString FirstName; // the first part of the local login; empty: not made yet
     SSha256 Key = {};
-    CFastString SignedInAs;       // the local login of the computer where the player has signed in
+    // what GetLocalLogin returned when the player signed in. On another computer it returns something else, and
+    // GetLogin then does not use the account
+    CFastString SignedInAs;
     std::vector<CFastString> Own; // all logins that the player has ever had
 
-    // Choices that the player has made here, and that the master server has not confirmed yet. They are sent when the
-    // player signs in.
+    // Tells which choices of the player the master server has not confirmed. They are sent when the player signs in.
     struct {
         bool NickName = true, ReceiveNews = false;
         std::vector<s32> Stations; // the ids of the stations that were changed

@@ -7,7 +7,9 @@
 // A title as the player's start page shows it.
 struct SGameStationDesc {
     s32 StationId = 0;
-    u32 State = 0; // 1: the title belongs to the platform; 2: players begin anew in its latest version
+    // 1: a title of the platform; 2: a title whose data in the profile is deleted if it is older than `Value`;
+    // 3: a server
+    u32 State = 0;
     CMwId TitleId;
     SSha256 TitleChecksum = {}; // the checksum of the pack that the station expects
     u32 Value = 0;
@@ -18,7 +20,7 @@ struct SGameStationDesc {
     u32 Installs = 0, CurrentPlayers = 0, TotalMedals = 0, CurrentMedals = 0;
 };
 
-// The stations of the start page. The online form of this chunk holds only their layout.
+// The stations of the start page. The copy for the master server holds only their ids and how they are arranged.
 class CGamePlayerProfileChunk_DrovaSphereStations : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_DrovaSphereStations, CGamePlayerProfileChunk)
 

@@ -22,8 +22,8 @@ public:
     CMapStage(const CMapStage&) = delete;
     ~CMapStage();
 
-    // To be called after any change of the map's blocks and items. Shows the blocks that the map has queued since, and
-    // lets all new surfaces be touched.
+    // Shows the blocks that the map has queued since the last call, and lets all new surfaces be touched.
+    // CGameScene::UpdateVisuals calls this in each frame.
     void UpdateChallengeBlockMobils();
     void UpdateBases(); // finds the map's bases anew, and colours their blocks
 
@@ -34,7 +34,8 @@ public:
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     // returns null if the item cannot be seen
     const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const;
-    // Returns where characters stand and play their clips, in the order of the map's items.
+    // Returns the animated characters of the map's items: where each one stands, and which clip it plays. They are in
+    // the order of the items.
     CFastBuffer<SPlugAnimPhasedClipRef> GetAnimatedParts() const;
 
     void LoadChallengeDecals(); // replaces the decals by those that the map holds
@@ -59,8 +60,8 @@ private:
         std::vector<SShown> Mobils = {};
         std::vector<SHmsCollItem*> Triggers = {};
         std::vector<CMwNodLink<CSceneSoundSource>> Sounds = {};
-        // How many parts the block takes from m_PartsLeft. Only the blocks of players take any, for what they have more
-        // than usual.
+        // How many parts the block takes from m_PartsLeft: those beyond the usual number if players have made the
+        // block, otherwise none.
         s64 PartCount = 0;
     };
     struct SItem {
@@ -97,7 +98,8 @@ private:
     const CMwNodRef<CGameCtnChallenge> m_Map;
     std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
-    // How many more parts of blocks and items may be shown; 2,000 large items have some 50,000.
+    // How many more parts of items, and of blocks that players have made, may be shown; 2,000 large items have some
+    // 50,000.
     s64 m_PartsLeft = 500'000;
     bool m_IsFull = false;
     std::unordered_map<const CPlugAnimFile*, STakenAnimations> m_Animations; // the files whose clips the scene has

@@ -4,8 +4,8 @@
 
 class CHmsLightMap;
 
-// These tell renderers how to draw the shadows of a map, of menus, and of single objects. Without a viewport no shadows
-// are set up, but objects still receive them.
+// The functions of this file tell renderers how to draw the shadows of a map, of menus, and of single objects. Without
+// a viewport no shadows are set up, but objects still receive them.
 struct SMapShadows {
     enum EMode : u32 { AsMapSays, Directional, Large }; // the kinds of shadows among which a title chooses
 };
@@ -15,4 +15,5 @@ void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const
 // gone.
 void RenewSceneryShadows(const CHmsViewport* viewport);
 void ConfigureMenuShadowGroups(CHmsViewport& viewport);
-void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& object, u32 quality); // `quality`: 0 to 2, the best
+// `quality`: 0, 1 or 2, which is the best
+void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& object, u32 quality);

@@ -10,7 +10,7 @@ class CHmsLightMap;
 // on both sides.
 struct SMapPackingGrid {
     GmNat3 CellSize; // in blocks
-    GmNat3 Powers;   // the numbers of cells along each axis, as powers of two
+    GmNat3 Powers;   // the number of cells along each axis is 2 to the power of this
     GmNat3 Margins;  // in blocks
     bool operator==(const SMapPackingGrid&) const = default;
 };
@@ -18,8 +18,8 @@ SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
 SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells);
 CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells);
 
-// Gives the scene a collision zone, and the managers that show and move cars, characters and shots. So far the zone
-// only holds the far surroundings, which objects inside the map pass through.
+// Gives the scene a collision zone, and the managers that show and move cars, characters and shots. The zone then only
+// holds the far surroundings, which objects inside the map pass through.
 void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map);
 
 // Sets up light, water and effects of a scene as the map's collection and mood say. After that the scene can take

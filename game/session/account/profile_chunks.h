@@ -14,6 +14,6 @@ class CGamePlayerProfile;
 CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFastString gameName,
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled = {});
 
-// Removes the parts of titles that were replaced by a version in which players begin anew. The parts of a title that is
-// only missing stay, here and online.
+// Removes from the profile what belongs to titles that were replaced by a version in which players begin anew. What
+// belongs to a title that is only missing stays, here and online.
 void CleanTitleProfileChunks(CGamePlayerProfile& profile);

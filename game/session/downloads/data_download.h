@@ -33,7 +33,9 @@ class CGameNetDataDownload : public CMwNod {
     void Pause();
     void Resume();
     void Cancel();
-    void SetTimeout(s32 ms);             // ends the download if it has run for so long: servers may send for ever
+    // Ends the download if it has run for `ms` already. To be called again and again, because servers may send for
+    // ever.
+    void SetTimeout(s32 ms);
     bool SetUrl(const CFastString& url); // after `Resume`, the rest of the file comes from `url`
 
     const CFastString& GetUrl() const;

@@ -15,7 +15,7 @@ class CShownDialog;
 // How a download ended. If it is not ok, but there is no error, it was stopped.
 struct SGameDownloadResult {
     bool IsOk = false, IsCancelled = false;
-    bool IsStuck = false; // nothing came any more
+    bool IsStuck = false; // no more data came, so the wait was given up
     // this address has no such file, or a wrong one; another address may have the right one
     bool IsSourceUnusable = false;
     s32 Error = 0;
@@ -41,10 +41,11 @@ public:
     void CancelByTag(u32 first, u32 end);
     void CancelAll() { CancelByTag(0, 0xFFFFFFFF); }
 
-    // For pictures and sounds of pages, which ask in every frame until the file is here.
+    // Downloads content for a page. Pages ask for their pictures and sounds in every frame until the file is here.
     void OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag);
 
-    // These wait for a download, with a progress dialog that the player can cancel, and with a message if it fails.
+    // How to wait for a download: usually with a progress dialog that the player can cancel, and with a message if it
+    // fails.
     struct SWaitOptions {
         bool IsUpdate = false;  // messages speak of an update, because the file is here already
         bool IsSilent = false;  // without progress dialog and error messages
@@ -76,10 +77,11 @@ private:
     void OnBrowserDownloadChanged(CGameNetDataDownload& download);
 
     std::vector<FDownload> m_Downloads;
-    // The downloads of content. A map finds them fast, because thousands of pictures may be asked for in each frame.
+    // The downloads of content. They can be looked up by the content, because pages may ask for thousands of pictures
+    // in each frame.
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
     struct SFailure {
-        // null when the content is gone: then other content may have got the same address
+        // null when the content is gone: its key in m_BrowserFailures may then be that of other content
         CMwNodLink<CSystemPackDesc> Desc;
         u32 TimeMs = 0, Count = 0;
     };

@@ -4,7 +4,8 @@
 #include "system/crypto/sha256.h"
 #include "system/file.h"
 
-// A file that is being downloaded. It takes the place of the old one as a whole, or leaves nothing.
+// A file that is being downloaded. It replaces the old one when it is complete. If it is given up before that, the old
+// one stays.
 class CGameIncomingFile {
 public:
     explicit CGameIncomingFile(CSystemFid& target);

@@ -13,5 +13,5 @@ CMwRoutine CheckLocatorDatabase(CMwNodRef<CGameDownloads> downloads, CGameDialog
 CMwRoutine AutoUpdatePackDescFromLocator(CMwNodRef<CGameDownloads> downloads);
 
 using FPackDescs = std::vector<CMwNodRef<CSystemPackDesc>>;
-// The dialog in which the player chooses. The menus set it; without it nothing is chosen.
+// The dialog in which the player chooses which content to update. The menus set it; without it nothing is updated.
 inline std::function<CMwRoutineOf<FPackDescs>(FPackDescs)> g_DialogPackDescSelect;

@@ -18,7 +18,8 @@ protected:
 };
 inline CGameUpdatePage* g_UpdatePage = nullptr;
 
-// Files that the master server has. Each is known by its checksum, which also serves as the name of a file without one.
+// Files to download from the master server and to install. Each is known by its checksum, which also becomes the name
+// of a file that has none.
 struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
     CMwNodRef<CSystemFids> Folder; // null: the files go to the packs cache
@@ -37,7 +38,8 @@ CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStri
 
 // Brings groups of an updater list up to date, as far as the player wants.
 struct SGameUpdate {
-    // `Local`: by the list that came with the program, and only the files that the program needs.
+    // `Silent` asks nobody. `Local` is for the list that came with the program, and only takes the files that the
+    // program needs.
     enum EMode { Silent, Local, Full };
     std::shared_ptr<const CGameUpdaterList> List;
     std::vector<CFastString> Groups;

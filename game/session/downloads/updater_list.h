@@ -31,13 +31,15 @@ struct SUpdaterFileStatus {
 // The files that make up the game and its titles. A newer list comes from the master server when the player logs in.
 class CGameUpdaterList {
 public:
-    void LoadFileList(const CFastString& received); // if empty, the list that was kept last, or came with the program
+    // loads `received` or, if that is no list, the one that was kept last or came with the program
+    void LoadFileList(const CFastString& received);
     bool IsEmpty() const { return !m_Document.RootElement(); }
     bool HasGroup(std::string_view name) const { return FindGroup(name); }
     void KeepReceived() const;              // saves the received list for the next start
     CFastStringInt GetDrovalinkUrl() const; // a web page to look at during the update
     struct SVersions {
-        CFastString Update, Allowed; // Allowed: the oldest version that may go on without the update
+        // Update: the version that the update brings; Allowed: the oldest one that may go on without it
+        CFastString Update, Allowed;
         CFastStringInt Description;
     };
     SVersions GetVersions() const;
@@ -59,9 +61,10 @@ private:
 SSha256 ComputeUpdaterChecksum(std::u16string_view path);
 CFastString ChecksumToHex(const SSha256& checksum);
 
-CSystemFids& GetPacksCacheFolder(); // where files of the game and its titles are kept
+CSystemFids& GetPacksCacheFolder(); // the folder of downloaded files of the game and its titles
 
-// Publishes a file: enters it in the list of a folder, and copies it there. Nothing happens if the folder has no list.
+// AddFileToUpdaterList publishes a file: it copies the file to a folder, and enters it in the list there. Nothing
+// happens if the folder has no list.
 struct SUpdaterEntry {
     CFastStringInt Name;
     CFastString Group;
@@ -69,5 +72,6 @@ struct SUpdaterEntry {
     bool IsBrowsed = false;                     // players' programs do not compare the sizes of the group's files
     std::optional<std::array<u64, 2>> Key = {}; // the key for registering the package; the upper half first
 };
-inline CFastString g_TitleRegistrationHost; // empty: nothing is registered
+// the host with which the packages of titles are registered; empty: none are
+inline CFastString g_TitleRegistrationHost;
 bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);

@@ -6,7 +6,7 @@
 class CGameNetForm : public CNetNod {
     MW_CLASS(CGameNetForm, CNetNod)
 
-    // Targets and senders of messages that are no players.
+    // Values of `Target` and `Sender` that are not the ids of players.
     static constexpr u8 kToReferees = 253, kServer = 254, kToAll = 255;
 
     // The ways that a message may go. A message that came another way is ignored by its receiver.
