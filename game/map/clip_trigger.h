@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 
-// The cells of a map that start a clip when a player enters one of them, if Condition is met.
+// The cells of a map that start a clip when a player enters one of them. Nothing here checks `Condition`.
 struct SGameCtnMediaClipTrigger {
     bool Contains(const GmNat3& cell) const;
     bool HasCoord() const { return Coord != GmNat3{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }; }
