@@ -92,7 +92,8 @@ class CInputPort : public CMwNod {
     CFastArray<CMwNodRef<CInputDevice>> ConnectedDevices;
     CInputDeviceMouse* Mouse = nullptr; // the first mouse among the devices
     CMwNodRef<CInputReplay> InputsReplay_Replay;
-    u32 LiveTextChar = 0; // the last character typed, also while a replay is played
+    // what was typed last, also while a replay is played: a UTF-16 unit, or the number of a key << 16
+    u32 LiveTextChar = 0;
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
     bool PollingEnabled = false; // also polls the devices between the frames, which rumble needs

@@ -43,7 +43,7 @@ class CMotionCmdBase : public CMwCmd {
     void Stop() override;
     void Run() override;
 
-    // Changing these does not make the value jump, except for SetClock() while the phase is absolute.
+    // A new clock or period does not make the value jump, except for a new clock while the phase is absolute.
     void SetClock(EMwClock clock);
     void SetPeriod(u32 ms); // 0 counts as 1
     void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }

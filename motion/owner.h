@@ -22,7 +22,7 @@ public:
     virtual void SetCameraFarZ(float farZ) = 0;
     virtual void SetClearColor(const GmColor& color) = 0;
 
-    // The scene makes these objects when they are first wanted. Null removes them.
+    // The scene makes its clouds and its rain when they are first wanted. Null removes them.
     virtual void SetClouds(const SMotionClouds* clouds) = 0;
     virtual void SetRain(CPlugBitmap* drop) = 0;
     virtual void SetRainWind(const GmVec3& wind) = 0;
@@ -66,8 +66,7 @@ protected:
 
 class SMotionParticles {
 public:
-    // Returns an emitter that works at once, or null if the scene refuses. An emitter that its scene has lost may still
-    // be written to and destroyed.
+    // Returns an emitter that works at once. An emitter that its scene has lost may still be written to and destroyed.
     virtual std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel& model) = 0;
     virtual void DestroyEmitter(SMotionEmission& emitter) = 0;
 
@@ -79,7 +78,8 @@ class SMotionScene {
 public:
     virtual CMwNod& GetNod() = 0;
 
-    // A manager is made at its first use and leaves after its last. Returns null if the scene does without it.
+    // Returns null if the scene does without this manager. Otherwise the caller must call ReleaseMotionManager in the
+    // end: the scene makes the manager for its first user, and removes it after the last.
     virtual CMotionManager* GetMotionManager(u32 classId) = 0;
     virtual void ReleaseMotionManager(u32 classId) = 0;
     // These functions hand the motion to the manager that is a copy of `model`, and take it away again.
@@ -91,8 +91,8 @@ public:
     virtual void AddManagerObject(CMwNod& object) = 0;
     virtual void RemoveManagerObject(CMwNod& object) = 0;
 
-    // Each of these returns null if the scene has no such thing. The class that does the work overrides it: a manager,
-    // or the scene itself.
+    // Each of these returns the object that does the work, such as a manager of the scene, or null if the scene has
+    // none.
     virtual SMotionSky* GetMotionSky() { return nullptr; }
     virtual SMotionSeas* GetMotionSeas() { return nullptr; }
     virtual SMotionLeaves* GetMotionLeaves() { return nullptr; }

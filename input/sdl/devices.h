@@ -58,7 +58,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     CInputDeviceDx8Pad(CInputPort& port, const SSdl& sdl) : CInputDevice(port), m_Sdl(sdl) {}
     ~CInputDeviceDx8Pad() override { Attach(nullptr, false); }
 
-    // Connects the pad with its joystick whenever it is plugged in. Null means that it was unplugged.
+    // Gives the pad the joystick that was plugged in, or null when that was unplugged.
     void Attach(SDL_Joystick* joystick, bool enableRumble);
     void EnableRumble(bool isEnabled);
     bool IsPluggedIn() const override { return m_Joystick && m_Sdl.JoystickGetAttached(m_Joystick); }
@@ -75,7 +75,8 @@ class CInputDeviceDx8Pad : public CInputDevice {
     void Release() override { InputNotAvailable = true; }
     bool PollHardware(u32 now, bool force) override;
 
-    // Return the object that an event is about, or kNone, and the new value of the object.
+    // FindObjectOfEvent returns the object that an event is about, or kNone. GetValueOfEvent returns the new value of
+    // that object.
     u32 FindObjectOfEvent(const SDL_Event& event) const;
     u32 GetValueOfEvent(const SDL_Event& event, u32 object) const;
     // Takes the new value of an axis. Returns false if the change is too small to count, because axes report every

@@ -17,12 +17,12 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
     void SetSea(CMwNod* sea); // also starts the CMotionPlayer of this track
     void SetPitchinMode(EMotionPitchinMode mode);
 
-    // How fast the owner can rise (Flottaison), pitch (Tangage) and roll (Roulis), per second. At 0, it does not move
-    // in this way.
+    // How fast the owner can rise (Flottaison, in metres), pitch (Tangage) and roll (Roulis, both in radians), per
+    // second. At 0, it does not move in this way.
     float Flottaison = 500.01f, Tangage = 1, Roulis = 1;
     float OffsetHauteur = 0;  // the height above the water
     float PeriodDelta = 0.5f; // in the simple mode: how far the roll is ahead of the pitch, in radians
-    float MaxAngle = 10;      // in degrees
+    float MaxAngle = 10;      // in the simple mode: how far the owner pitches and rolls to each side, in degrees
 
 private:
     // The plane that fits the sea best.

@@ -3,8 +3,9 @@
 #include "curve/func.h"
 #include "motion/tracks/track.h"
 
-// Runs a function over a shader, or over the one that a material yields at the time, and leaves the shader as it found
-// it.
+// Changes a shader over time by a function: a given shader, or the one that a given material has at the time. The
+// shader gets its old values back when the track turns to another one or is destroyed, but not when the track only
+// stops.
 class CMotionShader : public CMotionTrack {
     MW_CLASS(CMotionShader, CMotionTrack)
 

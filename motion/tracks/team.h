@@ -60,7 +60,7 @@ private:
     SMotionTeamNamesRef m_Names;
 };
 
-// Moves the crew of a boat. Each member of the crew is a tree of the owner's solid.
+// The crew of a boat, and the actions that it knows. Each member of the crew is a tree of the owner's solid.
 class CMotionTeamManager : public CMotionTrack {
     MW_CLASS(CMotionTeamManager, CMotionTrack)
 

@@ -3,7 +3,8 @@
 #include "curve/func.h"
 #include "motion/tracks/track.h"
 
-// Runs a function over a tree: one that it is given, or the tree of its owner's solid that is named TreeId.
+// Changes a tree over time by a function: the tree that SetTree was given, or the one named TreeId in the owner's
+// solid.
 class CMotionTrackTree : public CMotionTrack {
     MW_CLASS(CMotionTrackTree, CMotionTrack)
 
@@ -24,7 +25,8 @@ private:
     CFuncStateRef m_State;
 };
 
-// Runs a function over a visual: the one that SetVisual has given, or that of the tree which is named TreeId.
+// Changes a visual over time by a function: the visual that SetVisual was given, or that of the tree named TreeId in
+// the owner's solid.
 class CMotionTrackVisual : public CMotionTrack {
     MW_CLASS(CMotionTrackVisual, CMotionTrack)
 

@@ -2,7 +2,8 @@
 
 #include "motion/managed.h"
 
-// Switches the materials of its mobil between night and day. Its lamps have flares and highlights only by night.
+// Gives its mobil the materials for the day or those for the night, which also hold at dawn and dusk. By day, the
+// mobil's lamps have neither flares nor highlights.
 class CMotionDayTime : public CMotionManaged {
     MW_CLASS(CMotionDayTime, CMotionManaged)
 
@@ -15,8 +16,9 @@ class CMotionDayTime : public CMotionManaged {
     void SetLook(ELook look);
     CPlugTree* GetStars() const;
 
-    // The materials for night and day. If one of them is missing, its trees are hidden at that time. If both are,
-    // materials bring their own two shaders.
+    // The materials for night and day: trees with one of them get the other when its time comes. If one is missing,
+    // these trees are hidden at its time. If both are missing, the trees keep their materials, which then switch
+    // between two shaders of their own.
     CMwNodRef<CSystemFid> MaterialFids[2];
 
 private:

@@ -8,7 +8,7 @@ enum class EMotionDayPeriod : u32 { Night, Dawn, Day, Dusk };
 struct SMotionTimeOfDay {
     explicit SMotionTimeOfDay(float dayFraction); // 0 at midnight, 0.5 at noon
 
-    float GetDayFactor() const; // 0 by night, 1 by day
+    float GetDayFactor() const; // 0 by night, 1 by day, and in between at dawn and dusk
 
     EMotionDayPeriod Period;
     float TimeRemapped;

@@ -3,19 +3,21 @@
 #include "gx/fog.h"
 #include "motion/weather/time_of_day.h"
 
-// The values of a weather at one moment. Values that a CFuncDayTime has for the whole day are not copied here.
+// The values of a weather at one moment. Most values of CFuncDayTime are not copied here, because they hold for the
+// whole day.
 struct SMotionWeatherLook {
     SMotionWeatherLook(CFuncWeather& weather, const CFuncDayTime* dayTime, SMotionTimeOfDay time, float latitude);
 
     SMotionTimeOfDay Time;
     GmColor AmbientColor;
 
-    // The sun or the moon, whichever is brighter.
+    // true if the sun is now brighter than the moon: the light is then that of the sun, otherwise that of the moon
     bool IsSun;
     GmVec3 LightDir; // the direction in which the sun or moon shines
     GmColor LightColor, DblSidedColor;
     float SpecularIntens, SpecularPower;
-    CMwNodRef<CPlugBitmap> Flare; // the glare around the sun, seen only by day, or around the moon, seen only at night
+    // the glare around the sun, from dawn to dusk, or around the moon, at night; may be null
+    CMwNodRef<CPlugBitmap> Flare;
     float FlareAngularSize;
 
     bool HasHdrSun;
@@ -23,7 +25,7 @@ struct SMotionWeatherLook {
     bool AreStarsVisible;
     GmColor CloudsMinColor, CloudsMaxColor;
     SGxFogDesc Fog;
-    static inline float s_FogScale = 1; // how far the player wants to see through the fog
+    static inline float s_FogScale = 1; // factor for how far one sees through the fog, as the player has set it
     float FogScale = s_FogScale;        // the value of s_FogScale when this look was made
 
     // These values are passed on to the shader of the sea.

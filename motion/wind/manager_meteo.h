@@ -6,8 +6,8 @@
 #include "motion/managed.h"
 #include "motion/wind/manager_meteo_puff_lull.h"
 
-// Wind and water of a scene, for sailing. Points are (x, z); directions count from z towards x, and that of the wind
-// tells where it comes from.
+// Wind and water of a scene, for sailing. Points are (x, z). Directions are angles in radians, which grow from z
+// towards x; that of the wind tells where it comes from.
 class CMotionManagerMeteo : public CMotionManager {
     MW_CLASS(CMotionManagerMeteo, CMotionManager)
 
@@ -34,8 +34,10 @@ class CMotionManagerMeteo : public CMotionManager {
 
     // None of these fields is used while StreamFields[0] is null.
     using CFields = std::array<std::shared_ptr<const GmField2Base>, 4>;
-    CFields StreamFields;                       // one for each quarter of the tide
-    CFields AxisWindFields, DiagonalWindFields; // one for each quadrant in which -WindGlobalDirection can lie
+    CFields StreamFields; // one for each quarter of the tide
+    // AxisWindFields: the winds for a -WindGlobalDirection of 0, 90, 180 and 270 degrees. DiagonalWindFields: those for
+    // 45, 135, 225 and 315 degrees. For other directions, the nearest two are blended.
+    CFields AxisWindFields, DiagonalWindFields;
 
     float WindGlobalIntensity = 15.4332f, StreamGlobalIntensity = 5;
     float BlockerDist = 1; // factor for the strength of the wind from which blockers compute their wind shadows
@@ -54,7 +56,8 @@ private:
     const CFastBuffer<CMotionWindBlocker*>& GetBlockers() const { return m_Blockers; }
     CFuncKeysReal* GetTideBlendFunc() const { return m_TideBlendByHour.Get(); }
 
-    float WindGlobalDirection = 0; // the direction of the wind now; with HasVariations it swings around m_BaseDirection
+    // the direction of the wind now; only changes while HasVariations is set, and then swings around m_BaseDirection
+    float WindGlobalDirection = 0;
     float m_BaseDirection = 0, m_SteadyDirection = 0;
     const CCurveRef m_TideBlendByHour;
     CFastBuffer<CMotionWindBlocker*> m_Blockers;

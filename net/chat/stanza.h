@@ -19,4 +19,5 @@ struct SNetXmppStanza {
     std::vector<CFastString> Mechanisms;
 };
 
-bool ReadStanza(XmlReader& reader, SNetXmppStanza* stanza); // returns false if no element has begun
+// Returns false if no element has begun. Throws if only a part of the stanza has arrived.
+bool ReadStanza(XmlReader& reader, SNetXmppStanza* stanza);

@@ -2,7 +2,8 @@
 
 #include "net/form/infos.h"
 
-// What the two ends tell each other while they connect. Games add kinds of their own, with data of derived types.
+// The contents of the four messages by which two ends connect: request, answer, challenge and response. Games derive
+// from these structures for kinds of their own.
 struct CNetRequestData {
     virtual ~CNetRequestData() = default;
 

@@ -8,7 +8,8 @@ class CNetServerInfo : public CNetNod {
 
     CNetServerInfo() = default;
     CNetServerInfo(CFastString gameId, CFastString gameVersion);
-    void ArchiveFields(SNetFormCursor& fields) override; // the receiver fills in the remote addresses
+    // leaves out the remote addresses, which the receiver fills in itself
+    void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return true; }
 
     void SetAddresses(u32 ip, u16 tcpPort, u16 udpPort);

@@ -46,8 +46,8 @@ struct SNetSettings {
     int ListenBacklog = 100;
     bool SendRateLimitEnabled = false;
     float SendGainInitial = 0.2f, SendGainStep = 0.02f, SendGainMax = 0.8f;
-    u32 SendGainPeriod = 1000;      // ms
-    u32 MinSendBudget = 200;        // sending waits until this many bytes may go out at once, or for 1 s
+    u32 SendGainPeriod = 1000; // in ms: how long sending must stay at its limit before the limit grows by SendGainStep
+    u32 MinSendBudget = 200;   // sending waits until this many bytes may go out at once, or for 1 s
     u32 MaxUnsentBytes = 0x4000000; // if more bytes wait for a peer that does not read, its connection is closed
 };
 inline SNetSettings g_NetSettings;

@@ -23,5 +23,5 @@ class CNetFormPing : public CNetFormTimed {
     bool IsHandledAtOnce() const override { return true; }
 
     bool IsAnswer;
-    bool ViaTcp; // set on arrival: true if it came by TCP; the answer goes back the same way
+    bool ViaTcp; // whether the ping goes by TCP; also set on arrival, so that the answer goes back the same way
 };

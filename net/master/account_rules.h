@@ -20,7 +20,8 @@ bool IsLoginLengthValid(std::string_view login);
 bool IsLoginCharsValid(const CFastString& login);
 
 bool IsPasswordLengthValid(std::string_view password);
-void PadPassword(CFastString& password); // fills the password up with '_' to the shortest length
+// replaces characters outside ASCII by '_', and adds '_' up to the shortest allowed length
+void PadPassword(CFastString& password);
 bool IsAsciiText(std::string_view text);
 
 bool IsValidEmailAddress(std::string_view address);

@@ -14,8 +14,8 @@ struct SNetMasterSubRequest {
 class CNetMasterServerRequest : public CMwNod {
     MW_CLASS(CNetMasterServerRequest, CMwNod)
 
-    // Called for each answer: an element "c" with its content, or "e" with an error's number "v" and perhaps its text
-    // "m".
+    // Called for each answer, or once if the request has failed. `answer` is an element "c" with the content, or "e"
+    // with an error's number "v" and perhaps its text "m".
     using FHandler =
         std::function<void(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& answer)>;
 
@@ -26,7 +26,7 @@ class CNetMasterServerRequest : public CMwNod {
 
     CFastString Name;
     std::vector<SNetMasterSubRequest> SubRequests;
-    bool Check = false; // the value of `check` when ResendRequest sends the request again
+    bool Check = false; // the `check` that ResendRequest passes to SendRequests
     FHandler Handler;
     CMwNodRef<CNetHttpResult> HttpResult; // the answer to the latest attempt
 

@@ -45,7 +45,8 @@ class CNetMasterServer : public CMwNod {
 
     // Settings
     virtual void ApplySystemConfig(const CSystemConfig* config);
-    void SetServer(const CFastString& address, const CFastString& path); // empty: the default one
+    // an empty `address` stands for the default server, with its path
+    void SetServer(const CFastString& address, const CFastString& path);
     void AddServer(const CFastString& address, const CFastString& path);
     s32 FindServer(const CFastString& address, const CFastString& path) const;
     s32 FindLastUnmarkedServer() const;
@@ -129,7 +130,7 @@ class CNetMasterServer : public CMwNod {
                                   bool isSecure = false);
     std::weak_ptr<const void> GetAliveToken() const { return m_AliveToken; }
 
-    // Set by the application, and by the master server's answers when the game connects.
+    // The application may set the default server. The master server tells the other values when the game connects.
     static inline CFastString s_DefaultAddress, s_DefaultPath;
     static inline u32 s_DefaultPort = 80;
     static inline u32 s_MaxDownloads = 10, s_MaxUpToDateChecks = 10;

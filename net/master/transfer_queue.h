@@ -57,7 +57,8 @@ public:
     void SetPriority(CNetMasterTransfer& transfer, u32 priority);
     void Clear(); // removes all transfers without calling their owners
 
-    // Returns -1 if the transfer is not in this queue.
+    // Returns how many running and waiting transfers stand before this one, or -1 if it is not in this queue. Counts
+    // only those whose Priority is at least `minPriority`, or all if that is 0xFFFFFFFF.
     s32 GetWaitingRank(const CNetMasterTransfer& transfer, u32 minPriority) const;
     u32 CountWaiting(u32 lowPriority, u32 highPriority) const;
 

@@ -24,9 +24,11 @@ struct SRpcUser {
     CFastString Origin = "the program"; // the caller's address, for the log and for limiting guesses of passwords
 };
 
-// The passwords from the owner's settings, to be set before RpcInit. Administrators without one get a password that
-// nobody can guess. A tool that connects is "User" at once, unless that login has a password of its own.
+// The password of "User", unless the owner's settings have another one. With this one, every tool is logged in as
+// "User" as soon as it connects.
 inline constexpr const char* kRpcOpenPassword = "User";
+// The passwords from the owner's settings, to be set before RpcInit. Administrators without one get a password that
+// nobody can guess.
 struct SRpcPasswords {
     CFastString SuperAdmin, Admin, User = kRpcOpenPassword;
 };

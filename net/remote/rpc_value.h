@@ -8,7 +8,7 @@ struct SRpcRelease {
 };
 using CRpcValue = std::unique_ptr<xmlrpc_value, SRpcRelease>;
 
-// The library's error report: whether a call has failed, and why.
+// The error report of the XML-RPC library: whether a call has failed, and why.
 class CRpcEnv {
 public:
     CRpcEnv() { xmlrpc_env_init(&m_Env); }
@@ -24,8 +24,8 @@ private:
     xmlrpc_env m_Env;
 };
 
-// The fault for a message that is no XML. The library says "Not valid XML" of answers, and "Call is not valid XML" of
-// requests.
+// The fault for a message that is no XML. It replaces the library's own texts, which are "Not valid XML" for answers
+// and "Call is not valid XML" for requests.
 inline constexpr const char* kRpcBrokenXml = "XML parsing failed";
 inline bool IsRpcBrokenXml(std::string_view fault) { return fault.find("ot valid XML") != fault.npos; }
 

@@ -13,7 +13,7 @@ xmlrpc_value* ScriptValueToXmlRpc(xmlrpc_env* env, const SScriptType& type, cons
 
 // Returns the value of each setting, by its name.
 xmlrpc_value* ScriptSettingsToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings);
-// The types and defaults of the settings.
+// Returns a list with the name, description, type and default of each setting.
 xmlrpc_value* ScriptSettingsDescToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings);
 
 struct SScriptNamedValue {

@@ -26,12 +26,12 @@ bool RpcPopTargetWithPrefix(std::string_view prefix); // returns false, and remo
 void RpcPushStringifier(std::string* text);
 bool RpcPopStringifier();
 
-// Makes a call. If there is no result, `fault` says why. Destroying the routine cancels the call.
+// Makes a call. If there is no result, `fault` says why. If the routine is destroyed earlier, the answer is ignored.
 CMwRoutine RpcCall(std::string method, CRpcValue parameters, CRpcValue* result, std::string* fault);
 CMwRoutine RpcCallString(std::string method, std::string text, bool* result, std::string* fault);
 CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string text2, bool* result,
                              std::string* fault);
-// Runs the request in this program, with the rights of "SuperAdmin".
+// An FRpcSend that runs the request in this program, with the rights of "SuperAdmin".
 bool RpcRunHere(u32 handle, const std::string& target, const std::string& request);
 void RpcDeliverAnswer(u32 handle, bool isSuccess, const std::string& text);
 // Reads an answer, which holds a result or a fault. If `text` is no answer, returns false, and `fault` says why.

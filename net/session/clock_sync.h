@@ -17,7 +17,8 @@ public:
     void AddSample(const CNetFormTimed& answer, bool viaTcp, bool isOwnClock = false);
     void ApplyJump();
     void Reset();
-    void SetCorrectionWeight(float weight); // a weight above 0.99 also forgets all samples
+    // forgets all samples if `weight` is above 0.99; the weight has no other effect on the clock
+    void SetCorrectionWeight(float weight);
 
     s32 HumanPing = -1;                           // ms; the way there and back, with the time the server took
     s32 GamePing = -1;                            // ms; like HumanPing, but without the time that the server took

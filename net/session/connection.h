@@ -26,7 +26,8 @@ class CNetConnection : public CMwNod {
     CNetConnection(CNetEndpoint& owner, CNetClientInfo& client, CNetTcpConnectedSocket socket);
     ~CNetConnection() override;
 
-    // Returns false if the message cannot be sent, now or later.
+    // Returns false if the message cannot be sent, now or later. Throws a CNetSystemError if the connection fails, or
+    // if too much waits to be sent.
     bool Send(CNetNod& form, FNetSent onSent = {});
     bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent = {});
     bool TcpSend(u32* budget); // returns true if more messages wait
@@ -63,7 +64,8 @@ class CNetConnection : public CMwNod {
     SNetWaiting GetWaiting() const { return m_Queue.GetWaiting(); }
 
     bool ClientToServer;
-    const CMwNodRef<CNetServerInfo> ServerInfo; // the server at the other end; if that is a client, ClientInfo is set
+    // describes the other end if that is a server; null if it is a client, which has a ClientInfo instead
+    const CMwNodRef<CNetServerInfo> ServerInfo;
     const CMwNodRef<CNetClientInfo> ClientInfo;
     u32 State = Created;
     bool UdpOk = false;

@@ -71,7 +71,8 @@ public:
 
 protected:
     virtual std::vector<CMwNodRef<CNetConnection>> GetConnections() const = 0;
-    // Ends the connection with a message for the error. A client tries again if only its port was in use.
+    // Ends the connection, and gives a text about the error as the reason. A client tries again if only its port was in
+    // use.
     virtual void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) = 0;
     std::vector<CMwNodRef<CNetConnection>> GetReadableConnections() const;
     void SendAll();
