@@ -21,7 +21,7 @@ class CHmsDecalArray : public CMwNod {
     CMwNodRef<CMwNod> RenderData;
 };
 
-// Many small lights of one kind, which are filled in anew for each frame. Zones list these arrays too.
+// Many small lights of one kind. The code that lists an array in a zone fills it anew for each frame.
 class CHmsLightArray : public CMwNod {
     MW_CLASS(CHmsLightArray, CMwNod)
 

@@ -50,7 +50,8 @@ class CHmsItem : public CMwNod {
     public:
         virtual u32 GetIndex() const = 0; // 0 or 1: an item can have one callback of each index
         virtual void Release() = 0;
-        virtual void RenderBefore(SPlugTreeView&) {} // callback 0 only: for each view, just before the item is drawn
+        // called for each view before the item is drawn, if GetIndex() is 0
+        virtual void RenderBefore(SPlugTreeView&) {}
 
     protected:
         ~CCallback() = default;

@@ -25,7 +25,8 @@ public:
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }
-    const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; } // the paths as the user sees them
+    // the private files that `Add` has refused, as paths from the user's folder
+    const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; }
 
 private:
     std::vector<SEntry> m_Entries;
@@ -41,7 +42,7 @@ struct STitleContents {
     CPackContents OfTitle, Extra;
     std::vector<CFastStringInt> Missing; // files that the descriptor names, but that were not found
     // The campaign that the game made from the title's folder of maps, and the file in which it is to be saved. Both
-    // are null if the title has a campaign file already.
+    // are null if the title has a campaign file already, or if its descriptor names no folder of maps.
     CMwNodRef<CGameCtnCampaign> Campaign;
     CMwNodRef<CSystemFid> CampaignFile;
 };

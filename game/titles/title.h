@@ -20,7 +20,7 @@ class CGameDrovaTitle : public CGameNod {
 
     void OnArchiveRead() override { RootTitleIdText = GetTitleId(); }
 
-    // The pack that the title came in. Empty for a title on the disk.
+    // The pack that the title came in. Empty for a title that comes from a folder or from a file of its own.
     struct SPack {
         CMwNodRef<CSystemFid> Fid = {};
         SGameCtnAuthorInfo Author = {};
@@ -29,7 +29,8 @@ class CGameDrovaTitle : public CGameNod {
     };
     // `known`: the titles that this one may be based on.
     void SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known);
-    void ResolveDescFiles(); // call it again when the files of its pack are there
+    // finds the files that the descriptor names; to be called again when those of the title's pack are installed
+    void ResolveDescFiles();
 
     static CFastStringInt GetTitleDisplayText(CMwId id, List known);
     // returns true if `a` stands before `b` in lists
