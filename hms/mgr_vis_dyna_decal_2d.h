@@ -29,7 +29,8 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
         float Radius = 0, LargestSize = 0;
         // the cell's decals, the newest first; null in cells that can have none
         std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring;
-        std::vector<u32> CountByKind; // by kind; kinds beyond its end have no decals
+        // how many decals of each kind the cell has; kinds beyond the end of the list have none
+        std::vector<u32> CountByKind;
     };
     struct SKind {
         CMwNodRef<CPlugDecalModel> Model;
@@ -45,7 +46,8 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     void ResetCellsAndFlag();
     void EnsureRings(GmBoxAligned box, const GmIso4& location);
 
-    // Decals name their kinds by index, so the cells must be reset after the kinds have changed.
+    // Decals name their kinds by index. So once HaveKindsChanged() returns true, call ResetCellsAndFlag(), which
+    // removes all decals.
     void AcquireKind(CPlugDecalModel& model);
     void ReleaseKind(const CPlugDecalModel& model);
     bool HaveKindsChanged() const { return m_HaveKindsChanged; }
