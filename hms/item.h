@@ -25,8 +25,9 @@ class CHmsItem : public CMwNod {
         bool IsStatic : 1 = false; // also true whenever `IsVisionStatic` is
         u32 RunTime : 2 = 0;
     };
-    struct SGroups {                     // files store these bits in one word
-        bool CastShadowGrp0 : 1 = false; // an item that casts shadows is in at least one cast group
+    struct SGroups { // files store these bits in one word
+        // comes on by itself if the item casts shadows, but is in no other cast group
+        bool CastShadowGrp0 : 1 = false;
         bool CastShadowGrp1 : 1 = false;
         bool CastShadowGrp2 : 1 = false;
         bool CastShadowGrp3 : 1 = false;

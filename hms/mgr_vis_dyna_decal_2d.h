@@ -55,7 +55,7 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     // Returns false if the model is not among the kinds, or if no decals can be at that place.
     bool AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool flag, u32 value,
                   float opacity);
-    void RemoveDecals(std::vector<SDecalRef> decals); // ends at the first decal that is not in the cell named for it
+    void RemoveDecals(std::vector<SDecalRef> decals); // stops at the first decal that is not in its `Cell`
 
     s32 CellIndex(const GmVec3& point) const; // -1 outside the grid
     // Returns the cells whose decals may reach into the box: first the outside cell, if it is one of them, then the

@@ -16,9 +16,9 @@ public:
         bool operator==(const SEntry&) const = default;
     };
 
-    // Adds a file of the user. Without `folder` its path counts from the user's folder, so that it will stand where it
-    // stands now. Returns false for files from elsewhere, and for what is private, even if a descriptor names it:
-    // settings, profiles with their passwords, caches.
+    // Adds a file of the user. Its path in the pack counts from `folder` if it lies in there, otherwise from the user's
+    // folder. Returns false for files from elsewhere, and for what is private, even if a descriptor names it: settings,
+    // profiles with their passwords, caches.
     bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
     void DropMissing(); // removes files that do not exist any more

@@ -42,7 +42,9 @@ class CGameDrovaTitle : public CGameNod {
 
     CFastStringInt Name, Desc;
     CFastString Url;
-    CFastString RootTitleIdText; // the id of the last title in the chain of base titles; empty if that has a descriptor
+    // the id of the last title in the chain of base titles, which begins with this one; empty if the last one was made
+    // from a descriptor
+    CFastString RootTitleIdText;
     CFastString CollectionGroup; // the group in which lists show the title
     s32 SortIndex = 0;
     CMwNodRef<CGameSkinnedNod> SkinnedBoxCase, SkinnedLogosStyle, SkinnedStyleSheet;

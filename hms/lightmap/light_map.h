@@ -85,7 +85,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // does nothing, because such nodes get no baked light
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // does nothing, because the node gets no baked light
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
@@ -136,9 +136,11 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // shows the full cache in place of the small one, or the other way round
     void BuildSmallCacheTest();
-    // Shows the mean light as the codec `step` places further on in the list would leave it.
+    // Selects the codec that lies `step` places after the selected one, and shows the mean light as this codec leaves
+    // it.
     bool StepDebugView(s32 step);
-    // Shows the shares of the three directions as the codec `step` places further on in the list would leave them.
+    // Selects the codec for the shares of the three directions in the same way, and shows them as this codec leaves
+    // them.
     bool StepDebugViewAlt(s32 step);
 
     // For tools that examine how light bounces: with `KeepsBounces`, a computation stores the light after each bounce.
@@ -181,7 +183,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     SHmsLightMapCacheKey MapKey;
     CMwNodRef<CSystemFids> CacheRoot, CompactCacheRoot;
     u32 CacheRootByteSize = 0;
-    CMwNod* CacheProvider = nullptr; // the renderer's viewport; without it, no light is computed
+    // the renderer's viewport; without it, IsReadyToCompute() returns false
+    CMwNod* CacheProvider = nullptr;
     ECacheMode CacheMode = ECacheMode::Full;
     CMwNodRef<CHmsLightMapCache> LoadedCache;             // describes the result that is stored under `MapKey`
     CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes light that is stored as spherical harmonics

@@ -28,7 +28,7 @@ class CHmsLightMapParam : public CMwNod {
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite; // each made on its first use
 
     // The samples of light. LAmbQ is the number for the ambient light. LDirQ and LPntQ, for directional and point
-    // lights, set no numbers: stored light is refused if it was made with lower values.
+    // lights, set no numbers: stored light may be refused if it was made with lower values.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
     u32 SsaaFactor = 3;               // samples of a texel along each axis; no code uses it
     bool UpperHemisphereOnly = false; // sample directions that point down are mirrored upwards
