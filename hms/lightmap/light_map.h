@@ -139,8 +139,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // Selects the codec that lies `step` places after the selected one, and shows the mean light as this codec leaves
     // it.
     bool StepDebugView(s32 step);
-    // Selects the codec for the shares of the three directions in the same way, and shows them as this codec leaves
-    // them.
+    // The shares of the three directions have a codec of their own. Selects the one that lies `step` places after the
+    // selected one, and shows the shares as it leaves them.
     bool StepDebugViewAlt(s32 step);
 
     // For tools that examine how light bounces: with `KeepsBounces`, a computation stores the light after each bounce.
