@@ -17,7 +17,7 @@ public:
     void PushUndoState(); // to be called before each change
     void Undo();
     void Redo();
-    void RemoveUndoState(); // removes the newest state, if nothing has changed after all
+    void RemoveUndoState(); // removes the newest state; for callers that have changed nothing after all
     void DeleteAll();
     size_t GetMemorySize() const; // bytes that all states take
 

@@ -2,7 +2,7 @@
 
 #include "system/std_folders.h"
 
-// Makes the folders that the game keeps its files in, below the user's folder and in the file tree.
+// Fills UserFolders() with the folders in which the game keeps its files, and creates those of the user on the disk.
 void CreateUserFolders(CSystemFids* dataRoot = nullptr); // null stands for the game's data folder
 
 // The folders for the kinds of files that the game keeps. A table in user_folders.cpp has a row for each.

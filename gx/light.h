@@ -26,7 +26,8 @@ class GxLight : public CMwNod {
     };
 
     virtual EKind GetLightKind() const { return Ambient; }
-    virtual void ResetToDefaults(); // makes the light white, without a shadow, and with the usual radius if it has one
+    // makes the light white and takes its shadow away; a light with a radius gets a radius of 2
+    virtual void ResetToDefaults();
 
     void SetColorFromLinear(const GmColor& linear) { Color.SetSrgbFromLinear(linear); }
     GmColor GetDiffuseColor() const;

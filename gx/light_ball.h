@@ -34,7 +34,7 @@ class GxLightBall : public GxLightPoint {
     void OnBitsSet() { UpdateRadii(); }
 
     SBallFlags BallFlags;
-    // The other radii follow Radius unless they are custom.
+    // Unless they are custom, RadiusFlare is 4 times Radius, and the others are equal to Radius.
     float Radius = 10, RadiusSpecular = 10, RadiusIndex = 10, RadiusShadow = 10, RadiusFlare = 40;
     float EmittingRadius = 0, EmittingCylinderLenZ = 0;
     GmColor AmbientRGB;

@@ -20,7 +20,8 @@ class GxLightSpot : public GxLightBall {
 
     SSpotFlags SpotFlags;
     float AngleInner = 30, AngleOuter = 45;
-    // equal to the angles above, unless SpotFlags say otherwise
+    // AngleFlare is equal to AngleOuter, and the angles of the shadow to AngleInner and AngleOuter, unless SpotFlags
+    // say otherwise.
     float AngleFlare = 45, AngleInnerShadow = 30, AngleOuterShadow = 45;
 
 private:

@@ -21,7 +21,7 @@ class CHmsDecalArray : public CMwNod {
     CMwNodRef<CMwNod> RenderData;
 };
 
-// Many small lights of one kind, which are filled in anew for each frame. Zones list these arrays too.
+// Many small lights of one kind. The code that lists an array in a zone fills it anew for each frame.
 class CHmsLightArray : public CMwNod {
     MW_CLASS(CHmsLightArray, CMwNod)
 
@@ -30,7 +30,7 @@ class CHmsLightArray : public CMwNod {
         GmVec3 Position;
         float Radius = 0;
     };
-    // A light that reaches only what lies between two heights.
+    // A light that reaches only what lies between two heights. These count from its position.
     struct SColumn : SBall {
         float MinY = 0, MaxY = 0, Size = 0, MinDotN = 0;
     };

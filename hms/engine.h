@@ -18,5 +18,6 @@ public:
 
     static constexpr const char* kPackedVisualName = "PackedVisual"; // the name of meshes that are merged from others
     const CMwId PackedVisualId{ kPackedVisualName };
-    const CMwNodRef<CHmsConfig> Config = new CHmsConfig; // for viewports that are given no other
+    // viewports get this one when the config of their scene is taken away from them
+    const CMwNodRef<CHmsConfig> Config = new CHmsConfig;
 };

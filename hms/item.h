@@ -25,8 +25,9 @@ class CHmsItem : public CMwNod {
         bool IsStatic : 1 = false; // also true whenever `IsVisionStatic` is
         u32 RunTime : 2 = 0;
     };
-    struct SGroups {                     // files store these bits in one word
-        bool CastShadowGrp0 : 1 = false; // an item that casts shadows is in at least one cast group
+    struct SGroups { // files store these bits in one word
+        // comes on by itself if the item casts shadows, but is in no other cast group
+        bool CastShadowGrp0 : 1 = false;
         bool CastShadowGrp1 : 1 = false;
         bool CastShadowGrp2 : 1 = false;
         bool CastShadowGrp3 : 1 = false;
@@ -50,7 +51,8 @@ class CHmsItem : public CMwNod {
     public:
         virtual u32 GetIndex() const = 0; // 0 or 1: an item can have one callback of each index
         virtual void Release() = 0;
-        virtual void RenderBefore(SPlugTreeView&) {} // callback 0 only: for each view, just before the item is drawn
+        // called for each view before the item is drawn, if GetIndex() is 0
+        virtual void RenderBefore(SPlugTreeView&) {}
 
     protected:
         ~CCallback() = default;

@@ -35,10 +35,10 @@ struct SHmsLightingState {
         0.5f, 0.6f, 0, 1,
         0.15f, 0.15f, 0.15f, 1, 1, 1,                // two colours for the screen
         0.0196066f, 0.0196066f, 0.0196066f, 1, 1, 1, // the same two colours in linear colour space
-        0.9f, 0, 0, 0, 1, 1, 1, -1, 1, 1, 0.1f, // values from index 16 on
+        0.9f, 0, 0, 0, 1, 1, 1, -1, 1, 1, 0.1f, // EnvValues from index 16 on
         std::bit_cast<float>(1u),                    // the bits of a whole number
         25000, 50, 0.25f, 5, 0.125f, // EnvValues from index 28 on
-        1, 1, 1, 1, 1, 1, 1, 0, 1, 1, 0.75f, 1, 1, 0 // values from index 33 on
+        1, 1, 1, 1, 1, 1, 1, 0, 1, 1, 0.75f, 1, 1, 0 // EnvValues from index 33 on
     };
     // clang-format on
     SWind WindOnDecal = kNoWind, WindOnTreeSprite = kNoWind;

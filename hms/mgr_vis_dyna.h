@@ -50,7 +50,7 @@ class CHmsMgrVisDyna : public CMwNod {
                                                      std::span<const CMwNodRef<CPlugMaterial>> materials,
                                                      std::span<const float> lodDistances);
 
-    // For renderers.
+    // Values that only renderers use.
     u8 ShadowTexCounts[2] = {};
     CMwNodLink<CHmsMgrVisDynaDecal2d> Decals2d; // the marks that cars and shots leave
 

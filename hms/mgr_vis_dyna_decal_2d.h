@@ -29,7 +29,8 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
         float Radius = 0, LargestSize = 0;
         // the cell's decals, the newest first; null in cells that can have none
         std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring;
-        std::vector<u32> CountByKind; // by kind; kinds beyond its end have no decals
+        // how many decals of each kind the cell has; kinds beyond the end of the list have none
+        std::vector<u32> CountByKind;
     };
     struct SKind {
         CMwNodRef<CPlugDecalModel> Model;
@@ -45,7 +46,8 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     void ResetCellsAndFlag();
     void EnsureRings(GmBoxAligned box, const GmIso4& location);
 
-    // Decals name their kinds by index, so the cells must be reset after the kinds have changed.
+    // Decals name their kinds by index. So once HaveKindsChanged() returns true, call ResetCellsAndFlag(), which
+    // removes all decals.
     void AcquireKind(CPlugDecalModel& model);
     void ReleaseKind(const CPlugDecalModel& model);
     bool HaveKindsChanged() const { return m_HaveKindsChanged; }
@@ -53,7 +55,7 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     // Returns false if the model is not among the kinds, or if no decals can be at that place.
     bool AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool flag, u32 value,
                   float opacity);
-    void RemoveDecals(std::vector<SDecalRef> decals); // ends at the first decal that is not in the cell named for it
+    void RemoveDecals(std::vector<SDecalRef> decals); // stops at the first decal that is not in its `Cell`
 
     s32 CellIndex(const GmVec3& point) const; // -1 outside the grid
     // Returns the cells whose decals may reach into the box: first the outside cell, if it is one of them, then the

@@ -16,16 +16,17 @@ public:
         bool operator==(const SEntry&) const = default;
     };
 
-    // Adds a file of the user. Without `folder` its path counts from the user's folder, so that it will stand where it
-    // stands now. Returns false for files from elsewhere, and for what is private, even if a descriptor names it:
-    // settings, profiles with their passwords, caches.
+    // Adds a file of the user. Its path in the pack counts from `folder` if it lies in there, otherwise from the user's
+    // folder. Returns false for files from elsewhere, and for what is private, even if a descriptor names it: settings,
+    // profiles with their passwords, caches.
     bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
     void DropMissing(); // removes files that do not exist any more
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }
-    const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; } // the paths as the user sees them
+    // the private files that `Add` has refused, as paths from the user's folder
+    const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; }
 
 private:
     std::vector<SEntry> m_Entries;
@@ -41,7 +42,7 @@ struct STitleContents {
     CPackContents OfTitle, Extra;
     std::vector<CFastStringInt> Missing; // files that the descriptor names, but that were not found
     // The campaign that the game made from the title's folder of maps, and the file in which it is to be saved. Both
-    // are null if the title has a campaign file already.
+    // are null if the title has a campaign file already, or if its descriptor names no folder of maps.
     CMwNodRef<CGameCtnCampaign> Campaign;
     CMwNodRef<CSystemFid> CampaignFile;
 };

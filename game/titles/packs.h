@@ -27,11 +27,11 @@ public:
     void UninstallAll();
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
 
+    using FIsUser = std::function<bool(const CFastString& login)>;
     // Opens a title and closes the former one. `files` are the title's own pack, then those of the titles that it is
     // based on: if several hold a file of one name, the first pack counts. Returns false if one of them cannot be read,
-    // and then no title is open. Files of the user at the same places are hidden meanwhile, but not the files on the
-    // disk of the title's author, who is at work on them.
-    using FIsUser = std::function<bool(const CFastString& login)>;
+    // and then no title is open. Files of the user at the same places are hidden meanwhile, unless `isUser` tells that
+    // the user is the title's author, who is at work on them.
     bool OpenTitle(std::span<CSystemFid* const> files, const FIsUser& isUser = {});
     void CloseTitle() { m_OpenTitle.clear(); }
     std::vector<CSystemFid*> GetTitleFiles() const;
@@ -55,7 +55,7 @@ public:
     CGameTitleData() = default;
     CGameTitleData(const CGameTitleData&) = delete;
 
-    // Returns the files that were installed.
+    // Returns the files that the installed packs and archives hold.
     std::vector<CSystemFid*> Install(std::string_view title, std::span<CSystemFids* const> folders);
     void Uninstall() { m_Containers.clear(); }
 

@@ -20,7 +20,7 @@ class CGameDrovaTitle : public CGameNod {
 
     void OnArchiveRead() override { RootTitleIdText = GetTitleId(); }
 
-    // The pack that the title came in. Empty for a title on the disk.
+    // The pack that the title came in. Empty for a title that comes from a folder or from a file of its own.
     struct SPack {
         CMwNodRef<CSystemFid> Fid = {};
         SGameCtnAuthorInfo Author = {};
@@ -29,7 +29,8 @@ class CGameDrovaTitle : public CGameNod {
     };
     // `known`: the titles that this one may be based on.
     void SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known);
-    void ResolveDescFiles(); // call it again when the files of its pack are there
+    // finds the files that the descriptor names; to be called again when those of the title's pack are installed
+    void ResolveDescFiles();
 
     static CFastStringInt GetTitleDisplayText(CMwId id, List known);
     // returns true if `a` stands before `b` in lists
@@ -41,7 +42,9 @@ class CGameDrovaTitle : public CGameNod {
 
     CFastStringInt Name, Desc;
     CFastString Url;
-    CFastString RootTitleIdText; // the id of the last title in the chain of base titles; empty if that has a descriptor
+    // the id of the last title in the chain of base titles, which begins with this one; empty if the last one was made
+    // from a descriptor
+    CFastString RootTitleIdText;
     CFastString CollectionGroup; // the group in which lists show the title
     s32 SortIndex = 0;
     CMwNodRef<CGameSkinnedNod> SkinnedBoxCase, SkinnedLogosStyle, SkinnedStyleSheet;

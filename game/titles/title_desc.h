@@ -6,8 +6,8 @@
 
 class CSystemFid;
 
-// What the author of a title wrote about it. Names of files and folders count from the title's folder, or from folders
-// of the user and of the game.
+// What the author of a title wrote about it. Its paths are looked up in several folders, such as that of the title: see
+// `Resolve` in title.cpp.
 struct SDrovaTitleDesc {
     CMwId Id;
     CFastStringInt Name, Desc;
@@ -15,7 +15,8 @@ struct SDrovaTitleDesc {
     CMwId BaseId;
     CFastStringInt Cover, Logos;
     CFastString Collection;
-    s32 SortIndex = 0; // the place of the title within its `Collection`
+    // the order within `Collection`: titles with a higher value come first
+    s32 SortIndex = 0;
     CFastStringInt BackgroundImage, BackgroundReplay, MenuMusic, MenuHeader;
     CFastString DrovalinkUrl;
     CFastStringInt MenuStyle;
@@ -31,7 +32,7 @@ struct SDrovaTitleDesc {
     bool operator==(const SDrovaTitleDesc&) const = default;
 };
 
-// A file or folder that a pack shall hold, too. Its path counts from the user's folder.
+// A file or folder that the author of a title adds to its pack. Its path counts from the user's folder.
 struct STitlePackItem {
     CFastStringInt Path;
     bool IsPublic = false, IsInternal = false;
@@ -44,7 +45,8 @@ struct STitlePackItems {
 
 bool ReadTitleDescXml(const CSystemFid& fid, SDrovaTitleDesc* desc, CFastString* error,
                       STitlePackItems* items = nullptr);
-// Writes a descriptor into its file, and keeps whatever else others wrote there. Returns false if the file cannot be
-// written, or read: then it stays as it is. `files` take the place of those that are listed there.
 using FTitlePackFiles = std::optional<std::span<const STitlePackItem>>;
+// Writes a descriptor into its file, and keeps whatever else others wrote there. `files` replace the files that are
+// listed there; without a value, that list stays. Returns false if the file cannot be written, or if it holds invalid
+// XML: then it stays as it is.
 bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files = {});

@@ -14,11 +14,11 @@ SRealTexel GetRealTexel(const CPlugFileImg& image, u32 x, u32 y);
 void AddScaled(CPlugFileImg& sum, const CPlugFileImg& image, float weight); // `weight` does not apply to alpha
 void ScaleImage(CPlugFileImg& image, float factor);                         // leaves alpha as it is
 
-// Adds one more bounce of light: `sum` becomes (sum + Scale * image) * Weight. Where the alpha of `sum` is 0, the alpha
-// of `image` takes its place. Returns the largest alpha of `image`.
 struct SHmsBounceWeights {
     float Scale = 1, Weight = 1;
 };
+// Adds one more bounce of light: `sum` becomes (sum + Scale * image) * Weight. Where the alpha of `sum` is 0, the alpha
+// of `image` takes its place. Returns the largest alpha of `image`.
 float AccumulateBounce(CPlugFileImg& sum, const CPlugFileImg& image, SHmsBounceWeights weights);
 
 // Converts light without an upper bound into the bytes in which light maps are stored.

@@ -21,8 +21,11 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     enum class ELightingChanged : u32 {
         NotYet,
-        Done,      // light was computed: its cache is released when a receiver is added or removed
-        Untracked, // the cache and the receivers stay: these leave only while their materials are prepared
+        // A computation has ended. When a receiver is added or removed, the light map forgets its stored result.
+        Done,
+        // Set while the materials of receivers are prepared: receivers that leave and come back meanwhile stay in the
+        // lists, and the stored result stays, too.
+        Untracked,
     };
     struct SPassBitmaps {
         BitmapRef Lighting, ExtraLighting;
@@ -82,7 +85,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // does nothing, because such nodes get no baked light
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // does nothing, because the node gets no baked light
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
@@ -105,18 +108,19 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // only Harmonics need no `description`
     bool SaveCacheIfReady(); // stores the shown light for a map that got a new key when it was saved
     bool LoadCache(bool checksSolids);
-    void ShowComputed(); // shows the computed light from the render targets, because SaveCache has failed
+    // shows the computed light from the render targets; to be called if SaveCache has failed
+    void ShowComputed();
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
-    // ComputeLightingFromCache and ComputeLighting_CancelByDisablingShadows show a stored result if they can, and
-    // return at once if there is no renderer. Only the second function computes the light if none is stored, which
-    // takes many frames. Meanwhile its caller may lower `quality`, to get a result soon.
     struct SComputeOut {
         float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
         std::unique_ptr<SHmsLayerSet> OverlaySet; // what the screen shows until the caller drops it
         bool ShadowsReduced = false;              // the computation has left the renderer's shadows switched off
     };
+    // ComputeLightingFromCache and ComputeLighting_CancelByDisablingShadows show a stored result if they can, and
+    // return at once if there is no renderer. Only the second function computes the light if none is stored, which
+    // takes many frames. Meanwhile its caller may lower `quality`, to get a result soon.
     bool ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,
                                   bool callerCanCompute);
     CMwRoutine ComputeLighting_CancelByDisablingShadows(SComputeOut& out, CMwNodRef<CHmsZoneOverlay> overlay,
@@ -126,14 +130,17 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // These functions use the small cache, which the map carries in its own file.
     bool IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time = 0) const;
     bool RestoreFromSmallCache(bool checksSolids, u64 time = 0);
-    // fills the small cache from the stored light map, or leaves it as it is if a codec is missing
+    // Fills the small cache from the stored light map. Leaves it as it is if that is missing or of the quality
+    // VeryFast, or if a codec is missing.
     void BuildSmallCache();
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // shows the full cache in place of the small one, or the other way round
     void BuildSmallCacheTest();
-    // Shows the mean light as the codec `step` places further on in the list would leave it.
+    // Selects the codec that lies `step` places after the selected one, and shows the mean light as this codec leaves
+    // it.
     bool StepDebugView(s32 step);
-    // Shows the shares of the three directions as the codec `step` places further on in the list would leave them.
+    // The shares of the three directions have a codec of their own. Selects the one that lies `step` places after the
+    // selected one, and shows the shares as it leaves them.
     bool StepDebugViewAlt(s32 step);
 
     // For tools that examine how light bounces: with `KeepsBounces`, a computation stores the light after each bounce.
@@ -149,7 +156,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool IsComputing = false, AreTargetsSized = true;
     bool IsRenderReady = false; // a renderer has the shaders of all passes
 
-    // The lights and directions that a computation samples, and how far it has come.
+    // The lights that a computation samples.
     struct SLightDirect {
         struct SLight {
             CMwNodRef<GxLight> Light;
@@ -176,14 +183,16 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     SHmsLightMapCacheKey MapKey;
     CMwNodRef<CSystemFids> CacheRoot, CompactCacheRoot;
     u32 CacheRootByteSize = 0;
-    CMwNod* CacheProvider = nullptr; // the renderer's viewport; without it, no light is computed
+    // the renderer's viewport; without it, IsReadyToCompute() returns false
+    CMwNod* CacheProvider = nullptr;
     ECacheMode CacheMode = ECacheMode::Full;
     CMwNodRef<CHmsLightMapCache> LoadedCache;             // describes the result that is stored under `MapKey`
     CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes light that is stored as spherical harmonics
-    std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // the small cache, which the map holds
+    std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // the small cache, which the document of the map keeps alive
     CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
-    bool ValueRange = false;                              // allows the shown light to be brighter than usual
-    static inline bool s_IsSingleImage = false;           // tells renderers whether the shown light is a single image
+    // true: GetLightMapColorAt() makes dark colours less grey
+    bool ValueRange = false;
+    static inline bool s_IsSingleImage = false; // tells renderers whether the shown light is a single image
 
     // What the passes draw into.
     BitmapRef LightMap;

@@ -29,7 +29,7 @@ class CHmsLightMapMood : public CMwNod {
     bool ShadeBypass = false;
     float MaxHDR = 3;
     float BounceScale = 1;
-    float PeelValue = 1; // the sky's share in indirect light
+    float PeelValue = 1; // the factor for the sky's light in the first bounce
     bool PeelSwitch = true;
     float AuxValue0 = 1, AuxValue1 = 0, AuxValue2 = 0; // files keep them, but no code uses them
 };

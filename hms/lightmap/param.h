@@ -4,7 +4,7 @@
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/quality.h"
 
-// The parameters of one computation of light maps. Files hold some of them, in the chunks of the CHmsLightMap that this
+// The parameters by which a light map is computed. Files hold some of them, in the chunks of the CHmsLightMap that this
 // object belongs to.
 class CHmsLightMapParam : public CMwNod {
     MW_CLASS(CHmsLightMapParam, CMwNod)
@@ -27,12 +27,13 @@ class CHmsLightMapParam : public CMwNod {
     CMwNodRef<CHmsLightMapAlloc> Alloc;
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite; // each made on its first use
 
-    // The samples: directions and points from which light comes, and points within a texel that receive it.
-    u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25; // samples for the ambient, each directional and each point light
-    u32 SsaaFactor = 3;                     // samples of a texel along each axis; no code uses it
-    bool UpperHemisphereOnly = false;       // sample directions that point down are mirrored upwards
-    bool SunDiscDownward = false;           // directions within the sun's disc that point up are mirrored downwards
-    bool IsAmbientHeavy = false;            // more than 3072 ambient samples
+    // The samples of light. LAmbQ is the number for the ambient light. LDirQ and LPntQ, for directional and point
+    // lights, set no numbers: stored light may be refused if it was made with lower values.
+    u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
+    u32 SsaaFactor = 3;               // samples of a texel along each axis; no code uses it
+    bool UpperHemisphereOnly = false; // sample directions that point down are mirrored upwards
+    bool SunDiscDownward = false;     // directions within the sun's disc that point up are mirrored downwards
+    bool IsAmbientHeavy = false;      // more than 3072 ambient samples
 
     // Settings for the light.
     bool IsNight = false;

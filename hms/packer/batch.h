@@ -13,7 +13,8 @@ public:
     void Remove(SHmsVPackerObject& object);
     void MarkChanged() { m_IsWritten = false; } // call it when, say, an object's place in the light map has changed
     void UpdateVisibility();                    // call it when an object was shown or hidden
-    void SetShader(CPlugShader& shader);        // draws all objects with this shader
+    // sets the shader with which all objects are drawn
+    void SetShader(CPlugShader& shader);
 
     // Returns all objects of the batch. Last come those whose nodes have levels of detail, which the batch does not
     // draw.

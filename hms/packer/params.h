@@ -6,7 +6,8 @@
 
 // How a game sets up the packer for a map.
 struct SHmsVPackerParams {
-    GmNat3 Powers;    // the number of cells along each axis, as powers of two
+    // the exponents of the numbers of cells: there are 1 << Powers.x cells along the x axis
+    GmNat3 Powers;
     GmBoxAligned Box; // the box that is divided into the cells
     EHmsVertexLighting VertexLighting = EHmsVertexLighting::None;
     bool ForcesVertexLighting = false;

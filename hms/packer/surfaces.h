@@ -10,14 +10,16 @@ public:
     // Finds the nearest of the triangles that the point lies straight in front of or behind. Returns false if none is
     // nearer than `maxDistance`.
     bool FindNearestSurface(GmVec2* uv, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
-    // Does the same for many points. A point without such a triangle gets (-1, -1), and its position stays as it is.
+    // Calls FindNearestSurface for each point. If that returns false, the point gets (-1, -1), and its position stays
+    // as it is.
     void FindNearestSurfaces(std::span<GmVec2> uvs, std::span<const GmVec3> points, float maxDistance,
                              std::span<GmVec3> positions = {}) const;
 
 protected:
     static constexpr u32 kLeafSize = 2;
 
-    void SetSurfaces(std::span<CHmsCorpus* const> corpora); // takes the corpora that have a place in the light map
+    // uses only those of the corpora that have a place in the light map
+    void SetSurfaces(std::span<CHmsCorpus* const> corpora);
     bool HasSurfaces() const { return !m_Instances.empty(); }
 
 private:

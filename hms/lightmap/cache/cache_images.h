@@ -7,7 +7,8 @@ struct SHmsLightMapMapping;
 // How light maps are converted for a small cache, and back.
 
 inline constexpr u32 kSmallLightMapSize = 1024;
-inline constexpr u32 kSpriteOversampling = 3; // how many times wider and higher the computed image of sprites is
+// the image of sprites is this many times wider and higher than their atlas
+inline constexpr u32 kSpriteOversampling = 3;
 
 CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image); // null when it has no pixels or cannot be read
 
@@ -23,8 +24,8 @@ void DenormaliseBlocks(CPlugFileImg& image, const SHmsLightMapMapping& mapping);
 // Stops before the first target that is missing or too small. Returns null if `reference` cannot be read.
 CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
 
-// The light of sprites fills the first ninth of an image of reals. To be packed, it is divided by its brightest value
-// and turned into sRGB bytes.
+// The light of sprites fills only the first third of the rows and of the columns of an image of reals. To be packed,
+// this part is divided by its brightest value and turned into sRGB bytes.
 struct SHmsPackedSprites {
     CMwNodRef<CPlugFileImg> Image; // null if the image does not hold the light of sprites
     float Scale = 0;

@@ -19,13 +19,13 @@ class CHmsLightMapCacheSmallTest : public CMwNod {
     bool SelectDiffuse(s32 step, CPlugBitmap& shown);
     bool SelectBump(s32 step, CPlugBitmap& shown, CPlugBitmap& secondShown);
 
-    // The sizes of the selected variants; 0 until these have been shown.
+    // The sizes of the selected variants; 0 for one that is not encoded yet.
     u32 GetDiffuseByteCount() const;
     u32 GetBumpByteCount() const;
 
     EDiffuse Diffuse = kOldDiffuse;
     EBump Bump = kUsualBump;
-    bool NeedsRefresh = false; // set by SelectDiffuse and SelectBump
+    bool NeedsRefresh = false; // set by SelectDiffuse and SelectBump; no code here clears it
 
 private:
     u32 GetKBytesDiffuse() const;

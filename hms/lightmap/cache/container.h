@@ -9,7 +9,8 @@
 // Its file name contains a checksum of this description, and the id of the map.
 class CHmsLightMapContainer {
 public:
-    static CFastStringInt MakeName(const SHmsLightMapCacheKey& key); // the name under which players exchange results
+    // the name that all results for `key` have in common; MakeFileName puts a checksum in front of it
+    static CFastStringInt MakeName(const SHmsLightMapCacheKey& key);
     static CFastStringInt MakeFileName(CHmsLightMapCache& description);
     // Returns the name for a part of the same result that is stored in a file of its own: "x.Bump.LightMap.zip" becomes
     // "x.Bump.SH.LightMap.zip".

@@ -97,7 +97,7 @@ private:
     // returns each block once for every coefficient, in the cell of that coefficient
     std::vector<SBlock> PlaceInAllCells() const;
     void DrawBlocks(CPlugBitmap& target, u32 directionIndex);
-    void DrawTargets(); // draws all targets, for the current pass
+    void DrawTargets(); // draws the blocks into all targets, for the current pass
     void DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program, u32 channels = 0xF);
     // Does nothing if `target` is null, or while the ShCoefCount of the map is not 0.
     void DrawHarmonics(const BitmapRef& target, bool isForProbes = false);
@@ -133,7 +133,7 @@ private:
     void RenderPeelPrePass();
 
     CMwRoutine ComputeSH();         // defined in harmonics.cpp
-    CMwRoutine ComputeLightIndex(); // light_index.cpp
+    CMwRoutine ComputeLightIndex(); // defined in light_index.cpp
     void WriteLightLists(const CHmsLightLists& lists);
     void WriteLightParameters(std::span<const SLight> lights);
 

@@ -13,7 +13,7 @@ enum class EHmsImageProgram : u32 {
     SumDirections, // adds the targets of the three directions, and divides the sum
     SumDirectionsToSrgb,
     Normalise,    // divides the colour by the alpha
-    LightWeights, // the share of the light that reaches a texel
+    LightWeights, // the square root of the share of a light that reaches a texel
     Harmonics,    // gives all texels the same coefficient
 };
 

@@ -38,7 +38,7 @@ public:
         std::vector<GmVec3> Colors = {}; // for ESource::Harmonics, in place of shaders: the colour of each coefficient
         bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it
         float Weight = 1;
-        GmVec2 TexelOffset = {}; // moves all blocks
+        GmVec2 TexelOffset = {}; // moves all blocks, in the coordinates of the target
         // Width of the border around each block, which is filled with the colours at the block's edge.
         u32 GutterTexelCount = 0;
         u32 Channels = 0xF; // one bit each for red, green, blue and alpha
