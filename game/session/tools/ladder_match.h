@@ -19,7 +19,7 @@ public:
     // SendResults.
     CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
-    void Remove(const CGamePlayerInfo& player); // for a player who was sent away, and who cannot be added again
+    void Remove(const CGamePlayerInfo& player); // for a player who was kicked, and who cannot come back into this match
     CMwRoutine SendResults();
     void Close();
 

@@ -11,7 +11,7 @@ public:
     CGameWebRequest(const CGameWebRequest&) = delete;
     ~CGameWebRequest() { Restore(); }
 
-    void ShowWait(); // with a button that cancels the request
+    void ShowWait(); // with a button that cancels all requests
     void HideWait() { m_Wait.reset(); }
     bool IsCancelled() const { return m_IsDeclined || m_Web.GetCancelCount() != m_CancelCount; }
     void Decline() { m_IsDeclined = true; } // the player does not want the document, or may not have it
