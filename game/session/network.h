@@ -160,7 +160,7 @@ class CGameNetwork : public CMwNod {
 
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
-    std::unique_ptr<CSystemFile> ServerLog; // opened by the code that runs a server: server_log.h
+    std::unique_ptr<CSystemFile> ServerLog; // null unless a program that runs a server has opened it: server_log.h
     CFastStringInt MapsFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
     // only programs with the same name and version can play together
     CFastString GameName = "TavokGame", GameVersion = "0.0";
@@ -219,7 +219,7 @@ class CGameNetwork : public CMwNod {
 
     // The present state
     bool IsServer = false;        // hosts a game, or relays one
-    bool IsHosting = false;       // hosts a game of its own
+    bool IsHosting = false;       // hosts a networked game, and does not relay one
     bool IsRelay = false;         // relays a game, or is going to
     bool IsInNetworkGame = false; // hosts a networked game, is in one, or is joining one
     bool IsInSession = false;     // from the set-up of a game until the player is back in the menus

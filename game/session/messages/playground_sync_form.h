@@ -9,7 +9,7 @@ class CGameNetFormPlaygroundSync : public CNetNod {
     // in bytes: the most that `Records` and `Common` may have together, and the size of the player and the time before
     // each record
     static constexpr u32 kMaxSize = 1369, kRecordHeader = 3;
-    static inline u32 s_RecordSize = 0; // the size of one record, which depends on the game that is played
+    static inline u32 s_RecordSize = 0; // in bytes: the size of one record without its header; depends on the game
 
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return false; }

@@ -48,7 +48,7 @@ private:
 SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);           // returns the time that is `seconds` after now, in ms
-bool IsWebAddress(std::string_view text); // true for http, https and files of this computer
+bool IsWebAddress(std::string_view text); // true if it begins with http://, https:// or file://
 constexpr s32 kNoPage = -100000;          // the error of a document that is no page for the game
 
 // The steps of a request. Each ends early when the request is over.
