@@ -113,7 +113,7 @@ class CGameNetwork : public CMwNod {
 
     // Who may join. These return the reason for a refusal. An empty one means that the player may join.
     virtual CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const;
-    // called when the player's record has come, and when more of it is confirmed
+    // called when a player joins or no longer wants to watch, and when the master server has told the player's points
     virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const;
 
     // Called when players come and go.
@@ -151,7 +151,8 @@ class CGameNetwork : public CMwNod {
     virtual void OnVoteChanged() {}   // a vote has begun or was cancelled, or more players have voted
     virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
-    // Runs a command that was voted for, if it is one of the game's own. Returns false if it is a remote method.
+    // Runs a command of the game's own that was voted for. Returns false if `name` is a remote method, or if there is
+    // no such map.
     virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
     {
         return false;
@@ -159,9 +160,10 @@ class CGameNetwork : public CMwNod {
 
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
-    std::unique_ptr<CSystemFile> ServerLog; // opened by the code that runs a server: server_log.h
+    std::unique_ptr<CSystemFile> ServerLog; // null unless a program that runs a server has opened it: server_log.h
     CFastStringInt MapsFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
-    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs can only play together if both are the same
+    // only programs with the same name and version can play together
+    CFastString GameName = "TavokGame", GameVersion = "0.0";
     SNetSessionConfig Config;
     struct SSettings {
         bool AreApplied = false;                           // true: the user's settings; false: the defaults below
@@ -175,15 +177,15 @@ class CGameNetwork : public CMwNod {
     // The server and the client both exist while networking is enabled, even if only one of them is used.
     CMwNodRef<CGameNetServer> Server;
     CMwNodRef<CGameNetClient> Client;
-    CMwNodRef<CGameMasterServer> MasterServer; // may be null
+    CMwNodRef<CGameMasterServer> MasterServer; // may be null; exists also while the player is offline
     CMwNodRef<CGameNetFileTransfer> FileTransfer;
     CMwNodLink<CSystemPackManager> PackManager;
     CMwNodRef<CNetUPnP> UPnP;
-    struct SForcedAddress { // the address in the settings: a number or a host name
+    struct SForcedAddress { // the public address of this machine, if the settings name one: a number or a host name
         CNetAddressLookup Lookup;
-        SSockAddr Address; // the result of the last lookup
+        SSockAddr Address; // what a lookup has last found
     } ForcedAddress;
-    u32 LineTime = 0; // when this machine's public address and the router were last checked, in ms
+    u32 LineTime = 0; // in ms: when UpdateReachability last checked the addresses and renewed the router's ports
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers
@@ -205,10 +207,10 @@ class CGameNetwork : public CMwNod {
     const std::unique_ptr<CGameTunnel> Tunnel; // for programs beside the game, whose messages it carries
     const std::unique_ptr<CGameBills> Bills;
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server
-    struct SChat {                                // used in game/session/play/chat.h
+    struct SChat {                                // the lines of the chat: play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as typed; Lines: as shown; the newest first
         CFastBuffer<u32> Keys;
-        CFastStringInt Draft; // what the player has typed but not sent yet
+        CFastStringInt Draft; // a line that the player was typing when the entry lost the keyboard, to go on with later
         u32 DraftCursor = 0;
         const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
         // true: players get what the server itself writes at once, without a decision of the `Router`
@@ -217,15 +219,15 @@ class CGameNetwork : public CMwNod {
 
     // The present state
     bool IsServer = false;        // hosts a game, or relays one
-    bool IsHosting = false;       // hosts a game of its own
+    bool IsHosting = false;       // hosts a networked game, and does not relay one
     bool IsRelay = false;         // relays a game, or is going to
-    bool IsInNetworkGame = false; // hosts a networked game, or takes part in one
+    bool IsInNetworkGame = false; // hosts a networked game, is in one, or is joining one
     bool IsInSession = false;     // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
     bool MayPlay = false;       // the server has let the player take part
     bool IsJoinRefused = false; // the server has refused the player, or the connection has failed or ended
     bool IsQuitting = false;    // the application is ending, so the menus do not come back
-    bool IsLedByTool = false;   // a tool has started or joined this game, so nobody may sit here
+    bool IsLedByTool = false;   // a tool has started or joined this game, so there may be no player at this machine
     CFastStringInt ErrorText;   // shown when the player is back in the menus
 
     struct SStatistics {
@@ -279,7 +281,8 @@ private:
     mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_PackDescs; // the list that GetPackDescs returned last
     u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, but tools can still read them
     bool m_HasLists = false;
-    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // ms: when changed records were last looked for
+    // in ms: when Tick last looked for changed players, and when it last sent the server's record
+    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0;
     CMwNodRef<CMwCmdFiber> m_Search;
     const std::unique_ptr<SGameMasterServerSide> m_MasterServerSide;
 };

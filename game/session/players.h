@@ -15,7 +15,7 @@ struct SNetServerConnection;
 struct SGameNetMember {
     enum ESync : u8 { Unknown, Admitted, Synchronised } Sync = Unknown;
     bool IsPending = false;     // waits until ProcessPendingPlayers lets the player take part
-    u32 JoinTime = 0;           // ms
+    u32 JoinTime = 0;           // in ms: when a player at another machine has joined
     bool HearsOfBuddies = true; // is told when buddies come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
     bool IsAnnounced = false; // the local player was told that this player has joined
@@ -31,15 +31,15 @@ CGameNetPlayerInfo* FindPlayerInfoById(const CGameNetwork& session, u8 id);
 CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFastString& login);
 
 // Lets a player at this machine take part in a game. Each game begins with this call, also for a player who was in the
-// last one. The player gets the looks of the profile. In a network game, the player takes part when the map has been
-// loaded; otherwise at once.
+// last one. The player gets the name and the looks of the profile. In a network game, the player takes part as soon as
+// the next round is prepared; otherwise at once.
 void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile);
 void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local player stays known, and can come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
 
 // Players at other machines join and leave through these.
 void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id);
-void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // `player` must not be the local player
+void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // does nothing if `player` is the local one
 
 void ForgetPlayers(CGameNetwork& session); // removes all players, the local one, too
 void ProcessPendingPlayers(CGameNetwork& session);

@@ -9,14 +9,15 @@ class CMwCmdBufferCore;
 // Which ports the program opens. Routers and other players know the usual ones. A player who plays alone takes any
 // others, and leaves the usual ones to a server on the same computer.
 enum class EPorts { Any, Usual };
-// Called when the program starts, and again before each visit to the network menus.
-bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual); // returns false if no port is free
+// Starts networking, or ends it. If it is on already, the ports are opened again, as before each visit to the network
+// menus. Returns false if the ports are in use.
+bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual);
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);
 void EnsurePlayerIdRange(const CGameNetwork& session); // offers as many ids as the server has places by now
 void LeaveServer(CGameNetwork& session);
-void ResetLocalPlayer(CGameNetwork& session); // prepares the player for another game
+void ResetLocalPlayer(CGameNetwork& session); // drops what belongs to the last game from the player's record
 void ApplyNetRates(CGameNetwork& session);
 void PublishServerAddress(CGameNetwork& session);
 // To be called each frame. Keeps this machine reachable when its address changes, when a host name leads elsewhere, or
@@ -26,10 +27,10 @@ void UpdateReachability(CGameNetwork& session);
 // Sets the state of the local player. On a host, this is also the state of the game. Tells the other machines.
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning);
 bool IsServerStateIn(const CGameNetwork& session, u32 mask);
-bool IsSyncState(u32 state); // whether a machine in this state has loaded what is played
+bool IsSyncState(u32 state); // whether a machine in this state has left the menus for a map or a game
 bool IsSynchronised(const CGameNetwork& session);
 
-bool IsInGame(const CGameNetwork& session);  // the machine hosts a game, or is connected to one
+bool IsInGame(const CGameNetwork& session);  // this machine hosts a networked game, or is connected to one
 bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is in one and may take part
 // Returns the id of the title that is running, or an empty text. Before the player can join a server with another
 // title, the application has to change to that title.
@@ -41,6 +42,6 @@ bool IsServerPrivate(const CGameNetwork& session); // the server is in the local
 bool IsPlayingOnInternet(const CGameNetwork& session);
 bool IsRelayReady(const CGameNetwork& session);
 
-// Whether the program was busy for so long that its messages would set the clocks of others wrong.
+// Returns whether the program has just stood still for so long that messages about the time would set clocks wrong.
 bool HasProgramStalled(const CMwCmdBufferCore& core);
 void NoteTimeSync(CGameNetwork& session, u8 playerId);

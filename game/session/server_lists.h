@@ -61,7 +61,7 @@ private:
 struct SGameServerLists {
     CGameLoginFile Black{ "black", "format:" };
     CGameLoginFile Guests{ "guest", "format" };
-    CGameLoginList Ignored; // players whose chat lines are ignored
+    CGameLoginList Ignored; // players whose chat lines and calls for a vote are ignored
 
     struct SBan {
         SSockAddr Address;

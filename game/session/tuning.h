@@ -7,20 +7,20 @@
 struct SGameNetTuning {
     float ClockThreshold = 2500, ClockSmoothing = 0.8f;
     u32 ClockLookahead = 4000;
-    u32 RelayDelay = 1000; // in ms: so much later the players of a relay see the game
+    u32 RelayDelay = 1000; // in ms: so much later players of a relay see the game; not used if `Settings.AreApplied`
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
-    // the longest waits for players at a barrier, in ms: for all, and for those who need not answer
+    // in ms: how long a barrier waits for players who are still joining the game, and for all others
     u32 BarrierTimeOut = 15000, BarrierGracePeriod = 4000;
     u32 MaxMapSize = 0x100000; // in bytes; each player has to fetch the map
-    u32 MapWait = 75000;       // ms in which players have to fetch the map
+    u32 MapWait = 75000;       // in ms: after so long without progress, players no longer wait for the map's files
     CFastString MinClientBuild, MinServerBuild;
 
     // Settings for everything that the program does on the network.
     SNetSettings Network;
     SNetFileTransferParams Transfers;
-    u32 WebTimeout = 30000;                          // ms
+    u32 WebTimeout = 30000; // in ms: a transfer from the web fails after so long without new data
     bool HasQueue = true, HasQueueToRegister = true; // players wait in line where the master server is busy
     bool HasQueueOnce = true;                        // players who have waited once need not wait again
 };

@@ -29,7 +29,7 @@ private:
     CGameNetwork& m_Session;
     std::vector<u8> m_Own; // the state of the player's own server before the visit, which the other server overwrites
     CFastString m_OwnLogin, m_LoginThere;
-    SSockAddr m_Place; // the address of this machine in the server's network
+    SSockAddr m_Place; // this machine's own address on the connection to the server
     bool m_IsLoginTaken = false;
     u32 m_OtherLogins = 0;
 };

@@ -39,7 +39,7 @@ class CGameNetFormPlayground : public CGameNetForm {
     } Answered;
     struct {
         u8 Counter = 0;
-        u32 TimeOut = 0; // ms
+        u32 TimeOut = 0; // in ms: how long the page stays; 0: it has no end
         bool HidesOnClick = false;
         CFastString Xml;
     } PageShown;

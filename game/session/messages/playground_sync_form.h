@@ -6,13 +6,14 @@
 class CGameNetFormPlaygroundSync : public CNetNod {
     MW_CLASS(CGameNetFormPlaygroundSync, CNetNod)
 
-    // sizes in bytes; kRecordHeader is that of the player and the time, which stand before each record
+    // in bytes: the most that `Records` and `Common` may have together, and the size of the player and the time before
+    // each record
     static constexpr u32 kMaxSize = 1369, kRecordHeader = 3;
-    static inline u32 s_RecordSize = 0; // the size of one record, which depends on the game that is played
+    static inline u32 s_RecordSize = 0; // in bytes: the size of one record without its header; depends on the game
 
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return false; }
 
-    u32 Time = 0; // the times of the records count from this time
+    u32 Time = 0; // in ms of game time: when the message was made; each record says how much earlier or later it is
     std::vector<u8> Records, Common;
 };

@@ -2,7 +2,8 @@
 
 #include "net/form/timed.h"
 
-// A player sends it now and then, and the server sends it back. It keeps the clocks of both together.
+// Sets a player's clock by that of the server: the player's machine sends this message again and again, and the server
+// answers with its own time.
 class CGameNetFormTimeSync : public CNetFormTimed {
     MW_CLASS(CGameNetFormTimeSync, CNetFormTimed)
 

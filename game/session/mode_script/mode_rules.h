@@ -26,13 +26,13 @@ public:
     // To be called before a map is loaded. After 20 days, a new match begins with the game time at 0 again, because
     // scripts read the time as a signed number.
     void RenewTime();
-    void BeginMap(); // to be called when the script has asked for the map, or is about to
+    void BeginMap(); // to be called once a map is loaded, before the first Run on it
     void EndMatch(); // the next BeginMap starts the script anew
     enum class ENext : u32 {
         GoOn,
         NextMap, // the script wants the next map
         Over,    // the script has ended
-        NoRules, // the script has ended without asking for a map, so the game uses its own rules
+        NoRules, // the script has ended without asking for a map, so a player who is alone goes on without a script
     };
     ENext Run();
     bool IsMapOver() const { return m_IsMapOver; } // the script has unloaded the map

@@ -61,11 +61,11 @@ class CGamePlaygroundScript : public CMwNod {
     virtual SScriptCompilationParams GetCompileSettings() const;
     void ApplyServerSettings(); // gives the script the values that were set for the server
 
-    // Called by the main loop of the game, in each frame. The first call starts the script. Returns false when it is
-    // over.
+    // Called by CModeRules::Run, in each frame. The first call starts the script. Returns false when the script has
+    // ended, or if there is none.
     bool Script_RunScript(u32 nowMs, u32 periodMs);
 
-    // What the script wants of the main loop, which does it and resets the request.
+    // What the script asks for. CModeRules::Run takes the request and resets it.
     enum class ERequest : u32 { None, LoadMap, UnloadMap, ScriptEnded, SoloRecord } Request = ERequest::None;
     struct SSoloRecord {
         CMwNodRef<CGamePlaygroundScore> Score;
@@ -135,7 +135,8 @@ private:
 
     CMwNodRef<CPlugFileTextScript> Script;
     CFastStringInt m_ModeName;
-    CScript* m_Compiled = nullptr;                // `m_Compiled` and `m_Context` belong to the script engine
+    // the script engine makes `m_Compiled` and `m_Context`, and has to destroy them
+    CScript* m_Compiled = nullptr;
     CScriptExecutionContext* m_Context = nullptr; // kept after the script's end, so that its error can be read
     bool m_IsRunning = false;
 

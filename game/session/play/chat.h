@@ -13,7 +13,9 @@ struct SGameChatLine {
     static constexpr u8 kEverybody = 255, kHere = 255;
 
     CFastStringInt Text;
-    u8 Sender = kHere, Target = kEverybody; // ids of players, kHere or kEverybody
+    // Sender: the id of a player, CGameNetForm::kServer, or kHere for the local player. Target: the id of a player, or
+    // kEverybody.
+    u8 Sender = kHere, Target = kEverybody;
     u8 Kind = Direct, Style = OfPlayer;
     bool IsLocal = false; // only shown at this machine
 };

@@ -16,7 +16,8 @@ class CMwCmdFastCall;
 
 // Tells all machines of a session what the players do while a round runs. Each machine sends the latest record of its
 // own player to the server. The server passes the records on to each player, those of players nearby first, within what
-// the player can receive and the server can send. Titles that record inputs derive their own relay.
+// the player can receive and the server can send. Kinds of games derive their own relays, which know how long the
+// records are.
 class CGameInputRelay {
 public:
     explicit CGameInputRelay(CGameNetwork& session) : m_Session(session) {}
@@ -57,8 +58,8 @@ private:
 
         std::deque<SRecord> Records; // sorted by time
         u32 LastApplied = 0;
-        // when this player was last sent records, and how many bytes; for the local player: the same of all that this
-        // machine has sent
+        // when this player was last sent records, and how many bytes; for the local player: when this machine last sent
+        // records to anybody, and how many bytes that time
         u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
             // In ms: when the last record was sent, and how much of the time before it still counts.

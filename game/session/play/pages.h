@@ -16,14 +16,15 @@ class CXmlTree;
 class TiXmlElement;
 struct SDrovalinkAction;
 
-// Pages that a server lays over the game of its players, who may answer them. Each has a number, so that an answer does
-// not count for a later page.
+// Pages that a server lays over the game of its players, who may answer them. SendDrovalinkPages gives them a number,
+// so that an answer does not count for later pages.
 struct SGameSentPages {
     CFastString Xml;
     u32 TimeOut = 0; // ms; 0: none
     bool HidesOnClick = false;
 };
-// Sends pages to players by their ids, or to all. Returns false if that fails; `error` tells why, if there is a reason.
+// Sends pages to the players with the ids `targets`; CGameNetForm::kToAll stands for all players. Returns false if that
+// fails; `error` tells why, if there is a reason.
 bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
                         CFastString* error);
 bool HideDrovalinkPages(CGameNetwork& session, u8 target);

@@ -20,8 +20,9 @@ public:
     void Update(u32 now); // called in each frame; `now` is in ms
     void Receive(const CGameNetFormPlayground& form);
     void ForgetPlayer(u8 id) { m_Players.erase(id); }
-    void Reset();       // called for every connection, and when it ends
-    void ForgetMode();  // called when the mode's script has ended
+    // called when this machine joins or leaves a server, and when its own server starts or stops
+    void Reset();
+    void ForgetMode();  // called when the script of a mode starts, and when it ends
     void ForgetPages(); // on the player's machine: forgets what pages have written
 
 private:

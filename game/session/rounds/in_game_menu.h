@@ -20,6 +20,6 @@ enum class EInGameAction : u32 {
 // Shows the menu over the round until the player has chosen. Returns `Leave` if there is no menu.
 CMwRoutineOf<EInGameAction> RunInGameMenu(CMwNodRef<CGameCtnNetwork> session);
 
-// Carries out what the player has chosen there: an EInGameAnswer. Most questions are dropped if they are not answered
-// within a minute.
+// Carries out what the player has chosen in the menu over the round. `answer` is an EInGameAnswer. Most questions are
+// dropped if they are not answered within a minute.
 CMwRoutineOf<EInGameAction> ProcessInGameAnswer(CMwNodRef<CGameCtnNetwork> session, u32 answer);

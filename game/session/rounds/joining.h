@@ -14,7 +14,7 @@ struct SGameJoining {
     CMwNodRef<CGameNetServerInfo> Server = {};
     EGameRole Role = EGameRole::Player;
     CFastString Password = {};
-    bool IsSilent = false; // the player has answered all questions before
+    bool IsSilent = false; // the player is not asked to choose a role, only for a missing password
     bool IsOfTool = false; // a tool asks for this: there may be no player here who could cancel
     // Returns true if a link or a tool leads the player elsewhere: then joining ends. Null: nothing does.
     std::function<bool()> IsWantedElsewhere = nullptr;

@@ -34,7 +34,8 @@ public:
     // These functions read the messages of the host.
     void OnFiles(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
-    // Only older hosts send this message. It has the checksum of the decoration, which a guest has told them.
+    // Reads the checksum of the next map's decoration. Only older hosts send this message, after a guest has told them
+    // the checksum.
     void OnDecoration(CClassicArchive& archive);
 
     // For guests, before the map is played: fetches the map's own blocks and items. They stand in for the guest's own
@@ -54,7 +55,7 @@ public:
     using FPack = CMwNodRef<CSystemPackDesc>;
     struct SNeed {
         FPack Pack;
-        u32 Priority; // the priority of the download
+        u32 Priority; // 0 for files that are needed now; the higher, the less urgent
     };
     using FNeeds = std::unordered_map<const CSystemPackDesc*, SNeed>;
     FNeeds FindNeeds() const;
@@ -86,8 +87,8 @@ private:
     u64 MeasureItems() const;
 
     CGameCtnNetwork& m_Session;
-    std::optional<std::vector<FPack>> m_Told; // the files of the map that is played
-    std::optional<u32> m_FilesRound;          // the number of the map for which the host has sent the list of files
+    std::optional<std::vector<FPack>> m_Told; // on guests, during a round: the files of its map
+    std::optional<u32> m_FilesRound;          // on guests: the round for which the list of files has come
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SLists {

@@ -45,10 +45,10 @@ public:
     void OnRequest(CClassicArchive& archive, u8 player);
     void AnswerRequests(); // called in each frame
 
-    CMwId Uid; // not assigned while there is no map
+    CMwId Uid; // the map whose file is in `Bytes`; not assigned before the first one
     std::vector<u8> Bytes;
     CMwNodRef<CSystemFid> File;       // the file from which the host has read the bytes
-    CMwNodRef<CGameCtnChallenge> Map; // kept until the next map is taken
+    CMwNodRef<CGameCtnChallenge> Map; // null between two rounds
     u32 Check = 0;
     SSha256 Checksum = {};
 

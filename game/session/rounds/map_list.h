@@ -14,11 +14,11 @@ public:
     const std::vector<SMap>& Get() const { return m_Maps; }
     s32 Find(CMwId uid) const; // the index of the map in the list, or -1
 
-    u32 GetNext() const { return m_Next; } // the index of the next map; may be one behind the last map
+    u32 GetNext() const { return m_Next; } // the index of the next map; after the last map, this is the number of maps
     const SMap* GetNextMap() const;        // null without maps
     void SetNext(u32 index);
     CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // the next map that can be sent to players; null if there is none
-    void Reset();                                // empties the list, as when the player is in the menus
+    void Reset();                                // empties the list
 
     // Tells the session's listener what has changed, once nothing more has changed for a moment.
     void NotifyListener();
@@ -28,7 +28,7 @@ public:
     void UpdatePackMask(CGameCtnNetServerInfo& server) override;
     bool HasPlayground() const override;
 
-    u32 NextTime = 0; // when the next map was last changed; 0: not yet
+    u32 NextTime = 0; // in ms: when another map has last become the next one; 0: not yet
 
 private:
     CGameCtnNetwork& m_Session;

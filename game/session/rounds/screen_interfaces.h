@@ -15,9 +15,9 @@ class SGameNetMenus {
 public:
     virtual void ShowInternetPage(bool searchesAnew) = 0;
     virtual void ShowLanPage() = 0;
-    virtual void SetSearching(bool isSearching) = 0; // tells whether a search in the local network is running
+    virtual void SetSearching(bool isSearching) = 0; // called when a search in the local network begins or ends
     virtual void OnServersChanged() = 0;             // is also called when the players on this server change
-    virtual EMenuResult TakeResult() = 0;            // what the player has chosen; None if it is nothing yet
+    virtual EMenuResult TakeResult() = 0; // returns each choice of the player once; None if there is no new one
 
     virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null if none is selected
     virtual CMwRoutineOf<EMenuResult> ShowServerInfoCard() = 0;
@@ -35,8 +35,11 @@ protected:
 class SGameNetPlayground {
 public:
     virtual void ShowLine(const CFastStringInt& text) = 0; // shows a message, such as that a player has come
-    virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0; // `line` is empty if there is no vote
-    virtual void FollowPlayer(u8 id, u16 camera) = 0;                   // 255: nobody
+    // `line`: the vote as it stands, or its outcome if `isOver`; empty if there is no vote
+    virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0;
+    // With 255 as `id`, the game chooses whom to follow. A `camera` that is no ESpectatorCameraType keeps the present
+    // one.
+    virtual void FollowPlayer(u8 id, u16 camera) = 0;
     virtual u8 GetFollowedPlayer() const = 0;
     virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null if there is no such replay
     // Returns true once after the player has asked for the menu.

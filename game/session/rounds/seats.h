@@ -24,7 +24,8 @@ struct SGameSeatRequest {
     std::optional<SAnswer> Answer = {};
 };
 CMwRoutine SwitchSeat(CMwNodRef<CGameCtnNetwork> session);
-// Ignores players of other machines, who decide themselves. A player who has played keeps the seat while watching.
+// Lets a player at this machine watch, or play. Players at other machines decide themselves. A player who has played
+// keeps the seat while watching.
 void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool watches);
 
 // These functions are only called on a server.
@@ -33,6 +34,6 @@ void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 pla
 void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
 void SetTeam(CGameCtnNetwork& session, u8 player, u32 team); // `team` is 1 or 2
-// a player who has left in this round gets the former team, any other the smaller one
+// a player who comes back in the same round gets the former team, any other the smaller one
 void AssignTeam(CGameCtnNetwork& session, u8 player);
 void BalanceTeams(CGameCtnNetwork& session); // spreads the players over the teams by their ladder ranks

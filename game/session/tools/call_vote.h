@@ -12,7 +12,7 @@ struct SGameCallVote {
     CFastString Method, Parameter, Caller; // Caller: the login of the player who called the vote; empty for a tool
     CFastStringInt CallerName, Text;       // as players see them
     static constexpr u32 kNoEnd = 1;
-    u32 EndTime = kNoEnd; // ms
+    u32 EndTime = kNoEnd; // in ms of game time
     enum EVoters : u8 { ActivePlayers, AnyPlayer, Everybody } Voters = AnyPlayer;
     u32 Yes = 0, No = 0;
     std::optional<bool> OwnBallot;
@@ -29,7 +29,9 @@ struct SGameCallVote {
 struct SGameVoteRules {
     struct SRatio {
         CFastString Method;
-        float Ratio; // the part of the players who have to agree; below 0: nobody can ask for a vote on this method
+        // More than this part of the voters has to agree, or all of them if it is 1. Below 0, players cannot ask for a
+        // vote on this method.
+        float Ratio;
     };
     std::vector<SRatio> Ratios;
     float DefaultRatio = 0.5f;

@@ -6,6 +6,6 @@ class CGameNetFormBuddy;
 
 std::span<const SToolMethod> GetGeneralMethods(); // methods of no other subject, such as QuitGame
 
-// Sets whether a player is told of friends who come online. An empty login means all players.
+// Sets whether a player is told of friends who come online. With an empty login, sets whether any player is told.
 CFastString SetBuddyNotification(CGameNetwork& session, const CFastString& login, bool isEnabled);
 void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& form);

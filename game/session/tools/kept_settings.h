@@ -12,7 +12,7 @@ class CGameCtnNetwork;
 // file holds each setting under the name of the method that sets it, so that another program that uses the same folder,
 // or another version, changes only the settings that it means.
 struct SKeptSettings {
-    // The values as they stand in the file, by the methods that set them.
+    // The deciphered values of the file, by the methods that set them.
     using FValues = std::map<CFastString, std::vector<u8>>;
 
     FValues ByOwner; // what the owner's tools have set last

@@ -19,7 +19,7 @@ public:
     // SendResults.
     CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
-    void Remove(const CGamePlayerInfo& player); // for a player who was sent away, and who cannot be added again
+    void Remove(const CGamePlayerInfo& player); // for a player who was kicked, and who cannot come back into this match
     CMwRoutine SendResults();
     void Close();
 
@@ -33,5 +33,5 @@ private:
 // Ranks players by LadderRankSortValue: the lowest wins, equal ones share a rank, and players without one come last.
 std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
 void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // the server has sent the results
-// Computes the levels of the players who do not watch, for the list of servers.
+// Computes the lowest, mean and highest ladder points of the players who do not watch, for the list of servers.
 void ComputeLadderLevels(CGameCtnNetwork& session);

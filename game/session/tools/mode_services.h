@@ -4,7 +4,8 @@
 #include "game/session/mode_script/playground_script.h"
 #include "game/session/tools/ladder_match.h"
 
-// What the script of a hosted game can ask of the session, beside the game itself.
+// Does what the script of a game mode asks of the session: ladder matches, balanced teams, and an editor for the
+// script.
 class CGameModeServices final : public SGameModeServices {
 public:
     explicit CGameModeServices(CGameCtnNetwork& session) : Ladder(session), m_Session(session) {}

@@ -10,7 +10,7 @@ class CGameCtnNetwork;
 // "Next" settings count from the next map on.
 CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name);
 CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment);
-CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides); // 0: publicly listed; 1: hidden; 2: hidden from some
+CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides); // 0: listed; 1: hidden; 2: hidden from Ostrel
 CFastString ApplyServerPassword(CGameCtnNetwork& session, const CFastString& password);
 CFastString ApplySpectatorPassword(CGameCtnNetwork& session, const CFastString& password);
 CFastString ApplyRefereePassword(CGameCtnNetwork& session, const CFastString& password);
@@ -61,5 +61,5 @@ std::span<const SServerOption> ListServerOptions();
 std::vector<u8> WriteServerOption(const SServerOption& option, SServerOptions options);
 
 // Applies the options that differ from the present ones, one after the other, until one is refused. Returns why: those
-// before it have changed. Some options are for the SuperAdmin alone.
+// before it have changed. Without `asSuperAdmin`, some options are refused.
 CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& options, bool asSuperAdmin);

@@ -10,8 +10,8 @@ inline constexpr const char* kPasswordSettings[] = { "SetServerPassword", "SetSe
 inline constexpr std::span kJoinPasswords(kPasswordSettings, 2); // while these are empty, everybody may join
 
 // Settings that a player types in the menus, and that the profile keeps. What the player's tools have set counts more,
-// until the player types something else. The file marks what these tools have set, because it is not for a dedicated
-// server that uses the same folder.
+// until the player types something else. In the settings file, what these tools have set has a mark, because a
+// dedicated server that uses the same folder must ignore it.
 inline constexpr const char* kMenuSettings[] = { "SetServerName",    "SetServerComment", "SetMaxPlayers",
                                                  "SetMaxSpectators", "AllowMapDownload", "SetLadderMode" };
 

@@ -21,8 +21,8 @@ protected:
     ~CGameMessagePipe() = default;
 };
 
-// Carries messages of such programs, and of tools, between the server and its players. A budget limits their number: so
-// many at once, then some more after a while.
+// Carries messages of programs beside the game, and of tools, between the server and its players. A budget limits their
+// number: so many at once, then some more after a while.
 class CGameTunnel {
 public:
     explicit CGameTunnel(CGameNetwork& session);

@@ -16,7 +16,7 @@ inline constexpr const char* kVotedCallOrigin = "a vote"; // marks remote calls 
 // On the server. StartCallVote returns why there is no vote. Empty: the vote is open.
 struct SNewCallVote {
     CFastString Request;   // the remote call to make, as XML
-    CFastString Caller;    // the player who asks for the vote; empty: a tool
+    CFastString Caller;    // the login of the player who asks for the vote; empty: a tool
     u32 Level = kRpcAdmin; // the level of rights with which the call is made
     float Ratio = -1;      // -1: the ratio of the vote rules
     u32 TimeOut = 0;       // ms; 0: as the vote rules say, 1: no time limit
@@ -30,7 +30,7 @@ void CancelCallVote(CGameNetwork& session);
 // These functions run on the server and on the machines of all players.
 void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
-// like CanPlayerVote, but also returns false for ten seconds after the player has voted
+// like CanPlayerVote, but false in the ten seconds after the player has voted; then the answer can be changed
 bool CanLocalPlayerVote(const CGameNetwork& session);
 void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);

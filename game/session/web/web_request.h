@@ -11,7 +11,7 @@ public:
     CGameWebRequest(const CGameWebRequest&) = delete;
     ~CGameWebRequest() { Restore(); }
 
-    void ShowWait(); // with a button that cancels the request
+    void ShowWait(); // with a button that cancels all requests
     void HideWait() { m_Wait.reset(); }
     bool IsCancelled() const { return m_IsDeclined || m_Web.GetCancelCount() != m_CancelCount; }
     void Decline() { m_IsDeclined = true; } // the player does not want the document, or may not have it
@@ -48,7 +48,7 @@ private:
 SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);           // returns the time that is `seconds` after now, in ms
-bool IsWebAddress(std::string_view text); // true for http, https and files of this computer
+bool IsWebAddress(std::string_view text); // true if it begins with http://, https:// or file://
 constexpr s32 kNoPage = -100000;          // the error of a document that is no page for the game
 
 // The steps of a request. Each ends early when the request is over.

@@ -26,7 +26,7 @@ public:
     CSystemData* FindSystemData(const CFastString& url) override;
     void AddSystemData(CSystemData& data) override;
 
-    // How long the player reads the pages of a site.
+    // These functions measure how long the player reads the pages of a site.
     void StartPageTime(const CFastStringInt& home);
     void StopPageTime();
     void EndPageTime() override;
@@ -40,7 +40,7 @@ public:
     // "Media\Drovalinks\". Known ones are skipped.
     void InstallDrovalinkResourcePacks(bool withUserFolder) override;
 
-    // Set by the code that carries out the actions.
+    // Carries out the actions that a page asks for. Set by game/flow/downloads/drova_code.cpp.
     std::function<CMwRoutine(SDrovaCode code, bool isInstallAllowed)> ProcessDrovaCodeActionsList;
     // true while the page that follows the log-in is opened: it may choose where maps are installed
     bool ChoosesMapFolder = false;
@@ -58,7 +58,7 @@ private:
     // had before.
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
-    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // data by address
+    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // pictures, sounds and films, by address
     size_t m_TimedPage = kNoPageTime;                                     // index of the site that the player reads
     std::optional<u32> m_PageStart; // when the player began to read the site `m_TimedPage`; in ms
     static constexpr size_t kNoPageTime = ~size_t(0);
