@@ -52,7 +52,8 @@ public:
     // Keeps the present light map if the device cannot compute the new one.
     void SetLightMap(CHmsVPackerLightMap* lightMap);
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
-    // Replaces the grid for all that is packed here. By default the new one lies just around the objects.
+    // Replaces the grid for all that is packed here. `powers` are the numbers of cells along the axes, as powers of
+    // two. Without `box`, the grid lies just around the objects.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
 
     // If an item has callback 0, which runs just before the item is drawn, the item is not packed and stops being
@@ -111,7 +112,7 @@ private:
         CMwNodRef<CPlugTree> Tree;
         // The parent of the uppermost node that moves; null if that node is the root of the model.
         const CPlugTree* Holder;
-        GmIso4 Place; // the place of `Holder` in the world
+        GmIso4 Place; // the place of `Holder` in the world or, without it, that of the corpus
     };
     // The packer's cells point into these lists, which do not change once they are collected.
     struct SPackedCorpus {

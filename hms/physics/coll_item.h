@@ -58,7 +58,7 @@ struct SHmsCollItem {
     GmIso4 Location, PrevLocation;
     void* UserData = nullptr;
     SHmsDynaItem* DynaItem = nullptr; // the body that moves this item
-    bool IsFlagged = false;           // CSceneHelperMgrCollision can show only the items that have this flag
+    bool IsFlagged = false;           // CSceneHelperMgrCollision can be set to show only items with this flag
     bool FeelsSlightEdges = false;    // also feels edges between faces that are nearly in one plane
     // Called when the item touches another one, if the rule for their groups says so. It must neither add, remove nor
     // update items or bodies.

@@ -113,7 +113,7 @@ public:
     std::optional<GmIso4> EyeTransform; // for one eye of a stereoscopic picture: leads from the zone into its view
     float SampleSpread = 1, InputMax = 0;
     bool IsAccumulating = false;
-    float LightScale = 1; // for a sample of supersampling: the lights are divided by this factor
+    float LightScale = 1; // in a sample of supersampling, the renderer divides all lights by this factor
 
 protected:
     // Also draws into the bitmaps of BitmapRequests.
