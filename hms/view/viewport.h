@@ -138,7 +138,7 @@ class CHmsViewport : public CMwNod {
     u32 FrameNumber = 0; // number of the present frame
     u64 FrameTicks = 0;  // when the present frame began
 
-    // A picture larger than the screen is drawn in tiles.
+    // Screenshots and other captures. A picture larger than the screen is drawn in tiles.
     ECapture CaptureKind = ECapture::None; // what RequestCapture has asked for
     CFastStringInt ScreenShotFullName;
     bool ScreenShotForceRes = false, ScreenShotUseAlpha = false;
