@@ -35,7 +35,7 @@ class CHmsShadowGroup : public CMwNod {
     u32 MaxShadowCountGrp0 = 8;
     SGroupFlags GroupFlags;
     bool EnableLightDir = true, EnableLightPos = true;
-    bool IsStaticDirty = false; // true until a renderer has drawn the shadows anew
+    bool IsStaticDirty = false; // true if the shadows must be drawn anew; the renderer clears it once that is done
     bool DepthTestMaskRender = false;
     EDepthBiasScale DepthBiasScale = Old0;
     u32 DepthBiasConst = 1;

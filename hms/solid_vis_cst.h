@@ -60,13 +60,13 @@ class CHmsSolidVisCst_Static : public CHmsSolidVisCst {
 public:
     bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Static; }
 
-    // Maps `solidRect`, which is in the solid's own coordinates, onto `LightMapRect`.
+    // Maps `solidRect`, which is in the solid's own light-map coordinates, onto `LightMapRect`.
     void SetLightMapTransformFromRect(SHmsAtlasSize atlas, const GmRect& solidRect,
                                       EHmsLightMapSet set = EHmsLightMapSet::First);
     void SetSceneValue(float value) { SceneValue = value; }
 
     SHmsAtlasRect LightMapRect;
-    float SceneValue = -1; // for example the hue of an object that can be captured
+    float SceneValue = -1; // a value for shaders, such as the hue of an object that can be captured
     u32 SplitIndex = 0;    // its low byte marks the vertices of this object in a merged mesh
     std::optional<SHmsSurfaceMapping> SurfaceMapping;
 };
@@ -82,7 +82,7 @@ public:
     SHmsDynaVisual Visual;
 
 private:
-    float m_Factor = 1; // dims the model
+    float m_Factor = 1; // the brightness of the model; 1: not dimmed
 };
 
 class CHmsSolidVisCst_SkCar : public CHmsSolidVisCst_Dynamic {

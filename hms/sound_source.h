@@ -12,7 +12,8 @@ class CHmsSoundSource : public CHmsPoc {
     static constexpr u32 kNone = 0xFFFFFFFF;
 
     ~CHmsSoundSource() override;
-    void PlaceInZone(CHmsZone* zone, const GmIso4& location) override; // takes the source off its former zone's list
+    // Takes the source off its former zone's list. Only CHmsZone::AddSound() puts it on that of the new one.
+    void PlaceInZone(CHmsZone* zone, const GmIso4& location) override;
 
     void ResetPlayback();
     bool NeedsUpdate() const { return Play || IsActive || IsBusy; }

@@ -7,7 +7,7 @@
 struct SHmsSurfaceSample {
     GmVec3 Position, Normal;
     std::array<u8, 3> Joints = {};
-    std::array<float, 2> Weights = {}; // the third weight is 1 minus these two
+    std::array<float, 2> Weights = {}; // the weights of the first two joints; the third joint has the rest
 };
 
 // Random points of a mesh, spread evenly over its area, where particles can be born.

@@ -57,7 +57,9 @@ class CHmsZone : public CMwNod {
     bool AppendBatchInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);
     void HideEmptyBatches(); // to be called once all instances of the frame have been added
 
-    void SetMRTileH(float height); // switching it on also finds the water of the corpora that are already here
+    // A `height` above 0 makes the zone list the water surfaces of its corpora in WaterPlanes, also of those already
+    // here.
+    void SetMRTileH(float height);
     void SetMRNormal(GmVec3 normal);
     void UpdateTime(u32 now, float dt); // to be called once a frame; `now` is in ms, `dt` in seconds
     virtual bool ApplyZoneScale(GmVec3&) const { return false; }
@@ -72,7 +74,7 @@ class CHmsZone : public CMwNod {
     // Corpora that need render passes of their own, by the kind of pass.
     std::vector<CHmsCorpus*> PortalCorpora; // their items have portals or a `ChildZone`, which show another zone
     std::vector<CHmsCorpus*> ReflectedCorpora, SurfaceMappedCorpora;
-    // These lists contain only moving corpora.
+    // These lists only contain corpora that may move.
     std::vector<CHmsCorpus*> LightFromMapCorpora, LightOccCorpora, HemisphereCorpora, VehicleCorpora;
 
     SGxFogDesc FogDesc;
@@ -92,7 +94,7 @@ class CHmsZone : public CMwNod {
     std::vector<GmPlane> WaterPlanes; // the water surfaces so far; a plane stays when its corpus leaves the zone
 
     CMwNodRef<class CHmsMgrVisVolume> VisVolumes; // created by the game, not by the zone
-    CSystemFidParameters FidParameters;           // the parameters with which the zone loads files
+    CSystemFidParameters FidParameters;           // for loading the materials of moving models
     s32 IsNight = 0;
     CMwNodLink<CSceneSector> UserData; // the sector that this zone belongs to
     CMwNodLink<CHmsCorpus> GeomInstancingCorpus;

@@ -10,7 +10,8 @@ struct SHmsClearDesc {
     float ClearAlpha = 1;
 };
 
-// A zone that is drawn as a layer before or behind what the cameras see: a menu, a display, a pass over the screen.
+// A zone that is drawn as a layer in front of or behind what the cameras see: a menu, a display, a pass over the
+// screen.
 class CHmsZoneOverlay : public CHmsZone {
     MW_CLASS(CHmsZoneOverlay, CHmsZone)
 

@@ -8,6 +8,6 @@
 // distances. Returns false, with the reason in `error`, if there are more, or a level has several meshes in one node.
 bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CFastStringInt* error);
 
-// Warns of parts that belong to other levels of detail, because a solid shows all levels at once. Also warns of damaged
-// parts that have no intact one.
+// Warns of parts named _LOD1 or higher, because a solid shows all levels of detail at once. Also warns of damaged parts
+// that have no intact one.
 void WarnOfNamesInSolid(CPlugModelTree& model);

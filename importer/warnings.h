@@ -7,7 +7,7 @@
 void Warn(std::string_view text);
 void Warn(std::u16string_view text);
 
-// While it lives, notes are about its place: a file, a node in the file, or a material of the node.
+// While this object lives, warnings begin with its place: a file, a node in the file, or a material of the node.
 class CWarningPlace {
 public:
     explicit CWarningPlace(std::string_view place);

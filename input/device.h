@@ -10,13 +10,13 @@ enum class EInputObjectKind : u32 { XAxis, YAxis, ZAxis, XRotation, YRotation, Z
 
 struct SInputObjectInfo {
     EInputObjectKind Kind;
-    u32 Instance = 0; // counts the objects of the same kind
+    u32 Instance = 0; // the number of the object among those of its kind, from 0
     EInputValueKind ValueKind = EInputValueKind::Button;
     CFastStringInt Name = {};
 };
 
 struct SInputRumbleRequest {
-    u32 EndTime = 0; // when the rumble ends, by the clock in ms; 0: when the game removes the request
+    u32 EndTime = 0; // when the rumble ends, by GetClockTimeMs(); 0: when the game removes the request
     float Intensity = 0, Frequency = 0;
 };
 
@@ -41,7 +41,7 @@ class CInputDevice : public CMwNod {
 
     virtual bool Acquire() = 0;
     virtual void Release() = 0;
-    virtual bool PollHardware(u32 now, bool force) = 0; // returns false if the device gives no input now
+    virtual bool PollHardware(u32 now, bool force) = 0; // returns false if the device is not available
 
     struct SRumble {
         float Magnitude, Frequency;

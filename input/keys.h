@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <string_view>
 
-// The keys of a keyboard, by their places on an American one. Key assignments and replays depend on their numbers, so
-// the order must not change.
+// The keys of a keyboard. Each has the name of the key that lies at its place on an American keyboard. Key assignments
+// and replays depend on the numbers of the keys, so the order must not change.
 inline constexpr std::string_view kKeyNames[] = {
     "0", "1", "2", "3", "4", "5", "6", "7", "8", "9", "A", "ABNT_C1", "ABNT_C2", "ADD", "APOSTROPHE", "APPS", "AT",
     "AX", "B", "BACK", "BACKSLASH", "C", "CALCULATOR", "CAPITAL", "COLON", "COMMA", "CONVERT", "D", "DECIMAL", "DELETE",

@@ -48,10 +48,12 @@ public:
 
     void SetZone(CHmsZone& zone);
     CHmsZone* GetZone() const { return m_Zone; }
-    void SetParams(const SHmsVPackerParams& params); // keeps the present grid
-    void SetLightMap(CHmsVPackerLightMap* lightMap); // ignores a light map that the device cannot compute
+    void SetParams(const SHmsVPackerParams& params); // ignores Powers and Box: the grid stays
+    // Keeps the present light map if the device cannot compute the new one.
+    void SetLightMap(CHmsVPackerLightMap* lightMap);
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
-    // Replaces the grid for all that is packed here. By default the new one lies just around the objects.
+    // Replaces the grid for all that is packed here. `powers` are the numbers of cells along the axes, as powers of
+    // two. Without `box`, the grid lies just around the objects.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
 
     // If an item has callback 0, which runs just before the item is drawn, the item is not packed and stops being
@@ -68,11 +70,13 @@ public:
     std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const;
     SHmsVPackerUsage GetUsage() const;
 
-    // Call these when you have changed where baked light lies, or the SplitIndex of objects. They update what merged
-    // meshes show of `solid`, or of all solids.
+    // Call UpdateLightMapUVs() when baked light has moved to another place in the light map, and
+    // FillObjectIndexStream() when the SplitIndex of objects has changed. They update the merged meshes that show
+    // `solid`, or all of them.
     void UpdateLightMapUVs(const CPlugSolid* solid = nullptr);
     void FillObjectIndexStream(const CPlugSolid* solid = nullptr);
-    // Sets the shader parameter ProbeSH_Order, which tells how light probes are read: 1 if `isFirst`, else 0.
+    // Sets the shader parameter ProbeSH_Order, which tells how light probes are read: 1 if they hold only their mean
+    // light (`isFirst`), else 0.
     void SetProbeShOrder(bool isFirst);
 
     // `filter` applies to the shaders. `bounds` grows by what is added to the output, and is cleared with it.
@@ -92,21 +96,23 @@ public:
     void ClearPickCaches();
     std::vector<SPickRecord> PickList;
     GmBoxTree PickTree;
-    // Returns false if there is no light map that has light, or no surface within `maxDistance`.
+    // Returns false if there is no light map that has light, if BuildSurfaces() was not called before, or if no surface
+    // is within `maxDistance`.
     bool GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
 
     SHmsVIdFilter ItemFilter;  // which items are packed
     bool MarksChanges = false; // whether changed cells are marked for the code that computes light
     EShadowCasters ShadowCasters = EShadowCasters::Unknown, ShadowCastersInGrid = EShadowCasters::Unknown;
-    GmBoxAligned ShadowCasterBox; // around the shadow casters with CastShadowGrp1
+    GmBoxAligned ShadowCasterBox; // around all shadow casters with CastShadowGrp1 that were ever packed
 
 private:
     struct SMovingNode { // may also be a node with levels of detail
         GmIso4 GetLocation(bool withOwn) const { return Tree->GetLocationToAncestor(Holder, withOwn).MultLeft(Place); }
 
         CMwNodRef<CPlugTree> Tree;
-        const CPlugTree* Holder; // the parent of the uppermost node that moves; null if that is the root
-        GmIso4 Place;            // the place of `Holder` in the world
+        // The parent of the uppermost node that moves; null if that node is the root of the model.
+        const CPlugTree* Holder;
+        GmIso4 Place; // the place of `Holder` in the world or, without it, that of the corpus
     };
     // The packer's cells point into these lists, which do not change once they are collected.
     struct SPackedCorpus {

@@ -25,22 +25,24 @@ struct SHmsCollLeaf : SGmSurfPlaced {
     GmBoxAligned Box;             // contains the leaf at every moment of the step
 };
 
-// A contact as one of its two items sees it, in that item's own frame.
+// A contact as one of its two items sees it. Points and vectors are in the space of that item.
 struct SHmsCollContactInfo {
     const SHmsCollLeaf *Leaf = nullptr, *OtherLeaf = nullptr;
     u8 SurfaceId = 0, OtherSurfaceId = 0;
     GmVec3 Normal;           // points towards this item
     GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on the other side
     GmVec3 RelativeVelocity; // of this item, as seen from the other one: opposite to the normal while they approach
-    // The callback may change PushOut and Accept. They only count if the two groups answer with an impulse. PushOut
-    // only counts for the body whose step found the contact.
+    // The callback may change PushOut, which moves the item out of the other one, and may clear Accept, so that no body
+    // gets an impulse. Both only count if the rule for the two groups pushes bodies apart. PushOut only counts for the
+    // body whose step found the contact.
     GmVec3 PushOut;
     bool Accept = false;
 };
 
 // A surface at a place in a collision zone, which owns the item.
 struct SHmsCollItem {
-    static constexpr u32 kSpecialKind = 19; // a kind of items that queries ignore within the zone's exclusion box
+    // A kind of items that a query ignores if it lies wholly inside the zone's exclusion box.
+    static constexpr u32 kSpecialKind = 19;
 
     SHmsCollItem() = default;
     SHmsCollItem(const SHmsCollItem&) = delete;
@@ -56,7 +58,7 @@ struct SHmsCollItem {
     GmIso4 Location, PrevLocation;
     void* UserData = nullptr;
     SHmsDynaItem* DynaItem = nullptr; // the body that moves this item
-    bool IsFlagged = false;           // free for the item's owner to use
+    bool IsFlagged = false;           // CSceneHelperMgrCollision can be set to show only items with this flag
     bool FeelsSlightEdges = false;    // also feels edges between faces that are nearly in one plane
     // Called when the item touches another one, if the rule for their groups says so. It must neither add, remove nor
     // update items or bodies.
@@ -67,7 +69,7 @@ private:
     std::shared_ptr<const GmSurf> m_Surface;
     u32 m_Kind = 0, m_Group = 0;
     EHmsCollCategory m_Category = EHmsCollCategory::Static;
-    u32 m_Index = 0; // the item's index among those of its category
+    u32 m_Index = 0; // the item's index in its list of the zone
     u32 m_FirstLeaf = 0, m_LeafCount = 0;
     u32 m_TreeNode = 0; // the item's node in the tree of the zone's movable items; not used for items without a surface
 };

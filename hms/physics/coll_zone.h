@@ -58,7 +58,7 @@ class CHmsCollZone : public CMwNod {
     void Init(u32 staticCapacity, u32 continuousCapacity, u32 discreteCapacity);
     SHmsCollItem* AddItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* userData, EHmsCollCategory category,
                           u32 group, const GmIso4& location);
-    void RemoveItem(SHmsCollItem* item); // queries no longer find the item
+    void RemoveItem(SHmsCollItem* item); // destroys the item, so queries no longer find it
     const SHmsCollItem* GetSpecialItem() const { return m_SpecialItem; }
 
     void UpdateStatic();

@@ -56,7 +56,7 @@ struct SHmsDynaItem : SHmsDynaState {
     GmVec3 Force, Torque;   // gathered anew for each sub-step
     SHmsDynaState Snapshot; // the state at the start of the step
     float GravityScale = 1;
-    // Collision items of the kind Discrete, which follow the body; without CollItem1, the body never collides.
+    // Collision items of the category Discrete, which follow the body; without CollItem1, the body never collides.
     SHmsCollItem *CollItem1, *CollItem2;
     u32 UserValue1 = 0, UserValue2 = 0;
 

@@ -18,8 +18,9 @@ enum class EVehicleStateKind : u32 {
 
 bool PackVehicleState(CClassicBufferMemory& buffer, const SVehicleState& state, EVehicleStateKind kind);
 
-// Both functions return false and leave `state` as it is if the record is cut short, of an unknown kind, or has values
-// that are not finite or far too large. In the first two cases they read nothing.
+// UnpackVehicleState() and UnpackVehicleStateFlagged() return false and leave `state` as it is if the record is cut
+// short, of an unknown kind, or has values that are not finite or far too large. In the first two cases they read
+// nothing.
 bool UnpackVehicleState(CClassicBufferMemory& buffer, SVehicleState* state, EVehicleStateKind kind);
 inline constexpr u8 kVehicleFlagsInRecord = 255;
 bool UnpackVehicleStateFlagged(CClassicBufferMemory& buffer, SVehicleState* state, u8 flags = kVehicleFlagsInRecord);

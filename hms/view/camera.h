@@ -35,7 +35,8 @@ struct SHmsStereoView {
 class CHmsCamera : public CHmsPoc {
     MW_CLASS(CHmsCamera, CHmsPoc)
 
-    enum EViewportRatio : u32 { None, FovY, FovX }; // which field of view stays when the aspect changes
+    // Which field of view stays when the aspect changes. With None, the horizontal one stays.
+    enum EViewportRatio : u32 { None, FovY, FovX };
     enum EDofLensMode : u32 { Focal, Size };        // which value of the lens is given; the other follows from it
     enum EPrecalcRender : u32 { kNoPrecalcRender }; // the values from 1 on stand for the zone's PrecalcRenders
 
@@ -79,14 +80,15 @@ class CHmsCamera : public CHmsPoc {
     static GmScaleOffset2 GetSplitScreenRect(bool flip, u32 layout);
 
     GmIso4 NextLocation;
-    GmIso4 ViewIso;                     // turns points of the zone into points of the view
-    GmIso4 PrevViewIso, PrevViewRotIso; // the view as it was a moment ago, for motion blur
+    GmIso4 ViewIso; // turns points of the zone into points of the view
+    // The view in the last frame, or s_AsyncPrevDeltaTimeMax seconds ago if that is later; for motion blur.
+    GmIso4 PrevViewIso, PrevViewRotIso;
     static inline float s_AsyncPrevDeltaTimeMax = 0.02f, s_AsyncPrevDeltaRotationScale = 1;
 
     GmFrustum Projection;
     EViewportRatio ViewportRatio = FovY;
     GmRect DrawRect = kWholeScreen;
-    GmRect FovRect = kWholeScreen; // what the projection covers, if that is not the draw rectangle
+    GmRect FovRect = kWholeScreen; // what the projection covers if FovRectEnable is set; otherwise it covers DrawRect
     bool FovRectEnable = false, ScissorEnable = true;
 
     bool PickEnable = true, UseViewDependantRendering = true, IsOverlay3d = false, UseZBuffer = true;
@@ -116,7 +118,7 @@ class CHmsCamera : public CHmsPoc {
 private:
     SHmsNat2 GetViewportSize() const;
 
-    // What is cleared is set in the ClearDesc of the viewport.
+    // These functions read and change the ClearDesc of the viewport, which all its cameras share.
     bool GetClearColorEnable() const;
     void SetClearColorEnable(bool isEnabled);
     GmColor GetClearColor() const;

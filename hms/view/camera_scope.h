@@ -2,8 +2,8 @@
 
 #include "hms/view/camera.h"
 
-// Restores the camera when it ends. For code that draws one picture in several parts, such as tiles, eyes or samples,
-// and changes the camera for each of them.
+// Keeps the settings of a camera, and gives them back to it at the end of the scope. For code that draws one picture in
+// several parts, such as tiles, eyes or samples, and changes the camera for each of them.
 class CHmsCameraScope {
 public:
     explicit CHmsCameraScope(CHmsCamera& camera) : m_Camera(camera) {}

@@ -64,7 +64,7 @@ struct SHmsDeviceState {
     bool IsResetPending = false;
     bool IsFullScreen = false;
     SHmsNat2 FullScreenSize, WindowSize;
-    bool DisableZBufferRange = false; // set from the display settings in use
+    bool DisableZBufferRange = false; // renderers copy this from the display settings in use
     bool IsMeasured = false;          // MeasureDevice has measured the adapter in this run of the program
     u32 TimeTickToPresent = 0, TimeQueryIssueToFinish = 0;
     u32 EffectLevel = 0; // how capable the device is; some effects need a certain level
@@ -72,5 +72,5 @@ struct SHmsDeviceState {
     bool IsOriginTop = false; // the first row of a texture that the device has drawn is its top
     SHmsPixelRect Window;     // the window's place on the desktop
     SHmsNat2 DesktopSize;
-    GmVec2 HeadTrack; // what a device that watches the player's head reports
+    GmVec2 HeadTrack; // where a device that watches the player sees the head: its x, and its y or its distance
 };

@@ -10,7 +10,7 @@ class CHmsPaintDevice {
 public:
     // Gives the bitmap a surface if it has none yet. Returns false if there is no room.
     virtual bool CreateSurface(CPlugBitmap& bitmap) = 0;
-    virtual bool RestoreSurface(CPlugBitmap& bitmap) = 0; // to be called after the device was lost
+    virtual bool RestoreSurface(CPlugBitmap& bitmap) = 0; // to be called once a lost device is back
     virtual void ExchangeSurfaces(CPlugBitmap& a, CPlugBitmap& b) = 0;
     virtual void RenderBitmap(CPlugBitmap& bitmap) = 0;   // draws now what the bitmap's CPlugBitmapRender asks for
     virtual bool ReadBackBitmap(CPlugBitmap& bitmap) = 0; // copies the surface into the bitmap's image

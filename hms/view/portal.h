@@ -25,8 +25,8 @@ class CHmsPortal : public CMwNod {
         float HalfWidth = 0, HalfHeight = 0;
     };
 
-    // The mesh is that of the tree with this name, or of `root` if there is no name. It is looked up again when it was
-    // replaced.
+    // The opening is the mesh of the tree `name` below `root`, or of `root` itself if there is no name. If that tree
+    // gets another mesh, GetOpening() takes the new one.
     void SetGeometry(CPlugTree* root, CMwId name = {});
     void AttachGeometry();
     const SOpening* GetOpening(); // null without three vertices that span a plane

@@ -18,7 +18,7 @@ struct SHmsCopyParams {
     static constexpr u32 kOfSample = 0x02000000;
     static constexpr u32 kWithMotion = 0x01000000, kWithoutShadows = 0x80;
 
-    u32 Flags = kWritesAll | 0x5E; // the other bits belong to the renderer
+    u32 Flags = kWritesAll | 0x5E; // the bits that have no name here belong to the renderer
     GmVec4 ClearColor;
 };
 
@@ -100,20 +100,20 @@ public:
 
     // Effects hand the following values on to each other and to the renderer.
     bool IsDrawing = true;              // false: effects draw nothing, and only create what they will need
-    CPlugBitmap* Destination = nullptr; // what the current effect draws into
+    CPlugBitmap* Destination = nullptr; // what the current effect draws into; null: the screen
     EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops
-    // For the GPU programs of materials.
+    // Numbers for the GPU programs of materials: of tone mapping, of the depth of field and of motion blur.
     GmVec4 FilmCurve[2]{ { 0, 0, 1, 1 }, { 0, 1, 0, 0 } };
     GmVec4 DepthBlur, MotionBlur;
     SHmsOcclusion Occlusion;
     std::vector<SBitmapRequest> BitmapRequests;
     bool IsContinued = false; // the next picture shows the same moment as this one
     u32 EyeIndex = 0;
-    std::optional<GmIso4> EyeTransform; // for one eye of a stereoscopic picture: leads from its view into the camera's
+    std::optional<GmIso4> EyeTransform; // for one eye of a stereoscopic picture: leads from the zone into its view
     float SampleSpread = 1, InputMax = 0;
     bool IsAccumulating = false;
-    float LightScale = 1; // supersampling dims the lights by this factor for the present sample
+    float LightScale = 1; // in a sample of supersampling, the renderer divides all lights by this factor
 
 protected:
     // Also draws into the bitmaps of BitmapRequests.

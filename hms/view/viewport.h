@@ -47,7 +47,8 @@ class CHmsViewport : public CMwNod {
     void AddUnderlay(CHmsZoneOverlay& zone) { m_LayerSet->Underlays.push_back(&zone); }
     bool RemoveUnderlay(const CHmsZoneOverlay& zone);
     void AddCamera(CHmsCamera& camera);
-    bool RemoveCamera(CHmsCamera& camera);                    // the last camera takes the place of the removed one
+    // In the order of drawing, the last camera takes the place of the removed one.
+    bool RemoveCamera(CHmsCamera& camera);
     void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // the zone comes behind those of a higher priority
     bool RemoveOverlayZone(const CHmsZoneOverlay& zone); // also removes it from sets that PushLayerSet has put aside
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
@@ -68,7 +69,8 @@ class CHmsViewport : public CMwNod {
     void SetConfig(CHmsConfig* config);
     // for captures: more details and, if wanted, the best filtering
     void SetQualityOverride(bool isOn, bool withFiltering);
-    void RemeasureDevice(bool repeat); // `repeat`: until the device has warmed up
+    // Measures the device if that was not done before. With `repeat`, goes on until the device has warmed up.
+    void RemeasureDevice(bool repeat);
     void MakeScreenShotName(const CSystemFids& folder, ECapture kind);
 
     // Computes how far the spheres (centre, radius) are from the nearest camera, as levels of detail count it. Returns
@@ -88,7 +90,8 @@ class CHmsViewport : public CMwNod {
     virtual void RequestCapture(ECapture kind) = 0; // captures the next frame
     virtual void ShaderConstantLogBindedValues() = 0;
 
-    // For post effects. Resources must be created before they are used. They may be created again.
+    // For code that has bitmaps and shaders of its own, such as post effects. What is not created beforehand is created
+    // when it is first drawn. To create something twice does no harm.
     virtual std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) = 0;
     // Makes a bitmap for drawing. With a `sizeRatio` of { 1, 4 } its sides are a quarter of the screen's. With zeros it
     // keeps the size of its image.
@@ -99,7 +102,7 @@ class CHmsViewport : public CMwNod {
     virtual std::vector<CPlugShader*> GetUsedShaders() = 0;
     virtual void SetShaderAlpha(CPlugShader& shader, u8 alpha) = 0;
     virtual void SetTextureLodBias(float bias) = 0;
-    CMwNodRef<CPlugBitmap> SceneColors[2]; // the scene is drawn into these
+    CMwNodRef<CPlugBitmap> SceneColors[2]; // the scene is drawn into one of these: see UsesFirstSceneColor
 
     // Called for each tree that shows something, just before it is drawn.
     std::function<void(const STraversal&)> OnRenderTree;
@@ -110,7 +113,7 @@ class CHmsViewport : public CMwNod {
 
     static inline bool s_IsDrawingDisabled = false;
     static inline float s_DepthScale = 1; // factor for the distances by which levels of detail are chosen
-    static inline float s_Aspect = 1;     // width by height of the last frame
+    static inline float s_Aspect = 1;     // width divided by height, in the last frame
 
     SHmsDeviceState Device;
     u32 ResizeLockCount = 0; // while this is above 0, the viewport keeps its size
@@ -135,12 +138,13 @@ class CHmsViewport : public CMwNod {
     u32 FrameNumber = 0; // number of the present frame
     u64 FrameTicks = 0;  // when the present frame began
 
-    // A picture larger than the screen is drawn in tiles.
+    // Screenshots and other captures. A picture larger than the screen is drawn in tiles.
     ECapture CaptureKind = ECapture::None; // what RequestCapture has asked for
     CFastStringInt ScreenShotFullName;
     bool ScreenShotForceRes = false, ScreenShotUseAlpha = false;
     u32 ScreenShotWidth = 0, ScreenShotHeight = 0, ScreenShotTileX = 1, ScreenShotTileY = 1;
-    std::optional<SHmsNat2> ScreenShotTile; // if given, only this tile is drawn
+    // If this and ScreenShotForceRes are set, only this tile is drawn.
+    std::optional<SHmsNat2> ScreenShotTile;
     SHmsDeviceSettings::EFiltering CaptureFiltering = SHmsDeviceSettings::EFiltering::Anisotropic;
     EPixelOutput PixelOutput = EPixelOutput::Default;
 
@@ -152,7 +156,7 @@ class CHmsViewport : public CMwNod {
         std::function<void(std::span<const u8> pixels)> OnFrame = {};
     } FrameCapture;
 
-    // Only renderers read these.
+    // Settings for renderers.
     EProjectors RenderProjectors = EProjectors::Disable;
     bool PreLoadProjectors = false, EnableLightFlares = true, RenderZoneVPacker = true;
     SHmsDeviceSettings::EOffer FullScreenMultiSample = {};

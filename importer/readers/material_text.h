@@ -17,11 +17,12 @@ struct SImportedMaterialFolders {  // each path is empty, or ended by a separato
 struct SImportedTextureParams {
     bool IsCheckTexAddress = false; // also sets TexAddress for textures that exist already
     EPlugTexAddress TexAddress = EPlugTexAddress::Wrap;
-    // if given, the images in it are not checked again, and new ones are added
+    // If given, the TexAddress of the images in it is not checked again, and new images are added.
     std::set<CFastStringInt>* CheckedImages = nullptr;
 };
 
-// Both functions return null if the text makes no material, the first one also if there is no such file.
+// ReadMaterialTextFile() and ParseMaterialText() return null if the text makes no material, the former also if there is
+// no such file.
 CMwNodRef<CPlugMaterial> ReadMaterialTextFile(std::u16string_view fileName, const SImportedMaterialFolders& folders,
                                               const SImportedTextureParams& params = {});
 CMwNodRef<CPlugMaterial> ParseMaterialText(std::string_view text, const SImportedMaterialFolders& folders,
