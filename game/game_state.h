@@ -42,7 +42,7 @@ enum EGameState : u32 {
 constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying | kNetTitleRoundEnd;
 constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // states of a server whose players may join the round
 constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // states in which a player counts as playing, if not watching
-constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // states in which this machine has loaded what is played
+constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // all states in which a game has been set up
 constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // all states of games with others, also before one begins
 
 CFastString GetGameStateName(u32 state);
