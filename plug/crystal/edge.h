@@ -77,8 +77,8 @@ private:
     friend class CCrystal;
     friend class CCrystalState;
 
-    // The vertex with the lower id becomes Vertex0. If this swaps the two, all that tells which way the edge runs is
-    // swapped as well.
+    // The vertex with the lower id becomes Vertex0. If that is `second`, the range on the guide and the direction of
+    // the marker are turned round as well.
     void SetEnds(CCrystalVertex* first, CCrystalVertex* second);
     void LeaveEnds();
     void LeaveGuides();

@@ -14,7 +14,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
 
     CCrystal* GetCrystal() const { return m_Crystal.get(); }
     void SetCrystal(std::unique_ptr<CCrystal> crystal);
-    void AddTree(const CPlugTree& tree, const GmIso4& location); // adds the tree's triangles, joined where they meet
+    // adds the tree's visible triangles, joined where they meet
+    void AddTree(const CPlugTree& tree, const GmIso4& location);
 
     // Also adds the UV layers that the material needs. Layers that it does not need stay, for the next material.
     static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material);
