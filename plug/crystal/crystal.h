@@ -49,7 +49,7 @@ public:
     void DeleteEdge(CCrystalEdge* edge); // also deletes those of its ends that nothing else uses
     void DeleteVertexIfUnused(CCrystalVertex* vertex);
     void DeleteUnusedVertices();
-    // hands the faces and edges of `old` to `keep`; deletes `old` and the edges between the two
+    // Hands the faces and edges of `old` to `keep`, and deletes `old` and the edges between the two.
     void ReplaceVertex(CCrystalVertex* keep, CCrystalVertex* old);
 
     // Queries. If several elements fit, they return the first one in the lists.
@@ -147,7 +147,7 @@ public:
     void BuildFromMesh(const GxMesh& mesh, std::span<const ECrystalFaceKind> kinds, bool createEdges);
     void BuildFromArrays(std::span<const SGxMeshVertex> vertices, std::span<const u32> cornerIndices,
                          std::span<const ECrystalFaceKind> kinds, bool createEdges);
-    // leaves out materials and the names of groups; for reading, the crystal must be new
+    // Reads or writes all but materials and the names of groups. For reading, the crystal must be new.
     void Archive(CClassicArchive& archive);
 
     CCrystalList<CCrystalVertex> Vertices;
