@@ -31,7 +31,8 @@ public:
 
     void Clear(); // removes all elements and links
     void ResetToDefault();
-    void TakeAll(CCrystal& other); // moves the elements of `other` here; their addresses stay the same
+    // Moves the elements of `other` here, where they get new ids but keep their addresses.
+    void TakeAll(CCrystal& other);
     void MarkDirty() { DirtyFlags = 8; }
     void Update(); // recomputes curves, guided edges, normals and linked vertices, if anything has changed
     u32 TakeId() { return NextId++; }

@@ -104,7 +104,7 @@ class CPlugVisual : public CPlug {
     // The visual's own indices, or indices that it writes into `room`.
     virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const;
     std::vector<SPlugVisualFrame> GetFrames() const; // one frame with everything if there are no IndexRanges
-    virtual void Inverse() = 0; // turns a surface inside out; does nothing for lines, strips and 2D visuals
+    virtual void Inverse() = 0;                      // turns the surface inside out, if this kind of visual can do that
 
     // Texture coordinates, at most eight layers.
     u32 GetTexCoordLayerCount() const { return u32(m_TexCoordLayers.size()); }
