@@ -19,7 +19,7 @@ class CPlugFilePack : public CPlugFileFidContainer {
 
     struct SHeader {
         u32 Flags = 0;
-        u64 CreationDate = 0; // a file time
+        u64 CreationDate = 0; // a file time, in 100 ns since 1601
         CFastString AuthorLogin;
         CFastStringInt AuthorNickName, AuthorZone;
         CFastString AuthorExtraInfo;

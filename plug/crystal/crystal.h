@@ -31,7 +31,8 @@ public:
 
     void Clear(); // removes all elements and links
     void ResetToDefault();
-    void TakeAll(CCrystal& other); // moves the elements of `other` here; their addresses stay the same
+    // Moves the elements of `other` here, where they get new ids but keep their addresses.
+    void TakeAll(CCrystal& other);
     void MarkDirty() { DirtyFlags = 8; }
     void Update(); // recomputes curves, guided edges, normals and linked vertices, if anything has changed
     u32 TakeId() { return NextId++; }
@@ -49,13 +50,15 @@ public:
     void DeleteEdge(CCrystalEdge* edge); // also deletes those of its ends that nothing else uses
     void DeleteVertexIfUnused(CCrystalVertex* vertex);
     void DeleteUnusedVertices();
-    void ReplaceVertex(CCrystalVertex* keep, CCrystalVertex* old); // deletes edges between the two
+    // Hands the faces and edges of `old` to `keep`, and deletes `old` and the edges between the two.
+    void ReplaceVertex(CCrystalVertex* keep, CCrystalVertex* old);
 
     // Queries. If several elements fit, they return the first one in the lists.
     static CCrystalEdge* FindEdge(const CCrystalVertex* a, const CCrystalVertex* b);
     CCrystalVertex* FindVertexAt(const GmVec3& position) const;
     CCrystalVertex* FindMarkedVertexAt(const GmVec3& position, u32 mark) const;
-    // Returns a vertex near `position`, at best one that is exactly there.
+    // Returns the vertex at `position`, or else the first one whose squared distance from it is below `squaredLimit`,
+    // or null.
     CCrystalVertex* FindVertexNear(const GmVec3& position, float squaredLimit) const;
     static std::vector<CCrystalEdge*> GetEdgesAt(CCrystalVertices vertices);
     static std::vector<CCrystalEdge*> GetFaceEdges(const SCrystalFace& face, u32 maxCount = 4);
@@ -87,7 +90,8 @@ public:
     // the caller moves them.
     enum EFaceClass : u32 { kFaceSelected, kFaceNotSelected };
     enum EVertexClass : u32 { kVertexBorder, kVertexInside, kVertexOutside };
-    void ClassifyForFaces(CCrystalFaces faces); // marks all elements as inside `faces`, outside, or at their border
+    // Marks each face with an EFaceClass, each vertex with an EVertexClass and each edge with an ECrystalEdgeClass.
+    void ClassifyForFaces(CCrystalFaces faces);
     // Separates the faces from the rest of the mesh, which gets new vertices. Returns how many edges this has added.
     u32 SeparateFaces(CCrystalFaces faces);
     CNewFaces ExtrudeFaces(bool copyAttributes, CCrystalFaces faces);
@@ -101,7 +105,7 @@ public:
     CNewFaces QuadsToTriangles(CCrystalFaces faces);
     void InvertFaces(CCrystalFaces faces);
 
-    // Defined in crystal_copy.cpp. Copies share their vertices where these lie in one place.
+    // Defined in crystal_copy.cpp. Copies get new vertices: one for each place, which they share.
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
     // These functions replace the content of `destination` by copies: of the faces and edges whose mark is 1, or of
@@ -127,12 +131,12 @@ public:
     void BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);
     static u32 NearestToPoint(CCrystalVertices vertices, const GmVec3& point);
     static u32 FarthestFromPlane(CCrystalVertices vertices, const GmVec3& normal, const GmVec3& point);
-    // Replaces `faces` by their mirror images.
+    // Moves the corners of `faces` to the other side of `pivot`, and puts new faces there in the place of the old ones.
     CNewFaces MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces faces);
     CNewFaces CreatePolygon(const GmVec3& centre, float radius, u32 count, const GmVec3& axis, bool fill);
     void BuildDefaultShape();
 
-    // Defined in crystal_update.cpp.
+    // Links to other crystals, defined in crystal_update.cpp.
     CCrystalLink* AddLink(s32 id = -1);
     // copies what lies around the partner's vertices, and welds the copy to this mesh
     void RebuildLink(CCrystalLink& link);
@@ -144,7 +148,8 @@ public:
     void BuildFromMesh(const GxMesh& mesh, std::span<const ECrystalFaceKind> kinds, bool createEdges);
     void BuildFromArrays(std::span<const SGxMeshVertex> vertices, std::span<const u32> cornerIndices,
                          std::span<const ECrystalFaceKind> kinds, bool createEdges);
-    void Archive(CClassicArchive& archive); // without materials and the names of groups; reads into a new crystal
+    // Reads or writes all but materials and the names of groups. For reading, the crystal must be new.
+    void Archive(CClassicArchive& archive);
 
     CCrystalList<CCrystalVertex> Vertices;
     CCrystalList<CCrystalEdge> Edges;
@@ -162,7 +167,7 @@ public:
 
 private:
     friend class CCrystalState;
-    using CVertexCopies = std::vector<CCrystalVertex*>; // the copy of each vertex, by its id; or null
+    using CVertexCopies = std::vector<CCrystalVertex*>; // for the id of each vertex, its copy, or null if it has none
 
     template <class Do> void ForEachElement(Do call);
     static void SetCorner(SCrystalFace& face, CCrystalVertex* vertex, u32 slot);

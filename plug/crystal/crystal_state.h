@@ -47,7 +47,8 @@ private:
     std::vector<SPair> m_Guides; // each edge that has a guide, and that guide
 
     std::vector<u32> m_VertexGroups, m_EdgeGroups, m_FaceGroups; // the GroupBits of each element
-    std::vector<SPair> m_CurvePrevs, m_CurveNexts;               // computed at the mesh's last update, as m_AreStraight
+    // each edge that has a neighbour on its curve, and that neighbour, as the mesh's last update found them
+    std::vector<SPair> m_CurvePrevs, m_CurveNexts;
     std::vector<bool> m_AreStraight;
     std::vector<SLink> m_Links;
     std::vector<SCrystalGroup> m_Groups;

@@ -15,7 +15,7 @@ struct SCrystalEdgeData {
     s32 CurveId = kNoCurve;             // edges that meet and have the same id form a smooth curve
     u32 Marker = 0;                     // 0: none
     u32 MarkerDirection = 0;            // 0: none; 1 and 2 are the two ways along the edge
-    float GuideStart = 0, GuideEnd = 1; // where the edge's ends lie on its guide
+    float GuideStart = 0, GuideEnd = 1; // where the edge's ends lie on its guide, from 0 to 1
     bool AuxFlag = false;               // AuxFlag and AuxValues are only read from files and saved again
     std::array<float, 4> AuxValues = { 1, 1, 1, 1 };
 
@@ -77,8 +77,8 @@ private:
     friend class CCrystal;
     friend class CCrystalState;
 
-    // The vertex with the lower id becomes Vertex0. If this swaps the two, all that tells which way the edge runs is
-    // swapped as well.
+    // The vertex with the lower id becomes Vertex0. If that is `second`, the range on the guide and the direction of
+    // the marker are turned round as well.
     void SetEnds(CCrystalVertex* first, CCrystalVertex* second);
     void LeaveEnds();
     void LeaveGuides();

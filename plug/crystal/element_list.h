@@ -4,7 +4,7 @@
 
 #include <memory>
 
-// A named set of a crystal's elements, such as the editor's selection. Its members have its bit set.
+// A named set of a crystal's elements, such as the editor's selection. Members have its `Bit` set in their GroupBits.
 struct SCrystalGroup {
     u32 GetMask() const { return 1u << Bit % 32; }
 

@@ -46,8 +46,8 @@ struct SCrystalFace : SCrystalElement {
     s32 AddUvLayer(const SCrystalUvLayer& layer);
     s32 AddDefaultUvLayer() { return AddUvLayer({}); }
     void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // fills the slots from 0 on
-    void CopyUvs(const SCrystalFace& source);                 // replaces all UV layers, corner by corner
-    void CopyLookFrom(const SCrystalFace& source);            // copies UV layers, smoothing group and material
+    void CopyUvs(const SCrystalFace& source);      // replaces all UV layers by those of `source`, slot by slot
+    void CopyLookFrom(const SCrystalFace& source); // copies UV layers, smoothing group and material
 
     GmVec3 ComputeNormal() const;
     void UpdateNormal() { Normal = ComputeNormal(); }

@@ -20,14 +20,15 @@ public:
     void SetPartner(CCrystalLink* partner);
 
     void SetVertices(CCrystalVertices vertices); // also clears the positions that the link has saved
-    // Also removes the vertex that `vertex` is bound to, so that the others stay in pairs.
+    // Takes `vertex` off the list, and the vertex that it is bound to off the partner's list, so that the others stay
+    // in pairs.
     void RemoveVertex(const CCrystalVertex* vertex);
 
     // RestorePositions exchanges the positions of the vertices with the saved ones. SwapBackPositions undoes that.
     void RestorePositions();
     void SwapBackPositions();
 
-    void Sync(); // makes the vertices on both sides of the link match
+    void Sync(); // moves vertices on either side of the link so that each meets its partner
 
     CCrystal* const OwnerCrystal;
     s32 Id = -1;

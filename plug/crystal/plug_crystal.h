@@ -14,7 +14,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
 
     CCrystal* GetCrystal() const { return m_Crystal.get(); }
     void SetCrystal(std::unique_ptr<CCrystal> crystal);
-    void AddTree(const CPlugTree& tree, const GmIso4& location); // adds the tree's triangles, joined where they meet
+    // Adds the triangles of the tree's visible parts, joined where they meet.
+    void AddTree(const CPlugTree& tree, const GmIso4& location);
 
     // Also adds the UV layers that the material needs. Layers that it does not need stay, for the next material.
     static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material);
@@ -37,8 +38,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
     // left alone.
     void BuildCollision(CPlugTree& tree, u32 level = 0);
 
-    // The editor shows a crystal by the tree `display`: all enabled faces, seen from both sides. Each child of the tree
-    // has one material.
+    // The editor shows all enabled faces of a crystal, from both sides, in a tree `display`, where each child has one
+    // material. SFaceLook tells how a face looks there.
     struct SFaceLook {
         bool WithTexCoords = true;
         bool IsFlipped = false;

@@ -14,11 +14,12 @@ class CFbxRecord {
 public:
     const CFbxRecord* Find(std::string_view name) const; // the first of that name, or null
 
-    // Values count from 0. One that is missing, or of another kind, is empty or 0.
+    // Values count from 0. A missing one is empty or 0. So is one of another kind, but GetText returns the numbers of
+    // text files as they are written.
     std::string_view GetText(u32 index) const;
     double GetReal(u32 index) const;
     s64 GetInteger(u32 index) const;
-    std::vector<std::string_view> GetTexts() const; // all values as texts
+    std::vector<std::string_view> GetTexts() const; // the text of each value; empty for a number of a binary file
     std::string_view GetKey(u32 index) const;       // the value as the file spells it, to compare with others
 
     // All numbers, whether they stand one by one or as an array. For float, double and s32.

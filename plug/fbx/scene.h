@@ -8,7 +8,7 @@
 #include <functional>
 #include <map>
 
-// An object of a scene with all that is connected to it, in the order of the connections.
+// An object of a scene with its children, such as models, meshes and materials, in the order of the file.
 struct SFbxObject {
     std::string_view Class; // "Model", "Geometry", "Material"...
     std::string Name;

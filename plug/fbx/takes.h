@@ -65,7 +65,8 @@ private:
 
     const CFbxTakes& m_Takes;
     std::vector<SLayer> m_Layers;
-    std::map<const SFbxObject*, u32> m_LayerOf; // the layer of each node of curves
+    std::map<const SFbxObject*, u32> m_LayerOf; // for each "AnimationCurveNode", the place of its layer in m_Layers
     std::vector<SNode> m_Nodes;                 // the wanted nodes and those above them, parents first
-    std::vector<u32> m_Places;                  // for each node of the scene, its place in m_Nodes
+    // for each node of the scene, its place in m_Nodes; 0 for the root and for nodes that do not play
+    std::vector<u32> m_Places;
 };

@@ -44,7 +44,7 @@ struct SFbxBinaryValue {
 };
 SFbxBinaryValue ReadFbxValue(SFbxBytes& bytes);
 
-// Calls `use` with a number of the type that `kind` stands for. Returns false if that is no type of numbers.
+// Calls `use` with a 0 of the number type that `kind` stands for. Returns false if `kind` is no type of numbers.
 template <class Use> bool WithFbxNumberType(char kind, Use use)
 {
     switch (kind | 0x20) {

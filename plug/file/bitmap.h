@@ -48,7 +48,7 @@ class CPlugBitmap : public CPlug {
     bool HoldsColors() const; // whether `Usage` is one of those for colours
     bool HoldsReals() const { return Usage == kFloat || Usage == kRenderFloat; }
     void SetUsage(u32 usage); // ignores numbers that no bitmap can have
-    bool IsLdrColor() const;  // whether it holds colours of at most eight bits
+    bool IsLdrColor() const;  // whether it holds colours with at most eight bits for each channel
     // Saves the image as the kind of file that the name tells. Returns false if it cannot be saved, for example because
     // that kind cannot hold it.
     bool SaveImageToFile(std::u16string_view path) const;
@@ -61,8 +61,8 @@ class CPlugBitmap : public CPlug {
                                   EPixelUpdate update = kNoUpdate); // all pixels are 0 at first; the caller fills them
     void SetGeneratedImage(const GmVec4& color, u32 width, u32 height, u32 nbComp = 4);
 
-    // Sets how the pixels are made. kRendered uses `render`. The other kinds, except kNoUpdate, start with an empty
-    // pixel request.
+    // Sets how the pixels are made. kRendered uses `render`. For the other kinds, except kNoUpdate, GetPixelRequest
+    // then returns an empty request.
     void SetPixelUpdate(EPixelUpdate update, CPlugBitmapRender* render = nullptr);
     EPixelUpdate GetPixelUpdate() const { return Render ? kRendered : m_PixelUpdate; }
     SPlugPixelRequest* GetPixelRequest() const { return m_PixelRequest.get(); }
@@ -76,9 +76,9 @@ class CPlugBitmap : public CPlug {
     void SetWantMipMapping(bool value);
     void SetRenderTexelsMustPersist(bool value);
     void SetCanBeDeletedFromSystemMemory(bool value);
-    void SetTexFilter(u32 filter); // 0 to 3
+    void SetTexFilter(u32 filter); // 0 (sharp texels) to 3; 2 is usual
     void SetTexCoordScale(GmVec2 scale);
-    void SetClampedPicture(); // for a picture that is shown once and at full size, like an icon
+    void SetClampedPicture(); // for a picture that is not repeated and always shown at full size, like an icon
 
     // To be called after writing into the fields or the image. A renderer clears IsChanged.
     void SetChanged();

@@ -16,7 +16,7 @@ class CPlugBitmapAtlas : public CPlug {
     };
 
     s32 FindSpriteIndex(CMwId id) const; // -1 if there is none of that name
-    u32 PickCell(CMwId group) const;     // a random sprite of the group; 0 if it has none
+    u32 PickCell(CMwId group) const;     // the index of a random sprite of the group, or 0 if it has none
     static GmRect GetSpriteUVRect(const SSprite& sprite, GmVec2 imageSize);
 
     std::vector<SSprite> Sprites;

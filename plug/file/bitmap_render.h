@@ -20,7 +20,7 @@ public:
     bool InvertY = false, UseZBuffer = true, OnePixBorder = false, WriteAlpha = true;
     u32 GutterTexelCount = 0;
     u32 ClearColor = 0;                  // 0xAARRGGBB
-    u32 VisibleMask = 0, VisibleRef = 0; // objects are drawn if their bits within VisibleMask equal VisibleRef
+    u32 VisibleMask = 0, VisibleRef = 0; // objects are drawn if their VIdFlags within VisibleMask equal VisibleRef
 };
 
 // What a camera sees.

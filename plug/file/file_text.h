@@ -7,7 +7,7 @@
 class CPlugFileText : public CPlugFile {
     MW_CLASS(CPlugFileText, CPlugFile)
 
-    bool ReadFromBuffer(CClassicBuffer& buffer) override; // reads up to the first character 0
+    bool ReadFromBuffer(CClassicBuffer& buffer) override; // stops at the first zero byte
     bool WriteToBuffer(CClassicBuffer& buffer) override;
 
     CFastString Text;

@@ -6,7 +6,7 @@
 // The pixels that a bitmap asks to get next. The bitmap's EPixelUpdate tells which fields count.
 struct SPlugPixelRequest {
     struct SRect {
-        u32 X0 = 0, Y0 = 0, X1 = 0, Y1 = 0; // in texels
+        u32 X0 = 0, Y0 = 0, X1 = 0, Y1 = 0; // in texels; the column X1 and the row Y1 lie outside
     };
 
     bool IsWanted = false; // cleared by the code that serves the request

@@ -32,7 +32,7 @@ class CPlugFont : public CPlug {
     // Builds the glyphs of a line below `node`, in place of the former ones. Without a node, only measures the line and
     // finds its links. Returns the width of the whole line, even if a part of it is cut off.
     float BuildText(CPlugTree* node, std::u16string_view text, const SLine& line, SPlugFontTextState& state) const;
-    // For a text of one line, which needs no state from the line before.
+    // Like BuildText, for a text that has only this line and so needs no state from the line before.
     float BuildTextOnce(CPlugTree* node, std::u16string_view text, const SLine& line, const GmVec4& color,
                         bool isEmbossed = false) const;
     float MeasureText(std::u16string_view text, SPlugFontSize size) const;
@@ -41,7 +41,8 @@ class CPlugFont : public CPlug {
     virtual float GetAscentRatio() const { return 0.5f; }
 
 protected:
-    virtual std::optional<SGlyph> FindGlyph(char16_t character) const = 0; // empty if the character takes no room
+    // empty if the font lacks the character, which is then left out
+    virtual std::optional<SGlyph> FindGlyph(char16_t character) const = 0;
     virtual float GetKerning(char16_t /*first*/, char16_t /*second*/) const { return 0; }
     virtual CPlugShader* GetShader() const { return nullptr; }
 };

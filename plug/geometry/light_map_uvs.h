@@ -18,8 +18,8 @@ struct SPlugVisualLayer {
 // the same factor, and only if some reach beyond it. Sprites are left out, because they have no such coordinates.
 void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers);
 
-// Returns the sampler through which a shader reads its baked light: for surfaces with VIdLightGenP that of the surface,
-// otherwise that of sprites.
+// Returns the sampler through which a shader reads its baked light, or null if it has none: the one for surfaces if the
+// shader has VIdLightGenP, otherwise the one for sprites.
 const CPlugBitmapApply* GetBakedLightSampler(const CPlugShader& shader);
 
 // Returns the UV layer that a shader's directional light map uses, or -1 if its sampler names none. Returns nothing if

@@ -5,7 +5,7 @@
 
 struct SPlugSolidHmsVertex {
     GmVec3 Position;  // in the space around the solid
-    u16 U = 0, V = 0; // in the light map, which is 65536 wide
+    u16 U = 0, V = 0; // texture coordinates in the light map; 65536 stands for 1
 };
 
 struct SPlugSolidHmsTriangle {

@@ -24,7 +24,9 @@ using SShBasis = std::array<float, kShMaxBandCount * kShMaxBandCount>;
 // Returns the value of each function of the basis in a direction of length 1. The values of further bands are 0.
 SShBasis ShEvalBasis(u32 bandCount, const GmVec3& direction);
 u32 ShBandOfIndex(u32 index);
-float ShCosineLobeFactor(u32 index); // turns incoming light into the light that a matt surface reflects
+// Returns the factor for the coefficient at `index` that turns incoming light into the light which a matt surface
+// reflects.
+float ShCosineLobeFactor(u32 index);
 
 // Ways to lower the higher bands, which would otherwise make rings around strong lights.
 enum EShWindow : u32 { kShNoWindow, kShLanczos, kShHann };

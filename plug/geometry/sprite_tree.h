@@ -16,7 +16,8 @@ struct SPlugSprite {
     // The part of the texture that is shown: this rectangle, or one cell of a grid over it, counted row by row.
     GmRect Texture{ 0, 0, 1, 1 };
     u32 Cell = 0, Columns = 0, Rows = 0;
-    GmVec2 CellMargin = {}; // added on each side of the cell; minus half a texel keeps out the neighbouring cells
+    // in texture coordinates, added on each side of the cell; minus half a texel keeps out the neighbouring cells
+    GmVec2 CellMargin = {};
 
     // With a border, the picture is a frame of nine parts: the corners keep their size, the others stretch.
     // in percent: how much of the texture two opposite borders take together

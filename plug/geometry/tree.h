@@ -32,10 +32,10 @@ class CPlugTree : public CPlug {
         bool IsFixedRatio2D : 1 = false;
         bool IsPortal : 1 = false;
         bool IsPickableVisual : 1 = true;
-        bool UseRenderBefore : 1 = false; // drawn on its own, and never packed with others
+        bool UseRenderBefore : 1 = false; // a renderer calls RenderBefore, and does not pack the tree with others
         bool TestBBoxVisibility : 1 = true;
         bool IsShadowCaster : 1 = true;
-        bool IsRooted : 1 = true; // false if the generator of the parent has made this tree
+        bool IsRooted : 1 = true; // false for a generated tree, which other code can make again
         u32 Unstored : 1 = 0;
         bool HasModel : 1 = false;
         u32 Unnamed2 : 1 = 0;
@@ -46,7 +46,7 @@ class CPlugTree : public CPlug {
     struct SSubVisual {
         u32 SubVisualIndex1 : 12 = 0;
         u32 SubVisualIndex2 : 12 = 0;
-        u32 Blend : 8 = 0; // how far the shown frame has gone from SubVisualIndex1 to SubVisualIndex2
+        u32 Blend : 8 = 0; // how far the shown frame has gone from SubVisualIndex1 (0) to SubVisualIndex2 (255)
     };
 
     CPlugTree() = default;
@@ -103,13 +103,16 @@ class CPlugTree : public CPlug {
     // If `generator` is null and `generateNow` is false, what the old generator made stays as the tree's own content.
     // Otherwise it is removed. A generator that would put the tree into itself is ignored.
     void SetGenerator(CPlugTreeGenerator* generator, bool generateNow);
-    // Takes over what `source` shows, but only those of its children that are generated.
+    // Takes over the visual, the shader, the surface and the generator of `source`. With a generator, also copies the
+    // children that it has made; without one, also takes over the material.
     void CopyFrom(const CPlugTree& source);
 
     // Returns a copy that shares the visuals, shadings and surfaces, except for the grids of a CPlugTreeFrustum. A tree
     // whose class only an owner can create is copied as a tree of its base class.
     virtual CMwNodRef<CPlugTree> Copy(bool withGenerated) const { return CopyAs(*this, withGenerated); }
-    CMwNodRef<CPlugTree> DeepCopy() const; // copies all but what generators make; they make it again
+    // Copies the tree and those below it, which share their visuals and shadings with the copies. Generated trees are
+    // not copied; generators make theirs again.
+    CMwNodRef<CPlugTree> DeepCopy() const;
 
     CMwId Name;
     SFlags Flags;

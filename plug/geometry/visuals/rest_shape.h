@@ -19,7 +19,7 @@ public:
 
     std::vector<GmVec3> Positions, Normals;
 
-    // While this object lives, a visual that is being written has its shape at rest.
+    // While this object lives, a visual that is being saved has its shape at rest.
     class CPause {
     public:
         CPause(const CPlugVisual& visual, const CClassicArchive& archive);

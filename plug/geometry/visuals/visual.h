@@ -49,7 +49,7 @@ struct SPlugVisualSkin {
 
 // Files contain these flags as one number of 32 bits.
 struct SPlugVisualFlags {
-    u32 SkinFormat : 3 = 0; // the number of influences
+    u32 SkinFormat : 3 = 0; // the number of joints that move each vertex; 5 stands for four joints without weights
     bool IsGeometryStatic : 1 = false;
     bool IsGeometryChanged : 1 = true;
     bool IsIndexationStatic : 1 = true;
@@ -84,7 +84,9 @@ class CPlugVisual : public CPlug {
     // Vertices. New ones are all zeros.
     virtual u32 GetRecordCount() const = 0;
     virtual u32 GetVertexCount() const;
-    virtual bool HasVertexData() const; // also true for a strip whose RailLength is still 0, because files lack it
+    // Tells whether there are vertices. Those of a CPlugVisualStrip count even while its RailLength is 0, as after
+    // loading.
+    virtual bool HasVertexData() const;
     void SetVertexCount(u32 count);
     // Returns no values unless the vertices have values of type T for the usage.
     template <class T> SPlugVertexValues<T> FindVertexData(EPlugVertexUsage usage) { return FindData(usage).As<T>(); }
@@ -101,8 +103,8 @@ class CPlugVisual : public CPlug {
     virtual std::span<const u16> GetIndexArray() const { return {}; } // empty unless the visual is indexed
     // The visual's own indices, or indices that it writes into `room`.
     virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const;
-    std::vector<SPlugVisualFrame> GetFrames() const; // everything if there are no IndexRanges
-    virtual void Inverse() = 0;                      // turns the surface inside out
+    std::vector<SPlugVisualFrame> GetFrames() const; // one frame with everything if there are no IndexRanges
+    virtual void Inverse() = 0;                      // turns the surface inside out, if this kind of visual can do that
 
     // Texture coordinates, at most eight layers.
     u32 GetTexCoordLayerCount() const { return u32(m_TexCoordLayers.size()); }
@@ -110,8 +112,9 @@ class CPlugVisual : public CPlug {
     s32 AddTransformedTexCoordLayer(float scaleU, float scaleV, float offsetU, float offsetV); // adds a copy of layer 0
     void RemoveTexCoordLayers();
 
-    // The caller writes the influences into the skin.
-    bool SetSkinInfluenceCount(u32 count); // up to four
+    // Gives each vertex `count` influences, all of them 0. The caller then writes them into the skin. Returns false if
+    // `count` is above four.
+    bool SetSkinInfluenceCount(u32 count);
     SPlugVisualSkin* GetSkin() { return m_Skin ? &*m_Skin : nullptr; }
     static u32 GetSkinVertexSize(u32 skinFormat);
 
@@ -128,7 +131,8 @@ class CPlugVisual : public CPlug {
     void SetOptimizeInVision(bool optimize) { m_Flags.OptimizeInVision = optimize; }
     void SetStoredForm(bool packsNormals, bool packsColors = false, bool storesUsedDataOnly = false);
 
-    // To be called after writing into the vertices or the indices.
+    // MarkChanged is to be called after writing into the vertices, MarkIndexationChanged after writing into the
+    // indices.
     void MarkChanged();
     void MarkIndexationChanged();
     void MarkStructureChanged(); // to be called after changes of texture layers, streams or flags
@@ -147,7 +151,8 @@ protected:
     CPlugVisual() = default;
     CPlugVisual(const CPlugVisual& source);
 
-    // Calls change(list, width) for every list that holds `width` elements for each vertex.
+    // Calls change(list, width) for each texture layer and for the skin. These lists hold `width` elements for each
+    // vertex.
     template <class F> void ForEachVertexList(F change)
     {
         for (SPlugTexCoordLayer& layer : m_TexCoordLayers) change(layer.Values, layer.FloatCount());

@@ -52,7 +52,7 @@ class CPlugVisualQuads2D : public CPlugVisual2D {
 
     void SetQuadCount(u32 count) { SetVertexCount(4 * count); }
     void SetQuad(u32 quad, GmVec2 center, GmVec2 size, const GmVec4& color,
-                 float skew = 0); // how far it leans for each unit of height
+                 float skew = 0); // how far the top leans towards +x for each unit of height
     void SetQuadCorners(u32 quad, GmVec2 a, GmVec2 b, const std::array<GmVec4, 4>& colors);
     void SetQuadColors(u32 quad, const std::array<GmVec4, 4>& colors);
 };
