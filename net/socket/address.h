@@ -21,7 +21,7 @@ inline bool IsDottedAddressText(std::string_view text)
 SSockAddr SockAddrFromString(const CFastString& text);
 
 bool SockAddrIsPrivate(const SSockAddr& address);
-// Returns whether `server` names this machine. What is sent there cannot be overheard.
+// Returns whether `server` is "localhost" or an address of this machine. What is sent there cannot be overheard.
 bool IsThisMachine(std::string_view server);
 inline bool SockAddrIsLoopback(const SSockAddr& address) { return address.Ip == kLoopbackAddress; }
 

@@ -50,7 +50,8 @@ class CNetFileTransfer : public CMwNod {
     void StoreTerminatedDownloads(); // checks the files that have come, which takes time, and stores them
     void ClearAll();                 // removes all transfers, but keeps the peers
 
-    // `priority`: 0 if the file is needed now, 100 usually, 200 in the background.
+    // `priority`: 0 if the file is needed now, 100 usually, 200 in the background. Returns null if the file cannot be
+    // fetched.
     CNetFileTransferDownload* RequestDownload(CSystemPackDesc& desc, u32 priority);
     void CancelDownloadOfPack(CSystemPackDesc& desc);
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);

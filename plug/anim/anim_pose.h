@@ -4,7 +4,7 @@
 #include "plug/anim/two_bone_ik.h"
 
 struct SPlugAnimJointIk {
-    u32 IkOn = 0;     // the joint reaches for its global pose
+    u32 IkOn = 0;     // the joint, if it ends an IK chain, reaches for its global pose
     u32 IkRotate = 0; // the joint also turns as in its global pose
 };
 
