@@ -8,7 +8,8 @@ struct SPlugAnimClipParams {
     bool Looping = true;
     float WorldSpeed = 0;
     float MinPlaySpeed = 0.7f, MaxPlaySpeed = 1.3f, PlaySpeed = 1;
-    bool HasDifferenceClip = false; // the clip's poses are relative to the first pose of the clip `DifferenceFromClip`
+    // the clip's poses are relative to the first pose of the FBX take `DifferenceFromClip`
+    bool HasDifferenceClip = false;
     CMwId DifferenceFromClip;
     bool RootRotation = false, FootCasting = false, FootCentering = false;
     enum EAlignOffset : u32 { None, Cling, Water } AlignOffset = None;
