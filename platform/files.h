@@ -44,9 +44,10 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
 
 bool HasEntries(std::u16string_view folder); // also true if the folder cannot be read
 
-// Returns true if both paths lead to the same file or folder, whether or not it exists.
+// Returns true if both paths lead to the same file or folder, whether or not it exists. A link to a file counts as a
+// file of its own.
 bool IsSameFile(std::u16string_view a, std::u16string_view b);
-// first replaces the links in both paths by what they lead to
+// Also returns true for the folder itself. First replaces the links in both paths by what they lead to.
 bool IsInFolder(std::u16string_view path, std::u16string_view folder);
 // Returns true if the file has several names (hard links), and one of them lies in the folder or below it.
 bool HasHardLinkIn(std::u16string_view path, std::u16string_view folder);
@@ -56,7 +57,8 @@ ECreated CreateFolder(std::u16string_view path);
 bool RemoveFolder(std::u16string_view path, bool withContent);
 bool RemoveFile(std::u16string_view path);
 bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace);
-bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace); // keeps the source's write time
+// the copy gets the source's write time
+bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace);
 bool SetReadOnly(std::u16string_view path, bool isReadOnly);
 bool MakePrivate(std::u16string_view path); // only the owner may read and write the file; creates a missing one
 bool SetLastWriteTime(std::u16string_view path, u64 time);
@@ -70,8 +72,10 @@ class CHostFile {
 public:
     enum EMode {
         Reads,
-        Appends,  // keeps what the file holds
-        Replaces, // the file keeps its old content until a successful Close, if this user may replace it
+        Appends, // keeps what the file holds
+        // The file keeps its old content until a successful Close. Only if this user may not replace it, Open empties
+        // it.
+        Replaces,
     };
 
     CHostFile() = default;
@@ -84,8 +88,9 @@ public:
     u32 Read(void* data, u32 size, u64 position);
     u32 Write(const void* data, u32 size, u64 position);
     u64 GetSize() const;
-    bool Flush();                                // returns when the disk holds the data
-    void DiscardWrites() { m_HasFailed = true; } // makes Close fail, and keep the old file
+    bool Flush(); // returns when the disk holds the data
+    // makes Close fail; after Open with `Replaces`, the old file then stays
+    void DiscardWrites() { m_HasFailed = true; }
     // Returns false if anything that was written may be missing. What then becomes of a file that was to be replaced,
     // see `Replaces`.
     bool Close();

@@ -9,9 +9,9 @@
 // What a request may not do, for example because a stranger has named its address.
 struct SWebLimits {
     bool NoCookies = false;        // does not use the cookies that other requests share
-    bool NoOtherHost = false;      // a redirect to another server is not followed
-    bool NoPrivateAddress = false; // refuses addresses of this machine and its networks, by whatever name
-    // a host on the Internet may not redirect the request to this machine or its networks
+    bool NoOtherHost = false;      // a redirect to another server makes the request fail
+    bool NoPrivateAddress = false; // refuses private addresses (see IsPrivateHost), by whatever name
+    // a host on the Internet may not redirect the request to a private address
     bool NoPrivateRedirect = false;
 };
 
@@ -50,8 +50,8 @@ std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request);
 void PerformWebTransfers(int waitMs = 0); // waits up to `waitMs` for something to arrive
 void ForgetWebCookies();                  // called at sign-out: the next request may come from another player
 
-// Returns true for "localhost", and for addresses of this machine, of its networks, or of nobody. Any other name counts
-// if there were requests to it, and all of them have led to such addresses.
+// Returns true for "localhost", and for addresses that lead to no host on the Internet, such as 127.0.0.1 and
+// 192.168.0.1. Any other name counts if there were requests to it, and all of them have led to such addresses.
 bool IsPrivateHost(const std::string& host);
 
 u32 ParseWebDate(const std::string& text); // seconds since 1970; 0 if the text is no date

@@ -19,7 +19,7 @@ struct SNetServerConnection {
     SSockAddr Peer; // the client's address for TCP
     std::unique_ptr<SData> Data;
     u32 OriginTime = 0, OriginValue = 0; // the client's game time and real time, from its latest message that has them
-    u32 ReceiveNetTime = 0, ReceiveClock = 0; // game time and real time when that message came
+    u32 ReceiveNetTime = 0, ReceiveClock = 0; // the server's game time and real time when OriginTime came
 };
 using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;
 
@@ -51,7 +51,8 @@ class CNetServer : public CNetEndpoint {
     // CNetFormRpcCall allows.
     std::function<bool(SNetServerConnection& client, const CFastString& request, CFastString* response)> OnRemoteCall;
 
-    // Runs one of the program's own remote calls on a server, with the rights of "SuperAdmin".
+    // Runs a remote call of this program on the server in this process, with the rights of "SuperAdmin".
+    // RpcDeliverAnswer gets the answer and `handle`. `target` is not used.
     static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request);
 
     const CMwNodRef<CNetServerInfo> Info;
@@ -65,7 +66,8 @@ protected:
     virtual bool CheckRequest(CNetConnection&, const CNetRequestData&, CFastString* /*answer*/) { return true; }
     virtual bool CheckIdentityRequest(CNetConnection&, CFastString* /*answer*/) { return true; }
     virtual void HandleForm(CNetNod& form, SNetServerConnection& client);
-    virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client); // called if form.IsHandledAtOnce()
+    // Called instead of HandleForm if form.IsHandledAtOnce().
+    virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client);
     virtual std::unique_ptr<SNetServerConnection::SData> CreateConnectionData(CNetConnection&) { return nullptr; }
 
     // Keeps what the client tells about itself.
@@ -120,5 +122,5 @@ private:
         CNetConnection& GetConnection() const { return *Client->Connection; }
     };
     std::deque<SQueued> m_Queue; // messages that ReceiveAndDispatch will handle
-    u32 m_GameTimeChange = 0;    // the real time when MarkGameTimeChange was last called
+    u32 m_GameTimeChange = 0;    // the real time when the game time last jumped
 };

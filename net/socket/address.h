@@ -21,12 +21,12 @@ inline bool IsDottedAddressText(std::string_view text)
 SSockAddr SockAddrFromString(const CFastString& text);
 
 bool SockAddrIsPrivate(const SSockAddr& address);
-// Returns whether `server` names this machine. What is sent there cannot be overheard.
+// Returns whether `server` is "localhost" or an address of this machine. What is sent there cannot be overheard.
 bool IsThisMachine(std::string_view server);
 inline bool SockAddrIsLoopback(const SSockAddr& address) { return address.Ip == kLoopbackAddress; }
 
 // Returns the address that this machine tells others, as a server or as a client: a public one if there is one, else a
-// private one, and the loopback address only if there is no other. `preferred`, which is usually empty, is considered
-// first.
+// private one, and the loopback address only if there is no other. Of equally good ones, `preferred` wins, which is
+// usually empty.
 SSockAddr ChooseLocalAddress(const SSockAddr& preferred, std::span<const u32> own);
 SSockAddr ChooseLocalAddress(const SSockAddr& preferred, CFastString* hostName);

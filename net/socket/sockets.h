@@ -40,7 +40,7 @@ public:
     CNetTcpConnectedSocket() = default;
     explicit CNetTcpConnectedSocket(CHostSocket&& socket) { m_Socket = std::move(socket); }
 
-    bool Writable();                    // false while the connection is still being made
+    bool Writable();                    // false while the connection is still being made, or takes no more data
     u32 Send(std::span<const u8> data); // returns how many bytes were sent
     std::span<const u8> Receive(std::span<u8> room);
 };

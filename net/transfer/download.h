@@ -26,7 +26,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     void AddSource(CNetIPSource& peer);
     void AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers);
-    // Returns whether to ask players again who did not have the file, because they may have it by now.
+    // Returns true if it is time to ask players again who did not have the file, because they may have it by now. The
+    // next pause begins with this call.
     bool MustSearchAgain();
     void AddUrlSource(const CFastString& url, bool isFromPeer = false);
     void RemoveSources();
@@ -76,10 +77,10 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     CNetSource* ActiveSource = nullptr;
     CFastBuffer<CMwNodRef<CNetURLSource>> UrlSources;
     CNetURLSource* ActiveUrlSource = nullptr;
-    CFastString Url;         // web address that the file came from
+    CFastString Url;         // web address that the file came from, unless only another player has named it
     CFastString LastUrlUsed; // web address whose bytes the temporary file holds
     bool AcceptP2P = true, AcceptUrl = true;
-    bool SkipServerSource;  // asks the server for the file only when no other source is left
+    bool SkipServerSource;  // while true, the server is not asked for the file, because the other players come first
     bool IsAwaited = false; // the game cannot go on without the file, so the server is asked at once
     bool IsRefused = false; // the server has refused to give the file
     bool IsNearFinished = false;
@@ -115,8 +116,8 @@ private:
     // Players who do not have the file are asked again after m_SearchPause. m_SearchTime tells when that was last done.
     u32 m_SearchPause = 30'000, m_SearchTime;
 
-    // If several players have given parts of a file that proves wrong, nobody knows whose part was bad. From then on,
-    // one player must give the whole file.
+    // The player who has sent the latest bytes of the temporary file. After a wrong file, one player must give a whole
+    // one, because otherwise nobody knows whose part was bad.
     CMwNodRef<CNetIPSource> m_Giver;
     bool m_HasSeveralGivers = false, m_WantsOneGiver = false;
     std::unordered_set<u32> m_CorruptPeers; // keys of the players who have given a wrong file

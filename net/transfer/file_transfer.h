@@ -35,7 +35,8 @@ class CNetFileTransfer : public CMwNod {
         u8 PlayerId = CNetFileTransferForm::kNoPlayer;
         CNetConnection* GameConnection = nullptr; // the connection by which the session passes messages on
     };
-    CNetIPSource* AddIPSource(const SPeer& peer); // null if `peer` cannot be a source
+    // Returns null if no other player can have this address, or if there are too many peers.
+    CNetIPSource* AddIPSource(const SPeer& peer);
     bool SetIPSourcePlayer(const SPeer& peer);
     void OnConnectionEstablished(CNetConnection& connection);
     void OnConnectionClosed(CNetConnection& connection);
@@ -49,13 +50,15 @@ class CNetFileTransfer : public CMwNod {
     void StoreTerminatedDownloads(); // checks the files that have come, which takes time, and stores them
     void ClearAll();                 // removes all transfers, but keeps the peers
 
-    // `priority`: 0 if the file is needed now, 100 usually, 200 in the background.
+    // `priority`: 0 if the file is needed now, 100 usually, 200 in the background. Returns null if the file cannot be
+    // fetched.
     CNetFileTransferDownload* RequestDownload(CSystemPackDesc& desc, u32 priority);
     void CancelDownloadOfPack(CSystemPackDesc& desc);
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
     void SetDownloadPriorityFromSession(const CSystemPackDesc& desc);
     void SetBackgroundPriority(const CSystemPackDesc& desc);
-    // puts a download first, because the game waits for the file; returns false if the file will not come
+    // Lets a download begin at once, and also asks the server for the file, because the game waits for it. Returns
+    // false if the file will not come.
     bool PrioritizeDownload(const CSystemPackDesc& desc);
     void ResetDownloadPriorities();
     void ClearPriorityFlags();
@@ -72,7 +75,8 @@ class CNetFileTransfer : public CMwNod {
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
     virtual bool IsInPrivateNetwork() const { return false; } // whether the session's server is in a private network
 
-    // Returns how urgently the game itself needs a content. More urgent ones have smaller numbers.
+    // Returns how urgently this machine's game needs a content. More urgent ones have smaller numbers. Uploads are
+    // sorted by this.
     std::function<u32(const SSha256& checksum)> GetDownloadRank = [](const SSha256&) { return 0; };
 
     // Functions that the transfers use.
@@ -115,7 +119,9 @@ class CNetFileTransfer : public CMwNod {
         u32 BandwidthLimit = 0; // bytes a second
         u32 FirstShortage = 0;  // since when there are too few channels; 0: there are enough
 
-        u32 Grant(u32 limit, u32 tolerance, u32 grace); // returns how many channels must be taken from transfers
+        // Sets `limit`, in bytes a second. Returns how many channels must be taken from transfers: 0 until more than
+        // `tolerance` channels have been missing for `grace` ms.
+        u32 Grant(u32 limit, u32 tolerance, u32 grace);
     };
     SChannels Send, Receive;
     u32 SendBudget = 0; // how many bytes may still be sent in this update, to all players together
@@ -170,15 +176,16 @@ private:
     bool DownloadEnabled = true, UploadEnabled = true, LocatorsEnabled = true;
     CSystemConfig::STransfer m_Switches[CSystemConfig::kTransferCount];
     u32 NbOfCurrentUls = 0, NbOfCurrentDls = 0;
-    // The earliest times for the next connection, and for the next message through the session.
+    // Times before which no download, and no upload, may open another connection to a player.
     u32 NewConnectionTimeoutForDownload = 0, NewConnectionTimeoutForUpload = 0;
+    // Times before which no download, and no upload, may send another message through the session.
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
     u32 m_DiskTime = 0; // after too many errors of the disk, no files are fetched until this time
     u32 m_SourceMessages = 0, m_QueueAnswers = 0; // sent in this update: messages to sources, answers about queues
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;
-    // Shared, because callbacks hold it, too.
+    // What was sent in the last second. Shared with the callbacks that count each message.
     std::shared_ptr<CNetTransferInfoQueue> m_Sent = std::make_shared<CNetTransferInfoQueue>();
     CNetTransferInfoQueue m_Received;
     CMwNodRef<CMwCmdFastCall> m_TrimCommand;

@@ -19,7 +19,8 @@ struct SNetFileTransferParams {
     u16 FixedMaxChannelPerTransfer = 9;
     u32 FixedMaxSourceMessagesPerUpdate = 2, FixedMaxQueueAnswersPerUpdate = 1;
 
-    // Bytes a second. Below the threshold nothing is left for transfers. The reserve is kept for the game.
+    // Bytes a second. Transfers get at most half of what the reserve for the game leaves of a player's rate, and
+    // nothing if the rate is below the threshold.
     u32 DownloadRateThreshold = 34768, DownloadRateReserve = 32768, UploadRateThreshold = 7120,
         UploadRateReserve = 5120;
 
@@ -48,7 +49,7 @@ struct SNetFileTransferParams {
     u8 KindPriorityAvatar = 10, KindPriorityMap = 0, KindPriorityMapMod = 40, KindPriorityMapSkin = 20,
        KindPriorityTagSkin = 15, KindPriorityVehicleSkin = 30, KindPriorityUnknown = 50;
 
-    // Limits for the connections of the game's client, all kinds together.
+    // Transfers open no further connections to players while the game's client has this many connections, of all kinds.
     u32 MaxClientConnections = 50, MaxClientConnectionsInProgress = 10;
 
     // How many failures it takes until something is given up.
@@ -66,8 +67,8 @@ struct SNetFileTransferParams {
     // The disk: tries, bytes at once, ms until an idle file is closed.
     u32 MaxWriteTries = 3, WriteChunkBudget = 5000000, WriteIdleTimeout = 90000;
 
-    // ms. A download that needs less time than this is nearly finished. Another player only takes over if that saves as
-    // much.
+    // ms. A download that needs less time than this is nearly finished. Another player only takes over if that saves
+    // more than this time.
     u32 NearFinishedTime = 30000;
 
     // Downloads from the web. The settings above are those for downloads from players.
@@ -83,7 +84,7 @@ struct SNetFileTransferParams {
     u32 ConnectJitter = 20000, NewConnectionDelayForDownload = 300, NewConnectionDelayForUpload = 300,
         RelayDelayForDownload = 500, RelayDelayForUpload = 500, SendShortageGrace = 10000, ReceiveShortageGrace = 10000;
 
-    // In channels, each of which is one byte per millisecond.
+    // Transfers may keep this many channels beyond their limit. A channel is one byte per millisecond.
     u32 SendChannelTolerance = 1, ReceiveChannelTolerance = 2;
 
     // Times in ms.

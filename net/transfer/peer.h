@@ -21,10 +21,10 @@ public:
 
     CMwNodRef<CNetIPSource> Peer; // never null
     CMwNodRef<CNetConnection> Connection;
-    u32 TimeOut = 0; // until then it waits for an answer, or before it tries again; 0: it does not wait
+    u32 TimeOut = 0; // until then the transfer waits for an answer, or before another attempt; 0: it does not wait
     u32 MsgAttempt = 0;
     bool IsConnecting = false;
-    bool FirstToConnect = false; // this side has opened the connection
+    bool FirstToConnect = false; // this transfer has opened the connection, not another one that uses it, too
     bool ForceCancel = false;    // the next update ends and removes this transfer
 
 protected:
@@ -58,20 +58,22 @@ class CNetIPSource : public CMwNod {
     // Returns whether a message comes from this player. The key alone proves nothing, because all players know it. So
     // the connection counts, or the player that the server names.
     bool IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const;
-    // returns true if the player or the connection has changed
+    // Returns true if the player or the connection has changed. Without `gameConnection`, only clears PlayerUId, and
+    // returns false.
     bool SetPlayer(u8 playerId, CNetConnection* gameConnection);
     void RestartConnectionTest();
-    void ForgetPlayer(); // called when the player has left, or when the connection is lost
+    void ForgetPlayer(); // makes the peer a stranger, because its player has left, or GameConnection is lost
 
     void OnConnectFailed();
-    void OnRelayFailed();   // a message that was sent through the session got no answer
-    void AllowConnecting(); // allows this side to connect to the player, who has not connected
+    void OnRelayFailed(); // a message that was sent through the session got no answer
+    // Lets this side try to connect to a player who has never connected to it. Does nothing after a failed attempt.
+    void AllowConnecting();
     void OnMessage(CNetConnection& connection);
     // Returns false if `connection` is not the one that this side has opened to the player.
     bool OnConnectionEstablished(const CNetConnection& connection);
     bool OnConnectionClosed(const CNetConnection& connection);
     void UpdateConnections();
-    void Close(); // ends all connections and transfers for good
+    void Close(); // ends the transfers with this player and their connections for good, but not the session's
     u32 CountUsers(u32 classId) const;
 
     CNetFileTransfer& Manager;
@@ -84,9 +86,11 @@ class CNetIPSource : public CMwNod {
     CMwNodRef<CNetConnection> GameConnection, ConnectionFrom, ConnectionTo;
     u32 ConnectTimeOut = 0; // no attempt to connect is made before this time
     u32 LastConnectionTime = 0, LastContactTime = 0;
-    u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each kind of message was last sent to this player directly
-    u32 LastServedTime = 0;                           // when uploads to this player last had channels
-    u32 LastDataTime = 0;                             // when this player was last sent data
+    // When a download last sent this player a message, and an upload last sent an answer about the queue. What went
+    // through the session does not count.
+    u32 LastSourceMessage = 0, LastUploadMessage = 0;
+    u32 LastServedTime = 0;     // when uploads to this player last had channels
+    u32 LastDataTime = 0;       // when this player was last sent data
     u32 DeprioritizedUntil = 0; // until then this player is served last, because it had channels, but took nothing
     // until this time, offers of this player are refused, because it holds up other transfers
     u32 OffersRefusedUntil = 0;

@@ -50,7 +50,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     bool InterruptTransfer = false;
 
 private:
-    // Takes over what the message says. Returns false if the message is outdated.
+    // Notes that the player has sent a message. Returns false if a later one has already come.
     bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection);
     void SetOwnsFile(bool ownsFile);
     void StepWaiting();

@@ -20,7 +20,7 @@ class CNetFileTransferNod : public CMwNod {
 protected:
     explicit CNetFileTransferNod(CNetFileTransfer& manager) : Manager(manager) {}
 
-    CSystemFile m_File; // open only while the transfer uses the file
+    CSystemFile m_File; // a download's temporary file, or the file that an upload sends; not always open
 
 private:
     CFastString GetChecksumText() const;

@@ -9,7 +9,7 @@ class CPlugFlockModel : public CMwNod {
     enum EBirdState : u32 { Gliding, Flapping, Standing };
     struct SAnimRange {
         u32 First, Last; // frames of the bird's model; the last is never before the first
-        u32 Period;      // never 0
+        u32 Period;      // ms from one frame to the next; never 0
         bool operator==(const SAnimRange&) const = default;
     };
     SAnimRange GetAnimRange(EBirdState state) const;
@@ -24,7 +24,7 @@ class CPlugFlockModel : public CMwNod {
     float MinSpeed = 5, MaxSpeed = 25;
     u32 UpdateFrequency = 100;
     float Variance = 0.15f;
-    // The rules of flocking.
+    // The rules of flocking. At a distance of d metres, each has the strength (d / v)^k.
     float vAvoidance = 30, kAvoidance = -8;
     float vGrouping = 10, kGrouping = 1;
     float vMatching = 20, kMatching = -1;

@@ -8,7 +8,8 @@ struct SPlugAnimClipParams {
     bool Looping = true;
     float WorldSpeed = 0;
     float MinPlaySpeed = 0.7f, MaxPlaySpeed = 1.3f, PlaySpeed = 1;
-    bool HasDifferenceClip = false; // the clip's poses are relative to the first pose of the clip `DifferenceFromClip`
+    // the clip's poses are relative to the first pose of the FBX take `DifferenceFromClip`
+    bool HasDifferenceClip = false;
     CMwId DifferenceFromClip;
     bool RootRotation = false, FootCasting = false, FootCentering = false;
     enum EAlignOffset : u32 { None, Cling, Water } AlignOffset = None;
@@ -49,8 +50,9 @@ struct SPlugAnimJointGroup {
     CMwId Name;
     u32 Skel = kNoAnimIndex;
     std::vector<u16> Joints = {};
-    std::vector<float> Weights = {};    // one for each joint
-    std::vector<u16> JointToGroup = {}; // the place in Joints, or kNoJoint, for each joint of the skeleton
+    std::vector<float> Weights = {}; // for each joint, how far pose grids turn it to their reference pose
+    // place in Joints of each joint of the skeleton, or kNoJoint; CreateCache fills it
+    std::vector<u16> JointToGroup = {};
 
     void SetFullSkeleton(const CPlugSkel& skel); // takes all joints, and names the group after the skeleton
     void SetJointsFromMask(std::span<const u32> mask);
@@ -86,7 +88,7 @@ struct SPlugAnimBakedClip {
     void ResetJointTrack(const SPlugAnimJointGroup& group, const CPlugSkel& skel, const CMwId& joint);
     // Adds whole turns to `yaw`, so that it is as near as possible to the yaw of the frame before.
     void SetRootRecord(u32 frame, const GmVec3& position, float yaw);
-    GmTransQuat GetRootPose(u32 frame) const; // the frame's root record as a pose
+    GmTransQuat GetRootPose(u32 frame) const; // the frame's root record as a pose; RootRecords must not be empty
 
     u32 JointGroup = kNoAnimIndex;
     SPlugAnimTiming Timing;

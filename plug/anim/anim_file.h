@@ -12,7 +12,8 @@ struct SPlugAnimVariantGroup {
     std::vector<CMwId> ClipNames;
 };
 
-// An action that begins, goes on and ends, with a clip for each of these phases.
+// An action that begins, goes on and ends, with a clip for each of these phases. If `Value` is 1, only the first clip
+// counts.
 struct SPlugAnimPhasedClip {
     enum EPhase : u32 { Enter, In, Exit, kPhaseCount };
 

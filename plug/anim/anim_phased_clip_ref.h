@@ -11,10 +11,10 @@ class CClassicArchive;
 struct SPlugAnimPhasedClipRef {
     float Angle = 0;
     GmVec3 Position; // in the object's space
-    // The radius of the capsule, and the length between its ends.
+    // The radius of the capsule, and its length without the round ends.
     float Value1 = 1, Value2 = 1;
     CMwId ClipName;
-    u32 ClipIndex = kNoAnimIndex; // not saved
+    u32 ClipIndex = kNoAnimIndex; // place in the file's PhasedClips, found by ResolvePhasedClipRefs; not saved
 
     bool Equals(const SPlugAnimPhasedClipRef& other) const; // positions need only be nearly equal
     void Archive(CClassicArchive& archive);

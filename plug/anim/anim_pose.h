@@ -4,7 +4,7 @@
 #include "plug/anim/two_bone_ik.h"
 
 struct SPlugAnimJointIk {
-    u32 IkOn = 0;     // the joint reaches for its global pose
+    u32 IkOn = 0;     // the joint, if it ends an IK chain, reaches for its global pose
     u32 IkRotate = 0; // the joint also turns as in its global pose
 };
 
@@ -19,7 +19,7 @@ struct SPlugAnimIkState {
 struct SPlugAnimPose {
     void InitFromSkel(const CPlugSkel& skel); // sets all joints to the rest pose of `skel`
     void CopyFrom(const SPlugAnimPose& other, bool withIks);
-    bool Equals(const SPlugAnimPose& other) const; // ignores the IK switches
+    bool Equals(const SPlugAnimPose& other) const; // compares all but the IK switches
 
     // Both functions compute the global poses from the local ones. UpdateGlobalsWithIk first bends the chains whose IK
     // is on, so that their ends reach for the global poses that they had.

@@ -19,8 +19,8 @@ struct SPlugAnimPoseGroup {
 // A grid of poses to blend between. For each joint of the group, `Poses` has what each cell adds to the reference pose.
 struct SPlugAnimPoseGrid {
     size_t GetCellCount() const { return Xs.size() * Ys.size(); }
-    // Fills `Poses`. `globals` has the global poses of all joints of the skeleton, cell after cell. Cells that are
-    // missing there add nothing.
+    // Fills `Poses` from RefPoseJoints, which must be set, and from `globals`: the global poses of all joints of the
+    // skeleton, cell after cell. Cells that are missing there add nothing.
     void BuildPoses(const SPlugAnimJointGroup& group, const CPlugSkel& skel, std::span<const GmTransQuat> globals);
     void UpdateRefPoseRots(const SPlugAnimJointGroup& group);
     void Archive(CClassicArchive& archive, u32 version, u32 graphVersion);

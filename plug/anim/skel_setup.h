@@ -5,7 +5,8 @@
 #include "core/nod.h"
 #include "plug/anim/std_joints.h"
 
-// A limb that reaches for a target by bending its middle joint.
+// Three joints, the last of which reaches for a target by bending in the middle: an arm, a leg, or the neck with the
+// head.
 struct SPlugSkelIkChain {
     u16 RootJoint = kNoJoint, MidJoint = kNoJoint, EndJoint = kNoJoint;
 };
@@ -21,7 +22,8 @@ struct SPlugSkelJointInfo {
     u32 Others : 30 = 0;
 };
 
-// A joint that turns towards a target as far as its limits allow.
+// A joint that turns when the character looks to the side, up or down: by YawCoef or PitchCoef times the part of the
+// angle that lies between its limits.
 struct SPlugSkelLookIKJoint {
     u16 Joint = kNoJoint;
     float YawDistMinDeg = 0, YawDistMaxDeg = 45, YawCoef = 1;
@@ -107,7 +109,7 @@ struct SPlugSkelSetupJoints {
     float LowerJawRotMaxAngleDeg = 20;
     GmVec3 LowerJawRotLocalAxis{ 1, 0, 0 };
 
-    // The Build functions fill the following members on demand.
+    // The following members are only filled when their Build functions are called.
     std::array<u16, kStdJointCount> StdJoints;    // the skeleton's joint for each standard joint
     std::vector<u16> MirrorJoints;                // one per joint
     std::vector<SPlugSkelJointLimit> JointLimits; // one per standard joint
@@ -125,8 +127,8 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     void ArchiveIn(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
     void UpdateBoneLengths(const CPlugSkel& skel);
 
-    // Each returns false if the skeleton lacks the joint or what belongs to it. AddFoot and AddHand also return false
-    // if there are enough already.
+    // Each returns false if the skeleton lacks the joint. AddFoot and AddHand also do so if no IK chain ends there, or
+    // if there are enough already, and AddFoot if the foot has no toe.
     bool AddFoot(const CPlugSkel& skel, const char* joint);
     bool AddHand(const CPlugSkel& skel, const char* joint);
     bool AddHandFingers(const CPlugSkel& skel, bool isLeft);

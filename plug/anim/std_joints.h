@@ -7,7 +7,7 @@
 inline constexpr u16 kNoJoint = 0xFFFF;
 inline constexpr u32 kStdJointCount = 52;
 
-// The humanoid that the game's characters share. Artists' tools name its joints in their own ways.
+// A joint of the humanoid that the game's characters share. Artists' tools name these joints in their own ways.
 struct SPlugStdJoint {
     const char* Name;
     const char* BipedName;

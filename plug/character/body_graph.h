@@ -13,7 +13,7 @@ class CPlugBodyGraph : public CMwNod {
     struct SVertex {
         u32 Key = 0;
         u32 HalfEdgeCount = 0;
-        std::array<u32, 4> HalfEdges = {}; // the half-edges that leave the vertex
+        std::array<u32, 4> HalfEdges = {}; // the half-edges that leave the vertex: the first HalfEdgeCount entries
     };
     struct SHalfEdge {
         s32 Edge = -1, To = -1;

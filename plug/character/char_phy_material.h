@@ -14,7 +14,7 @@ class CPlugCharPhyMaterial : public CMwNod {
     void SetSlideMaxSlopeAngleDeg(float degrees);
 
     u8 MaterialId = 0;                       // these values hold on ground with this surface id
-    float WalkMaxSlopeCos, SlideMaxSlopeCos; // ground is flat enough if the y of its normal is at least this
+    float WalkMaxSlopeCos, SlideMaxSlopeCos; // the least y of a ground's normal to walk, or to slide, on it
     float MoveSpeedCoef = 1;
     float FrictionMax = -1, AccelMax = -1;
     float Blast = 1;

@@ -183,7 +183,7 @@ class CPlugCharPhyModel : public CMwNod {
     EMoveShapeType MoveShapeType = EMoveShapeType::MultiSphere;
     float MoveShapeRadius = 0.4f;
     float MoveShapeHeight = 1.8f;
-    std::shared_ptr<GmSurfVCylinder> PvPSurf; // what other players run into; not in files
+    std::shared_ptr<GmSurfVCylinder> PvPSurf; // for collisions between players, but nothing uses it; not in files
     CMwNodRef<CPlugSurface> HitShape;
     u32 ActionEventMinDeltaTime = 50;
 
@@ -239,8 +239,9 @@ class CPlugCharPhyModel : public CMwNod {
     CMwNodRef<CMwRefBuffer> Materials; // objects of the class CPlugCharPhyMaterial
     bool Dbg1 = false;                 // not in files
 
-    // For surfaces without a material and weapons without a recoil model of their own. Not in files.
+    // For surfaces that `Materials` does not name. Not in files.
     CMwNodRef<CPlugCharPhyMaterial> DefaultMaterial;
+    // For weapons that `RecoilModels` does not name. Not in files.
     CMwNodRef<CPlugCharPhyRecoilModel> DefaultRecoilModel;
 
     // Tunings that tools do not show.

@@ -52,7 +52,8 @@ class CPlugCharVisModel : public CMwNod {
     CCurveRef WalkStepBodyVolumeFromVel = FlatCurve(1), WalkStepBodyPitchFromVel = FlatCurve(1);
     CCurveRef WalkStepImpactVolumeFromVel = FlatCurve(1), WalkStepImpactPitchFromVel = FlatCurve(1);
     u32 WalkImpactBodyDelay = 150;
-    GmVec3 WalkStepSoundOffset{ 0.01f, 0, 0.05f }; // to the side, up and forwards
+    // to the side, up and forwards; the first and the last grow with the speed
+    GmVec3 WalkStepSoundOffset{ 0.01f, 0, 0.05f };
 
     float RunViewBobOffsetPos = 0, RunViewBobOffsetRoll = 0, RunViewBobOffsetPitch = 0;
     CCurveRef RunViewBobAmountFromVel = MakeCurve({ { 10, 0 }, { 15, 1 } });

@@ -20,6 +20,6 @@ class CPlugFileFidCache : public CPlug {
     // changes nothing.
     bool Update(const CSystemFids& folder);
 
-    CFastStringInt FolderName; // with the name of the drive
+    CFastStringInt FolderName; // begins with the name of a drive of the engine, such as ":user:"
     std::vector<SFile> Files;
 };

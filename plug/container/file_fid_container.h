@@ -15,7 +15,7 @@ class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
     CSystemFid* GetContainerFid() const override { return Fid; }
 
-    // Writing a container. The added files are read only when it is closed. Adding a file fails if its name is taken,
+    // Writing a container. The added files are not read before CloseWriting. Adding a file fails if its name is taken,
     // or is one that reading would not accept.
     bool OpenForWriting(CSystemFid& target, CSystemFids* temporaryFolder = nullptr);
     bool AddFile(CSystemFid& source, std::u16string_view name); // compresses it unless its format is compressed already
