@@ -40,7 +40,7 @@ class CPlugDecoratorSolid : public CMwNod {
     // Returns null if the visual has no triangles.
     static CMwNodRef<CPlugSurface> CreateSurfaceFromVisual(const CPlugVisualIndexedTriangles& visual);
 
-    // If false, all visible trees cast shadows, whatever their ShadowCasterCond says.
+    // If false, a decorated tree casts a shadow whenever it is visible, whatever its ShadowCasterCond says.
     static inline bool s_UsesShadowCasterCond = true;
 
     CFastBuffer<CMwNodRef<CPlugDecoratorTree>> TreeDecorators;

@@ -78,7 +78,8 @@ class CPlugVisual3D : public CPlugVisual {
 
     ~CPlugVisual3D() override;
 
-    // Code that changes these vertices calls MarkChanged afterwards. SetVertexCount changes their number.
+    // Returns the visual's own vertices, which are not used if it has vertex streams. Code that changes them calls
+    // MarkChanged afterwards. SetVertexCount changes their number.
     std::span<SPlugVisual3DVertex> GetVertexArray() { return m_Vertices; }
     std::span<const SPlugVisual3DVertex> GetVertexArray() const { return m_Vertices; }
     void SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices); // also changes the number of vertices
@@ -99,9 +100,9 @@ class CPlugVisual3D : public CPlugVisual {
     virtual void TransformByLocation(const GmIso4& matrix);
     void NegNormals(); // also reverses the normals of the blend shapes
 
-    // Computes tangents from a texture layer with two floats for each vertex. Returns false if `layer` is no such
-    // layer. `report` tells how many vertices failed and how many lie on a mirrored seam; it stays as it is if there
-    // are none.
+    // Replaces the tangents by new ones, which follow from a texture layer with two floats for each vertex. If `layer`
+    // is no such layer, removes the tangents and returns false. `report` tells how many vertices failed and how many
+    // lie on a mirrored seam; it stays as it is if there are none.
     bool ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* report = nullptr);
     void ComputeNormals();
     // Returns the vertices that an edge of a triangle joins to this one. Only grids and indexed triangles know them.
@@ -126,7 +127,7 @@ class CPlugVisual3D : public CPlugVisual {
     // These functions combine other visuals into this one, each as a sub-visual. MergeVisuals and InsertVisual return
     // false, and change nothing, if that is impossible, for example because there would be more vertices than indices
     // can name, or because the skins do not fit together.
-    virtual bool IsPackable() const { return false; }                  // whether this visual is worth combining
+    virtual bool IsPackable() const { return false; } // whether the packer may combine visuals of this class
     bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries); // replaces the content of this visual
     // Inserts `entry` before the sub-visual with the number `subVisual`.
     bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual);
