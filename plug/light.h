@@ -10,7 +10,7 @@ class CPlugLight : public CPlug {
     struct SResourceFlags { // saved as one word
         bool NightOnly : 1 = true;
         bool ReflectByGround : 1 = false;
-        bool DuplicateGxLight : 1 = false; // each tree gets its own copy of the light
+        bool DuplicateGxLight : 1 = false; // each tree gets its own copy of the light, even without a FuncLight
         bool SceneLightOnlyWhenTreeVisible : 1 = false;
         bool SceneLightAlwaysActive : 1 = false;
         u32 Unnamed : 27 = 0;
@@ -36,7 +36,7 @@ class CPlugLight : public CPlug {
     CMwNodRef<CFuncLight> FuncLight;
     CMwNodRef<CPlugBitmap> BitmapFlare, BitmapProjector;
     SResourceFlags ResourceFlags;
-    GmVec3 ProjectorExtra; // copied into each frustum light that is made from this resource
+    GmVec3 ProjectorExtra; // if `Light` is a frustum light, the copies that trees make of it get this value
 
 private:
     void ArchiveNods(CClassicArchive& archive);

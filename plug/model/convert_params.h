@@ -4,9 +4,9 @@
 struct SPlugModelMeshTolerances {
     float PositionTolerance = 1e-5f;
     float UvTolerance = 1.f / 4096;
-    float AreaTolerance = 1e-10f;   // twice the area that a triangle must have to be kept
+    float AreaTolerance = 1e-10f;   // triangles with less than half of this area are removed
     float NormalAngleTolerance = 5; // percent of half a turn
-    float ColorTolerance = 5;       // percent of the greatest squared difference
+    float ColorTolerance = 5;       // percent of the greatest possible squared difference
 };
 
 // How an imported model is converted.
@@ -19,7 +19,7 @@ struct SPlugModelConvertParams {
     bool IsRooted = true;         // whether the trees made for nodes and meshes get the flag IsRooted
     bool IsSurfacesOnly = false;
     bool IsSingleMeshInNode = true;    // a node's only mesh goes into the node's own tree
-    bool IsBakeMeshLocations = true;   // moves the vertices of a mesh, not its tree
+    bool IsBakeMeshLocations = true;   // moves the vertices of a mesh with one level of detail, not its tree
     bool IsOptimizeVertexOrder = true; // orders vertices for the caches of graphics cards
     bool IsNameTreeAfterMaterial = false;
     bool IsModelUsedUp = false; // the model is not needed afterwards, so its meshes may be changed without a copy

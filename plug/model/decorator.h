@@ -2,7 +2,8 @@
 
 #include "system/fid_nod_ref.h"
 
-// The levels of quality at which something applies: 0 is low, 1 medium, 2 high.
+// At which levels of quality something applies. IsCondMet and Apply take such a level as a number: 0 is low, 1 medium,
+// 2 high.
 enum class EBoolCond : u32 { Never, LowOnly, LowAndMedium, MediumOnly, MediumAndHigh, HighOnly, Always };
 template <>
 inline constexpr SMwEnum EnumOf<EBoolCond> = {
@@ -39,7 +40,7 @@ class CPlugDecoratorSolid : public CMwNod {
     // Returns null if the visual has no triangles.
     static CMwNodRef<CPlugSurface> CreateSurfaceFromVisual(const CPlugVisualIndexedTriangles& visual);
 
-    // If false, all visible trees cast shadows, whatever their ShadowCasterCond says.
+    // If false, a decorated tree casts a shadow whenever it is visible, whatever its ShadowCasterCond says.
     static inline bool s_UsesShadowCasterCond = true;
 
     CFastBuffer<CMwNodRef<CPlugDecoratorTree>> TreeDecorators;

@@ -7,7 +7,8 @@
 
 class CPlugModelMesh;
 
-// The meshes that are shown while the camera is not further away than `Distance`.
+// One level of detail. Its meshes are shown where the camera is nearer than `Distance`, but too far away for the finer
+// levels. The last level is also shown at greater distances.
 struct SPlugModelLodLevel {
     float Distance = std::numeric_limits<float>::max();
     CFastBuffer<SPlugPlaced<CPlugModelMesh>> Meshes;

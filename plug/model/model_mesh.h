@@ -49,7 +49,7 @@ struct SPlugModelMeshPolyPlace {
     u32 Group, Index;
 };
 
-// A polygon's corners: the places from First up to End in the lists of its group.
+// A polygon's corners: the places from First to End - 1 in the lists of its group.
 template <class Group> struct SPlugModelMeshPoly {
     SPlugModelMeshPoly(auto& groups, SPlugModelMeshPolyPlace place)
         : Lists(groups[place.Group]), First(place.Index * Lists.CornerCount), End(First + Lists.CornerCount)
@@ -215,9 +215,9 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
 
     // Calls `call` with the number and the vertices of each polygon.
     template <class Do> void ForEachPolygon(Do call);
-    // Call `call` with each vertex index of polygons, sprites and lines, and with each material index except
-    // kNoMaterial.
+    // Calls `call` with each vertex index of the polygons, sprites and lines.
     template <class Do> void ForEachVertexIndex(Do call);
+    // Calls `call` with each material index of the mesh, except kNoMaterial.
     template <class Do> void ForEachMaterialIndex(Do call);
 
 private:

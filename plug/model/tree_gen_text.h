@@ -29,11 +29,14 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     float RatioXY = 0.9f;
     EAlignHorizontal AlignHorizontal = EAlignHorizontal::None;
     EAlignVertical AlignVertical = EAlignVertical::None;
-    float ClipLength = -1;                      // the greatest width of lines, if above 0
-    u32 MaxLine = kSingleLine;                  // how many lines are kept: the first, or with Bottom the last; 0: all
-    u32 ClipLineMin = 0, ClipLineMax = kNoLine; // lines outside this range are hidden
+    float ClipLength = -1; // the greatest width of lines, if above 0
+    // kSingleLine: the text is one line, which does not wrap. Otherwise it wraps, and this many lines are kept: the
+    // first, or with Bottom the last; 0 keeps all.
+    u32 MaxLine = kSingleLine;
+    // If ClipLineMax is set, only the lines from ClipLineMin to ClipLineMax - 1 are shown.
+    u32 ClipLineMin = 0, ClipLineMax = kNoLine;
 
-    // Not saved.
+    // The members from here on are not saved.
     bool LastLineTakesRest = false;
     // if there is room, rows that continue a line are indented, to look unlike new lines
     bool IndentsWrappedLines = false;

@@ -46,12 +46,12 @@ bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, fl
 struct SGmSweptAxis {
     GmVec3 Dir;
     float MinA, MaxA, MinB, MaxB;
-    float Speed;            // the speed of body a along the axis
+    float Speed;            // how far body a moves along the axis during the step
     GmVec3 Lowest, Highest; // the points of body a that lie farthest down and up the axis
 };
 
-// Collects, axis by axis, during which part of a step two moving bodies overlap. They only meet if they overlap along
-// all axes.
+// Collects, axis by axis, during which part of a step a moving body overlaps a resting one. They only meet if they
+// overlap along all axes.
 struct SGmSweptOverlap {
     bool Update(const SGmSweptAxis& axis); // returns false if the bodies cannot meet in this step
 
@@ -65,5 +65,6 @@ struct SGmSweptOverlap {
     GmVec3 Point;  // the point of body a that touches b, where it is at the start of the step
 };
 
-// Returns false if a cannot meet b during `motion`.
+// Returns false if a never meets b, however long it goes on with `motion`. They only meet during the step if
+// `overlap->Begin` is at most 1.
 bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motion, SGmSweptOverlap* overlap);

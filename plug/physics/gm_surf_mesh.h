@@ -32,7 +32,8 @@ public:
 
     void BuildFromPlaced(std::span<const SPlacedMesh> sources);
     void Transform(const GmIso4& location);
-    // Joins vertices that lie near each other and drops the triangles that lose a corner by it.
+    // Joins vertices that lie near each other and drops the triangles that lose a corner by it. Rebuild must be called
+    // afterwards.
     void WeldVertices(float maxSquaredDistance);
 
     std::array<GmVec3, 3> GetCorners(const STriangle& triangle) const

@@ -23,12 +23,13 @@ struct SGmSurfPickItem : SGmSurfPlaced {
 // Returns true for a mesh if the ray meets it, and false for other shapes.
 bool GmSurfPick(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result);
 
-// Returns the id of the nearest item within `tolerance` of the ray on the screen, or the id of its vertex if it has
-// VertexIds. Returns kNothingPicked if there is none.
+// Returns the id of the item nearest to the ray's origin, of those within `tolerance` of the ray on the screen, whose
+// edges are at -1 and 1. If the item has VertexIds, returns that of its vertex. Returns kNothingPicked if there is no
+// such item.
 u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection,
                     float tolerance);
 
-// Returns, each once, the ids of the items that reach into `volume` and of the mesh vertices in it. A box only counts
-// if its centre is in `volume`, and a mesh only by its vertices.
+// Returns, each once, the ids of the items that reach into `volume`, which stands at `frame`, and of the mesh vertices
+// in it. A box only counts if its centre is in `volume`, and a mesh only by its vertices.
 CFastBuffer<u32> GmSurfSelectInVolume(const GmFrustum& volume, const GmIso4& frame,
                                       std::span<const SGmSurfPickItem> items);

@@ -16,12 +16,14 @@ struct SGmSurfPlaced {
 struct SGmSurfContact {
     void Reverse(); // swaps the two surfaces
 
-    GmVec3 Depth;  // how the first surface has to move so that the two no longer overlap
+    GmVec3 Depth;  // how the first surface has to move so that the two no longer overlap; 0 for two ellipsoids
     GmVec3 Normal; // points towards the first surface
     GmVec3 PointOnFirst, PointOnSecond;
     u8 FirstSurfaceId = 0, SecondSurfaceId = 0;
     bool IsOnFace = false; // true if a round shape touches a triangle's face, not its edges, or if two boxes overlap
-    GmVec3 SecondNormal;   // the normal of the triangle if one of the surfaces is a mesh, otherwise the same as Normal
+    // The normal of the triangle if the second surface is a mesh, or its opposite if the first one is. Otherwise the
+    // same as Normal.
+    GmVec3 SecondNormal;
     const SGmSurfPlaced *First = nullptr, *Second = nullptr;
 };
 

@@ -15,7 +15,8 @@ struct SGmRay {
 
 struct SGmSurfFilter {
     u8 IgnoredSurfaceId = 0xFF;
-    bool IsTwoSided = false; // triangles are met from behind too
+    // Triangles are met from behind, too. Boxes and polyhedra always meet both sides.
+    bool IsTwoSided = false;
 };
 
 struct SGmSurfHit {
@@ -36,8 +37,8 @@ struct SGmSurfHitSet {
     static constexpr float kBeyond = 1.00001f;
     bool KeepsNearest = true; // otherwise all hits are kept
     CFastBuffer<SGmSurfHit> Hits;
-    bool IsPenetrating = false; // whether surfaces overlap at the start; spheres are not tested for it
-    GmVec3 PushOut;             // the motion that ends all overlaps at the start
+    bool IsPenetrating = false; // whether surfaces overlap at the start; moving spheres are not tested for it
+    GmVec3 PushOut;             // how the moving surface must move to leave all that it overlaps at the start
 };
 
 void GmSurfSweep(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,

@@ -18,7 +18,7 @@ class CPlugBitmapSampler : public CPlug {
     };
 
     CMwId* GetIdPtr() override { return &Name; }
-    // Load parameters with the name of this sampler can give it another bitmap, or skip it.
+    // Applies the load parameters that have the name of this sampler: they can give it another bitmap, or skip it.
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;
     // Takes a bitmap, or an image. An image without a bitmap gets one with the settings of the present bitmap.

@@ -70,7 +70,8 @@ using SPlugParamShaderFlags = SPlugLoadParameter<4, SPlugShaderFlagChanges>;
 using SPlugGpuParamSkipInProgram = SPlugLoadParameter<5, bool>;
 using SPlugParamFuncShaders = SPlugLoadParameter<7, std::vector<CMwNodRef<CSystemFid>>>;
 using SPlugParamGpuFx = SPlugLoadParameter<8, SPlugGpuFxValues>;
-using SPlugGpuParamDefineNatural = SPlugLoadParameter<9, u32>; // defines a name for the program, unless the value is 0
+// Gives a define of the program this number, unless it is 0.
+using SPlugGpuParamDefineNatural = SPlugLoadParameter<9, u32>;
 
 // Bits in the values of the parameters "Shadow" and "Projector".
 inline constexpr u32 kShadowCountMask = 0xFF, kProjectorIsDeferred = 0x400;

@@ -33,8 +33,8 @@ class CPlugMaterial : public CPlug {
     s32 GetEntryIndexForDevice() const;
     CPlugShader* GetShader();
     void SelectVariant(bool night) { m_IsNight = night; }
-    // The shaders of each entry, first for the day, then for the night. Each is followed by the shader that draws for
-    // it when lighting is deferred, if there is one.
+    // Returns the shaders of each entry, first for the day, then for the night. One that serves both comes twice. Each
+    // is followed by the shader that draws for it when lighting is deferred, if there is one.
     std::vector<CPlugShader*> GetAllShaders();
     void DropLoadedShaders(); // makes the next use load the shaders again, with this material's current changes
     u32 GetVertexRequirements();

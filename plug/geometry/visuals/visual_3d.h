@@ -78,7 +78,8 @@ class CPlugVisual3D : public CPlugVisual {
 
     ~CPlugVisual3D() override;
 
-    // Code that changes these vertices calls MarkChanged afterwards. SetVertexCount changes their number.
+    // Returns the visual's own vertices, which are not used if it has vertex streams. Code that changes them calls
+    // MarkChanged afterwards. SetVertexCount changes their number.
     std::span<SPlugVisual3DVertex> GetVertexArray() { return m_Vertices; }
     std::span<const SPlugVisual3DVertex> GetVertexArray() const { return m_Vertices; }
     void SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices); // also changes the number of vertices
@@ -88,7 +89,7 @@ class CPlugVisual3D : public CPlugVisual {
     // `targets[i]`, and is left out if that is 0xFFFF.
     void CopyTexCoordsFrom(CPlugVisual3D& source, std::span<const u16> targets = {});
     // Returns the next block of vertices, in the order that the indices count. `cursor` must be 0 for the first block.
-    // It is -1 after the last one.
+    // The call that returns the last block sets it to -1.
     virtual std::span<const SPlugVisual3DVertex> NextVertexBlock(s32* cursor) const;
     void CopyVerticesTo(SPlugVisual3DVertex* vertices) const;
     u32 GetRecordCount() const override { return u32(m_Vertices.size()); }
@@ -99,9 +100,9 @@ class CPlugVisual3D : public CPlugVisual {
     virtual void TransformByLocation(const GmIso4& matrix);
     void NegNormals(); // also reverses the normals of the blend shapes
 
-    // Computes tangents from a texture layer with two floats for each vertex. Returns false if `layer` is no such
-    // layer. `report` tells how many vertices failed and how many lie on a mirrored seam; it stays as it is if there
-    // are none.
+    // Replaces the tangents by new ones, which follow from a texture layer with two floats for each vertex. If `layer`
+    // is no such layer, removes the tangents and returns false. `report` tells how many vertices failed and how many
+    // lie on a mirrored seam; it stays as it is if there are none.
     bool ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* report = nullptr);
     void ComputeNormals();
     // Returns the vertices that an edge of a triangle joins to this one. Only grids and indexed triangles know them.
@@ -126,12 +127,14 @@ class CPlugVisual3D : public CPlugVisual {
     // These functions combine other visuals into this one, each as a sub-visual. MergeVisuals and InsertVisual return
     // false, and change nothing, if that is impossible, for example because there would be more vertices than indices
     // can name, or because the skins do not fit together.
-    virtual bool IsPackable() const { return false; }                     // whether this visual is worth combining
-    bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries);    // replaces the content of this visual
-    bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual); // inserts it before sub-visual `subVisual`
+    virtual bool IsPackable() const { return false; } // whether the packer may combine visuals of this class
+    bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries); // replaces the content of this visual
+    // Inserts `entry` before the sub-visual with the number `subVisual`.
+    bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual);
     bool AppendVisual(const SPlugVisualMergeEntry& entry) { return InsertVisual(entry, 0xFFFFFFFF); }
     void RemoveSubVisual(u32 subVisual);
-    void AddTexCoordLayersForShader(const CPlugShader& shader); // also adds normals, colours and tangents
+    // Adds the texture layers, normals, colours and tangents that `shader` needs and this visual lacks.
+    void AddTexCoordLayersForShader(const CPlugShader& shader);
 
     CPlugBlendShapes* GetBlendShapes() const;
     void SetBlendShapes(CPlugBlendShapes* shapes); // does nothing if they belong to another visual

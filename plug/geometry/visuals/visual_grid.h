@@ -27,8 +27,8 @@ private:
     void SetRangeX(float range);
     void SetRangeZ(float range);
 
-    float Courbifiant = 1;  // the number of waves
-    float Courbifiant2 = 1; // the height of the waves
+    float Courbifiant = 1;  // how many waves Courbificateur makes
+    float Courbifiant2 = 1; // how high the waves of Courbificateur rise above 0
     u32 NbPointX = 0;
     u32 NbPointZ = 0;
     float RangeX = 0;

@@ -9,8 +9,7 @@ class CPlugVisualIndexed : public CPlugVisual3D {
 
     CFastBuffer<u16>& GetIndices() { return m_IndexBuffer->Indices; } // call MarkIndexationChanged after changes
     std::span<const u16> GetIndexArray() const override { return m_IndexBuffer->Indices; }
-    // Adds the triangles of boxes. Their vertices follow each other, eight for each box: four of one side, then four of
-    // the other.
+    // Adds the triangles of boxes. Each box has eight vertices in a row, in the order of GmBoxAligned::GetCorners.
     void AppendBoxIndices(u32 boxCount, u32 firstVertex);
     void SetIndexMode(u32 mode); // `mode` is 0 to 7, and tells renderers how to store the indices
 

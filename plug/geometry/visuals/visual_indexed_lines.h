@@ -16,7 +16,7 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
     void Inverse() override {}
     void TransformVertices(const GmIso4& place) override { TransformByLocation(place); }
     void TransformByLocation(const GmIso4& matrix) override;
-    // Tests the line from each vertex to the next one, whatever the indices say.
+    // Treats the line from each vertex to the next one, whatever the indices say, as a ball around its middle.
     std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray) override;
     GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override;
 
@@ -47,15 +47,15 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
     void AddCircle(const GmVec4& color, const GmVec3& center, const GmVec3& axis, float radius, u32 segmentCount,
                    float width = 1);
     void AddSphereCircles(float radius, const GmVec3& center, const GmVec4& color);
-    // Adds a square that is perpendicular to `axis`.
+    // Adds the outline of a square with sides of length `size`. The axis 0, 1 or 2 (x, y or z) is perpendicular to it.
     void AddSquare(const GmVec4& color, const GmVec3& center, float size, float width, u32 axis);
     void AddAxes(const GmIso4& location, float length, float width = 1, float alpha = 1);
 
-    // Adds a grid perpendicular to `axis`, with lines at all multiples of `steps.Small`. Those at multiples of the
-    // other steps are brighter.
     struct SGridSteps {
         float Small = 1, Medium = 5, Major = 10;
     };
+    // Adds a grid perpendicular to `axis`, with lines at all multiples of `steps.Small`. Those at multiples of the
+    // other steps are brighter.
     void AddGridLines(const GmVec3& center, u32 axis, const SGridSteps& steps, float size, const GmIso4& location = {});
 
 private:

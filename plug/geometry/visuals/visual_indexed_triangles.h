@@ -15,14 +15,14 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     void Inverse() override;
     bool IsPackable() const override { return true; }
 
-    // These functions add shapes to those that are there. Each uses AddMesh, which adds nothing if there would be more
-    // vertices than indices can name.
     struct SRound {
         float Radius = 1;
         GmVec4 Color{ 1, 1, 1, 1 };
         GmIso4 Location = {};
         u32 Segments = 16; // the number of sides around the axis
     };
+    // AddMesh and the functions below it, which use it, add shapes to those that are there. AddMesh adds nothing if
+    // there would be more vertices than indices can name.
     bool AddMesh(std::span<const SPlugVisual3DVertex> vertices, std::span<const u16> triangles);
     void AddQuad(const std::array<GmVec3, 4>& corners, const GmVec4& color);
     void AddQuad2D(GmVec2 a, GmVec2 b, float z, const GmVec4& color);
@@ -33,7 +33,8 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     void AddSphere(const SRound& sphere);
     // Adds the part of a sphere around its pole at +z, out to `halfAngle`.
     void AddSector(const SRound& round, float halfAngle, const GmRect& texture, bool isClosed);
-    void AddCylinder(const SRound& round, float length, u32 stepCount, bool hasBackFaces); // along z
+    // Adds a cylinder along z, from 0 to `length`.
+    void AddCylinder(const SRound& round, float length, u32 stepCount, bool hasBackFaces);
     void AddDirectionMarker(const GmIso4& location, const GmVec3& half, const GmVec4& color);
 
 protected:

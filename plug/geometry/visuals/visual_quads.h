@@ -18,7 +18,7 @@ class CPlugVisualQuads : public CPlugVisual3D {
     };
     void SetQuad(u32 firstVertex, const SQuad& quad, const GmVec4& color);
     void AddQuad(const SQuad& quad, const GmVec4& color);
-    // Writes a horizontal rectangle.
+    // Makes a horizontal rectangle of the four vertices from `firstVertex` on, which must exist.
     void WriteQuad(const GmVec3& center, float width, float depth, const GmVec4& color, u32 firstVertex);
     void AddBoxFaces(const GmBoxAligned& box, const GmVec4& color);
     // Adds the outside of a body that consists of cells: a quad for each side of a full cell that has no full cell

@@ -15,5 +15,5 @@ CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree
 // its meshes, because the conversion only changes meshes in place that nobody else holds.
 CMwNodRef<CPlugModelTree> CloneModelTreeToConvert(const CPlugModel& model, const SPlugModelConvertParams& params);
 
-// Returns the meshes of the finest levels of detail, with their locations in the space around the root.
+// Returns the meshes of the finest levels of detail. Their locations include that of the root.
 std::vector<SPlugPlaced<CPlugModelMesh>> CollectModelTreeMeshes(CPlugModelTree& root);

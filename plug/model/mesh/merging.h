@@ -3,8 +3,8 @@
 #include "plug/model/convert_params.h"
 #include "plug/model/model_tree.h"
 
-// Makes one new mesh of meshes that have the same format. If there are several, each becomes a bone with its name if
-// `isCreateSubInfluences` is set, and CleanMesh cleans the result with `enlargement`.
+// Makes one new mesh of meshes that have the same format. If there are several, CleanMesh cleans the result with
+// `enlargement`, and with `isCreateSubInfluences` each former mesh becomes a bone with its name.
 CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool isCreateSubInfluences,
                                       const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
 

@@ -30,7 +30,7 @@ public:
 private:
     static constexpr u32 kUnused = 0xFFFFFFFF;
 
-    u32 Use(u32 vertex); // returns the number of the vertex in the part
+    u32 Use(u32 vertex); // adds the vertex to the part if it is new, and returns its number there
     void ForgetUses();
 
     const CPlugModelMesh& m_Mesh;

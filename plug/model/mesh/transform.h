@@ -4,6 +4,6 @@
 
 class CPlugModelMesh;
 
-// Moves a mesh to `location`, which may scale, shear and mirror it. Normals keep the length 1, and polygons keep their
-// fronts.
+// Moves a mesh to `location`, which may scale, shear and mirror it. Normals keep the length 1, polygons keep their
+// fronts, and spheres and boxes keep their size.
 void TransformMesh(CPlugModelMesh& mesh, const GmIso4& location);

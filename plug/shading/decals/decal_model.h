@@ -8,14 +8,15 @@ class CPlugDecalModel : public CPlug {
     MW_CLASS(CPlugDecalModel, CPlug)
 
     struct SFlags {
-        bool IsObsolete : 1 = false; // can no longer be placed
+        bool IsObsolete : 1 = false; // can no longer be placed, and decals of it on bitmaps are not shown
         u32 Unused : 31 = 0;
     };
 
-    // Their pictures lie in the same atlas; a decal with DiffuseA is flat.
+    // The pictures of all three lie at the same places, which the atlas of DiffuseA holds. A decal with DiffuseA is
+    // flat.
     CMwNodRef<CPlugBitmap> DiffuseA, Specular, Normal;
     float TexelByMeter = 256;
-    float MaxAngleCos = 0.08715574f; // the cosine of the largest angle to the surface: 85 degrees
+    float MaxAngleCos = 0.08715574f; // the cosine of the largest angle to the normal of the surface: 85 degrees
     bool FadeNormalAndZ = true;
     CMwNodRef<CPlugSolid> Solid;
     CMwNodRef<CPlugBitmap> SpriteBitmap3d;

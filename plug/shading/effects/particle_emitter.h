@@ -48,7 +48,7 @@ class CPlugParticleEmitterSubModel : public CMwNod {
     CPlugParticleEmitterSubModel();
 
     CMwId* GetIdPtr() override { return &Id; }
-    void SetMaterial(CPlugMaterial* material); // sets the shader too
+    void SetMaterial(CPlugMaterial* material); // also sets the shader, unless `material` is null
 
     CMwId Id;
     bool IsActive = true, IsSolo = false; // not in files

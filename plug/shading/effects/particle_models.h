@@ -32,7 +32,7 @@ class CPlugBeamEmitterModel : public CMwNod {
     float Helix_DistLOD = 42, Helix_CoeffLowDef = 0;
     u32 Helix_MaxHelixCount = 5;
 
-    // Files do not store these values.
+    // Files do not store the values from here on.
     bool Helix_ClockWise = true;
     float DoubleHelix_StartAngle = 3.1415927f;
     bool DoubleHelix_ClockWise = true;
@@ -65,8 +65,8 @@ class CPlugParticleMaterialImpactModel : public CMwNod {
 
     CPlugParticleMaterialImpactModel();
 
-    // Replaces each model that equals one in `shared` by that one, and adds the others to `shared`. Returns how many
-    // were equal. With `onlyCounts` no model is replaced.
+    // Adds each impact model to `shared`, unless an equal one is there. Returns for how many there was an equal one.
+    // These are replaced by the equal ones, unless `onlyCounts` is set.
     u32 ShareImpactModels(CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared, bool onlyCounts);
 
     CFastBuffer<CMwNodRef<CPlugParticleImpactModel>> ImpactModels;

@@ -25,7 +25,7 @@ class CPlugFxLightning : public CPlug {
     CFastBuffer<CMwNodRef<CMwNod>> NodeList;
     std::array<float, 4> ParamsA{ 0.25f, 0.25f, 1, 3 };
     std::array<float, 4> ParamsC{ 2, 30, 0.5f, 1 };
-    // Files do not store these values.
+    // Files do not store the values from here on.
     std::array<float, 2> ParamsB{};
     float ParamD = 3000;
     u32 ParamE = 8;

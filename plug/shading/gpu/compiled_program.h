@@ -32,7 +32,7 @@ struct SGpuCompiledProgram {
     };
     // Registers of the device that are filled before the program runs.
     struct SLoad {
-        std::optional<EGpuConstant> Constant; // while this is empty, the parameter `ParamIndex` is loaded instead
+        std::optional<EGpuConstant> Constant; // if empty, the parameter Params[ParamIndex] is loaded instead
         u32 ParamIndex = 0;
         u32 Register = 0, RegisterCount = 0;
     };
@@ -49,7 +49,7 @@ struct SGpuCompiledProgram {
     CFastArray<SLoad> Loads;
     CFastArray<SGpuParam> Params;
     CFastBuffer<GmVec4> ParamValues;         // the default values of the parameters, by register
-    u32 OpacitySampler = 0;                  // for pixel programs
+    u32 OpacitySampler = 0;                  // for pixel programs: the number of the sampler with the opacity
     u32 DeclaredUsage = 0, RemovedUsage = 0; // for vertex programs: bits of a vertex format
     CFastArray<u8> ByteCode;
 };

@@ -65,7 +65,8 @@ protected:
     std::vector<std::string_view> FindWords(std::string_view prefix) const;
     // Returns 0 if the text does not use the parameter.
     s32 ReadParam(CPlugParameterReader& parameters, std::string_view param) const;
-    void SetDefineFromIdParam(std::string_view param, s32 value); // does nothing if `value` is 0
+    // Sets the define that depends on `param`, unless `value` is 0.
+    void SetDefineFromIdParam(std::string_view param, s32 value);
     void TakeCompiled(SGpuCompiledProgram compiled);
 
 private:

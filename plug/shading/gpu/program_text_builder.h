@@ -14,9 +14,9 @@ public:
     SGpuProgramTextBuilder& AddLine(std::string_view line);
     // Adds a member to a structure. Without `name` it gets the name of its usage.
     void AddSemantic(ETable table, EPlugVertexUsage usage, std::string_view name = {});
-    void SetTexCoordSemantic(ETable table, u32 layer, u32 code,
-                             std::string_view name = {}); // `code`: the number of floats in the coordinates, less one
-    void Build();                                         // replaces the program's text, but does not compile it
+    // Adds texture coordinates of `code` + 1 floats to a structure. `code` is 1, 2 or 3.
+    void SetTexCoordSemantic(ETable table, u32 layer, u32 code, std::string_view name = {});
+    void Build(); // replaces the program's text, but does not compile it
 
     ESection CurrentSection = kBody;
     bool AutoSemicolon = false;
