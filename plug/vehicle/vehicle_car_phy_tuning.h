@@ -229,7 +229,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     bool DamperForceAllways = false;
     bool DamperForceSmoothStop = false;
 
-    // The material of the tires, and how the car rubs against concrete and metal and bounces off them.
+    // The material of the tires. In models 01 to 06 also how the car rubs against concrete and metal, and bounces off
+    // them.
     u32 TireMaterial = u32(ESurfaceId::Rubber);
     float BodyFrictionCoef_Concrete = 0.8f;
     float BodyRestCoef_Concrete = 0;
