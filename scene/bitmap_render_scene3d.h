@@ -17,7 +17,7 @@ class CPlugBitmapRenderScene3d : public CPlugBitmapRenderCamera {
     void CreateOverlayCameraSettings();
 
     CMwNodRef<CScene3d> Scene3d;
-    // Settings of the camera that CreateCamera makes.
+    // Settings of the camera that CreateCamera makes. CameraId has no effect.
     GmIso4 Location;
     CMwId CameraId;
     GmFrustum Frustum;
@@ -28,5 +28,5 @@ private:
     void RemoveCamera();
 
     CMwNodRef<CSceneCamera> m_SceneCamera;
-    bool m_HasOwnScene = false; // made for the camera, and not stored
+    bool m_HasOwnScene = false; // whether CreateCamera has made the scene, which is then not stored
 };

@@ -57,7 +57,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     // How the normals for a light map are found.
     struct SLightMapNormals {
         bool MustBeComputed = false;
-        CPlugBitmapApply* Sampler = nullptr; // the one for normals, or else the one for colours
+        CPlugBitmapApply* Sampler = nullptr; // the sampler for normals, or the one for colours, or null
     };
     SLightMapNormals GetLightMapNormals() const;
 

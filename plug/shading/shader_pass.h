@@ -18,14 +18,15 @@ class CPlugShaderPass : public CPlug {
         u32 iPass : 8 = 0; // the place among the shader's passes
         u32 Unstored : 14 = 0;
     };
-    // A program that cannot be compiled is not used, but its file and its values are kept for the next save.
+    // The vertex program or the pixel program of a pass. If a loaded program cannot be compiled, it is not used, but
+    // its file and its values are kept for the next save.
     struct SStage {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugFileGPU> Source;  // the program as it was set or loaded
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
         CFastBuffer<GmVec4> Constants;   // the value of each register
-        CSystemFidParameters LoadParams; // names the samplers that the pass itself leaves out
+        CSystemFidParameters LoadParams; // names the samplers that the pass or its shader has left out
 
         bool HasProgram() const { return Fid || Source; }
         bool IsSaved() const { return HasProgram() && !(Source && Source->IsGeneratedFromFixedPipe); }
@@ -43,7 +44,8 @@ class CPlugShaderPass : public CPlug {
     // has it.
     std::span<GmVec4> FindConstants(std::string_view param);
 
-    // Refuses a program that cannot be compiled, or that is for the other stage. The pass is then no longer valid.
+    // If the program cannot be compiled, or is for the other stage, the old one stays in use, and IsValid returns false
+    // from then on.
     void SetStageProgram(EStage stage, CPlugFileGPU* program);
     // Loads the programs without the samplers that are not needed, and gives them the values that the load has set.
     void ResolvePrograms(std::span<const CMwId> extraSkipNames);

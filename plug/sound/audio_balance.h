@@ -8,7 +8,7 @@ struct SPlugAudioBalanceGroup {
 };
 
 // How loud each group of sounds is: once for the object that the player follows (Focused), and once for everything else
-// (Others). If no object is followed, all sounds are focused.
+// (Others). If a listener follows no object, all sounds are focused; without a listener, none are.
 class CPlugAudioBalance : public CPlugAudio {
     MW_CLASS(CPlugAudioBalance, CPlugAudio)
 

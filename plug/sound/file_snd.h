@@ -40,7 +40,7 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     u32 BlockAlign = 0; // bytes of a frame: one sample for each channel
     u32 BitsPerSample = 0;
     u32 DataSize = 0;
-    u32 LoopStart = 0xFFFFFFFF, LoopEnd = 0xFFFFFFFF; // 0xFFFFFFFF: no loop
+    u32 LoopStart = 0xFFFFFFFF, LoopEnd = 0xFFFFFFFF; // always 0xFFFFFFFF, for no loop
     CMwNodLink<CMwNod> Keeper;                        // the object that has the samples ready to be played
 
 protected:
@@ -58,7 +58,7 @@ class CPlugFileSndGen : public CPlugFileSnd {
 
     CPlugFileSndGen() { AllocPcm(32, 1, true, 22050); }
 
-    // Makes samples of zero, for the caller to fill. Returns false above 2 GiB.
+    // Makes `sampleCount` frames of zeros, for the caller to fill. Returns false above 2 GiB.
     bool AllocPcm(u64 sampleCount, u32 channels, bool is16Bit, u32 samplesPerSec);
 
     bool ReadFromBuffer(CClassicBuffer&) override { return false; }
@@ -67,5 +67,5 @@ class CPlugFileSndGen : public CPlugFileSnd {
     std::vector<u8> Samples;
 };
 
-// Opens a stream of samples that lie in memory: the bytes of a file, or samples made by the engine.
+// Opens a stream of samples that lie in memory, without the header of a file. The memory must outlive the stream.
 std::unique_ptr<CPlugSndStream> OpenMemoryStream(std::span<const u8> samples);

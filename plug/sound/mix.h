@@ -4,14 +4,14 @@
 
 struct SPlugMixEntry {
     CMwNodRef<CPlugFileSnd> File;
-    float Start = 0; // in seconds
+    float Start = 0; // in seconds: when the file begins, on the same clock as the `start` of MixSoundFiles
 };
 
 struct SPlugMixOptions {
     u32 SamplesPerSec = 44100;
     bool IsStereo = false;
     bool Is16Bit = true;
-    bool TrimsSilence = false; // the entries begin earlier, by the length of their leading silence
+    bool TrimsSilence = false; // moves the `Start` of each entry earlier, by the silence at the beginning of its file
 };
 
 // Mixes the entries into a new sound, which lasts from `start` to `end`. Returns null if that time is empty, endless or

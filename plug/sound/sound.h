@@ -39,7 +39,7 @@ class CPlugSound : public CPlugAudio {
     float DopplerFactor = 1;
 
     EPlugSoundKind SoundKind = EPlugSoundKind::Point;
-    u32 InsideConeAngle = 360, OutsideConeAngle = 360; // in degrees
+    u32 InsideConeAngle = 360, OutsideConeAngle = 360; // in degrees, from one side to the other
     float ConeOutsideAttenuation = 1;
     GmVec3 RelativePos, RelativeDir = { 0, 0, 1 };
 

@@ -30,7 +30,7 @@ class CPlugSoundEngine2 : public CPlugSound {
 
     CPlugSoundEngine2() { EnsureDefaultCurves(); }
     void OnArchiveRead() override;
-    void LoadAndParseFileSnd(); // fills Loops anew from the sound files in LoopsFolder
+    void LoadAndParseFileSnd(); // fills Loops anew from the mono files in LoopsFolder
 
     enum EPerspective : u32 { Exhaust, Engine, Body };
     struct SLoop {

@@ -3,7 +3,7 @@
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound.h"
 
-// Plays one of several files, chosen at random each time.
+// Plays one of several files, chosen at random unless the source of the sound sets its `Variant`.
 class CPlugSoundMulti : public CPlugSound {
     MW_CLASS(CPlugSoundMulti, CPlugSound)
 
@@ -11,9 +11,12 @@ class CPlugSoundMulti : public CPlugSound {
 
     // The files to choose from, each once. PickIndex and LastPlayed count in this list, not in AdditionalSounds.
     std::vector<CPlugFileSnd*> GetFiles() const;
-    u32 PickIndex(u32 last, float distance) const; // 0 if nothing else may follow `last`
+    // Picks the next file at random. Returns 0, for the first file, if none may follow `last`.
+    u32 PickIndex(u32 last, float distance) const;
     static constexpr u32 kNoIndex = 0xFFFFFFFF;
-    u32 LastPlayed = kNoIndex; // kept in the resource, because another audio object may play this sound each time
+    // The index of the file that was played last. The resource remembers it, because each play may have an audio object
+    // of its own.
+    u32 LastPlayed = kNoIndex;
 
     CFastBuffer<CMwNodRef<CPlugFileSnd>> AdditionalSounds;
     bool ForceUseRandom = false;
@@ -21,8 +24,8 @@ class CPlugSoundMulti : public CPlugSound {
     bool AlternateParity = false; // a sound with an even index follows one with an odd index, and the reverse
     float PitchVarianceNeg = 0.02f, PitchVariancePos = 0.02f, VolumeVariance = 0.2f;
     bool UseDistances = false;
-    // For each file, the distances between which it is preferred (x and y), and its weight there (z). The first element
-    // is for PlugFile, the others are for AdditionalSounds.
+    // For each file, its weight (z) and, for UseDistances, the distances between which it is preferred (x and y). The
+    // first element is for PlugFile, the others are for AdditionalSounds.
     CFastBuffer<GmVec3> PreferedDistances = { kAnyDistance };
 
 private:
@@ -33,13 +36,15 @@ private:
     float GetWeight(u32 sound, float distance) const;
 };
 
-// A place's mood: how it sounds inside, and what is heard from time to time.
+// The mood of a place: a sound that goes on outside (PlugFile), one that goes on inside, and events that are heard from
+// time to time.
 class CPlugSoundMood : public CPlugSound {
     MW_CLASS(CPlugSoundMood, CPlugSound)
 
     CMwNodRef<CPlugFileSnd> InsideFileSnd;
     CFastBuffer<CMwNodRef<CPlugFileSnd>> EventSounds;
-    CFastBuffer<float> EventPeriods; // in seconds, one for each event
+    // For each event, the mean time from one play to the next, in seconds. With 0 the event is never heard.
+    CFastBuffer<float> EventPeriods;
 
 private:
     void AddEvent(CPlugFileSnd* file);

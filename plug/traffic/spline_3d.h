@@ -16,11 +16,12 @@ class CPlugSpline3D : public CMwNod {
     void AddPoint(GmVec3 point);
     void CloseLoop();
     void RemoveLastPoint();
-    void MovePoint(u32 index, const GmVec3& to); // in a closed spline the start moves with the end
+    void MovePoint(u32 index, const GmVec3& to); // in a closed spline, the first and the last point move together
     void Translate(GmVec3 offset);
     void CopyFrom(const CPlugSpline3D& other);
 
-    // These functions add the points of `other`, except for the end point at which it meets this spline.
+    // These functions add the points of `other`. The two splines must meet, because the end point of `other` at this
+    // spline is left out.
     void PrependSpline(const CPlugSpline3D& other, bool isReversed);
     void AppendSpline(const CPlugSpline3D& other, bool isReversed);
     CMwNodRef<CPlugSpline3D> SplitAt(u32 index); // splits off the points from `index` on; null if there are none
@@ -33,7 +34,7 @@ class CPlugSpline3D : public CMwNod {
     std::span<const CFuncKeysTrans::SSample> GetSamples() const { return m_Samples; }
     float GetLength() const { return m_Samples.empty() ? 0 : m_Samples.back().Distance; } // up to the last sample
 
-    std::vector<u32> ExtraValues; // kept for the code that uses the spline
+    std::vector<u32> ExtraValues; // files hold these numbers, but no code uses them
 
 private:
     using SPoint = CFuncKeysTrans::SKey;

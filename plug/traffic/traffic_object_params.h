@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// How an object of a map moves as traffic, and on which kind of path.
+// How an object of a map moves as traffic, and on which kind of path. Code only uses TrafficPathType.
 class CPlugTrafficObjectParams : public CMwNod {
     MW_CLASS(CPlugTrafficObjectParams, CMwNod)
 

@@ -8,7 +8,8 @@ struct SPlugVehicleBodyOptions {
     EVehicleQuality Quality = kVehicleHigh;
     bool WithDamage = true; // with dents, if the solid has them, and with parts that come off
     bool RefusesOldGeometry = false;
-    float DamperMinLen = -2, WheelOffsetY = 0; // a DamperMinLen that the solid names takes precedence
+    // DamperMinLen only counts if the solid has no tree "WheelMin", from which it follows otherwise.
+    float DamperMinLen = -2, WheelOffsetY = 0;
 };
 
 // Makes a body of an artist's solid, which has a tree for each piece. The body has one visual for each material, and a

@@ -14,7 +14,7 @@ struct SPlugVehicleGeomEntry {
 };
 using SPlugVehicleMaterialLists = std::array<std::vector<SPlugVehicleGeomEntry>, kVehicleSlotCount>;
 
-// A visual of two frames holds its vertices twice: intact, then damaged. Other visuals are intact as a whole.
+// A visual of two frames holds its vertices twice: intact, then damaged. GetIntactFrame returns any other visual whole.
 inline bool HasDamageFrame(const CPlugVisual& visual) { return visual.IndexRanges.size() == 2; }
 SPlugVisualFrame GetIntactFrame(const CPlugVisual& visual);
 

@@ -2,7 +2,8 @@
 
 #include "curve/keys.h"
 
-// How the camera follows a car in a race. Times and durations count milliseconds.
+// How the camera follows a car in a race. Times and durations count milliseconds. Files hold these values, but no code
+// uses them.
 class CPlugVehicleCameraRace3Model : public CMwNod {
     MW_CLASS(CPlugVehicleCameraRace3Model, CMwNod)
 
@@ -67,5 +68,5 @@ class CPlugVehicleCameraRace3Model : public CMwNod {
     u32 FlyDurationBeforeFlyingBehavior = 1;
     u32 InputNoSteerDurationBeforeReset = 150;
     u32 InputSteerDurationBeforeBurnoutShowView = 2000;
-    float ExtraReal = 0; // files hold it, but nothing uses it
+    float ExtraReal = 0;
 };

@@ -19,7 +19,9 @@ template <> inline constexpr SMwEnum EnumOf<EVehicleDriveModel> = { "", { "None"
 enum class EVehicleDamperModel : u32 { Old01, Old02, Model03, Model04, None };
 template <> inline constexpr SMwEnum EnumOf<EVehicleDamperModel> = { "", { "Old01", "Old02", "03", "04", "None" } };
 
-// Fields and files hold metres a second; designers, and the curves that they draw, think in kilometres an hour.
+// Speeds in fields and files are in metres a second, except in AdherenceVel_..., AerialMove_Speed...,
+// Normal_Vehicle...SpeedMax and Drifting_Vehicle...SpeedMin. These, and the curves, are in kilometres an hour, as
+// designers think.
 constexpr float SpeedFromKmh(double kmh) { return float(kmh / kKmhPerMps); }
 constexpr float SpeedToKmh(float speed) { return float(speed * kKmhPerMps); }
 inline float EvaluateAtSpeed(const CCurveRef& curve, float speed) { return EvaluateCurve(curve, SpeedToKmh(speed)); }
@@ -50,7 +52,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     CCurveRef AccelCurve = MakeCurve({ { -100, 50 }, { 0, 50 }, { 100, 1 }, { 200, 0 }, { 300, 0 }, { 400, 0 } });
     CCurveRef AccelCurveRear = MakeCurve({ { -100, 2 }, { -50, 5 }, { 0, 10 } });
 
-    // Engine and gearbox. The three lists have an entry for each gear; the limits are fractions of EngineMaxRPM.
+    // Engine and gearbox. The three lists have an entry for each gear, with the reverse gear first; the limits are
+    // fractions of EngineMaxRPM.
     float ChangeGearMaxSpeed = SpeedFromKmh(36);
     float EngineMaxRPM = 11000;
     float EngineIdleRPM = 2500;
@@ -73,7 +76,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float M6_SpeedLimitPositiveForTakeOffRear = SpeedFromKmh(7.2);
     float M6_SpeedLimitNegForTakeOffRear = SpeedFromKmh(-36);
 
-    // On the ground, in model 07.
+    // Only model 07 uses the values from here to WheelNormalEnv_WidthCoef2. First those for driving on the ground.
     float AccelTorqueCoef = 1;
     float BrakeTorqueCoef = 1;
     float SteerTorqueZMax = 1000;
@@ -92,7 +95,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float InputGasSmoothSpeed = 5;
     float InputBrakeSmoothSpeed = 5;
 
-    // While the tyres grip.
+    // Values that count while the tyres grip.
     float Normal_InputSteerSensitivity = 1;
     CCurveRef Normal_WheelLateralForce_FromWheelLateralSpeed = MakeCurve({ { 0, 0 }, { 8, 80 }, { 10, 24 } });
     CCurveRef Normal_VehicleBrakeForce_FromVehicleBrakeSpeed = MakeCurve({ { 0, 1 }, { 100, 20 } });
@@ -138,7 +141,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float AfterJumpOrientationForceCoef = 0;
     float AfterJumpOrientationForceDuration = 10;
     float AfterJumpOrientationAngularSpeedThreshold = 0.01f;
-    float AerialForce_AngleMinDeg = 80; // not saved in files
+    float AerialForce_AngleMinDeg = 80; // neither used nor saved in files
     u32 AerialForce_Duration = 150;     // not saved in files
     float AerialForce_Base = 0.6f;      // not saved in files
     float AerialForce_VelYMin = 0.5f;   // not saved in files
@@ -226,7 +229,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     bool DamperForceAllways = false;
     bool DamperForceSmoothStop = false;
 
-    // The material of the tires, and how the car rubs against concrete and metal and bounces off them.
+    // The material of the tires. In models 01 to 06 also how the car rubs against concrete and metal, and bounces off
+    // them.
     u32 TireMaterial = u32(ESurfaceId::Rubber);
     float BodyFrictionCoef_Concrete = 0.8f;
     float BodyRestCoef_Concrete = 0;
@@ -311,7 +315,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float DriftStartAngle = 0.7853982f; // not saved in files
     float DriftAngleMax = 0.7853982f;
 
-    // Gameplay model 05.
+    // Gameplay model 05. Model 06 uses some of these values, too.
     u32 SteerInputNoSlip = 0;
     CCurveRef SlipAccelFromSpeed = MakeCurve({ { -100, 50 }, { 0, 50 }, { 100, 1 } });
     float SlipAccelScale = 1; // not saved in files

@@ -49,7 +49,8 @@ class CPlugVehiclePhyModel : public CMwNod {
     std::vector<SPlugVehicleWheel> Wheels;
     GmBoxAligned BBox;
 
-    // Collisions with other vehicles.
+    // Collisions of traffic. Only CollisionVsBBox and the two lowest speeds (...MinRelVelToPhysicallize) have an
+    // effect.
     GmBoxAligned CollisionVsBBox{ { 0, 0.6f, 0.1f }, { 1, 0.6f, 2.1f } };
     float PlayerAgstTrafficMinRelVelToPhysicallize = 40, TrafficAgstTrafficMinRelVelToPhysicallize = 0;
     bool DoCreateForcesInCollisionResponse = true;

@@ -13,7 +13,9 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
     EKind Kind = Ground;
     std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // one for each level of detail
     CMwNodRef<CPlugParticleEmitterModel> AlternativeModel;
-    s32 MaterialGroup = -1, Wheel = -1, Light = -1; // -1: none
+    // The emitter needs ground of this material group, and is at this wheel or light. -1: any ground, and no wheel or
+    // light.
+    s32 MaterialGroup = -1, Wheel = -1, Light = -1;
     bool NeedsSkid = false, NeedsForcedSkid = false;
 
     GmIso4 Location;

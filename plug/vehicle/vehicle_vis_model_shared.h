@@ -74,7 +74,8 @@ class CPlugVehicleVisModelShared : public CMwNod {
 
     float DamageRelSpeedThreshold_Base = 15, DamageRelSpeedCoef_Base = 0.05f;
     float DamageRelSpeedThreshold_Top = 1, DamageRelSpeedCoef_Top = 0.05f;
-    // The threshold and the coefficient of each damage point. They follow from the four values for Base and Top.
+    // The threshold and the coefficient of each damage point. UpdateDamageTables computes them from the four values for
+    // Base and Top.
     std::array<float, kDamagePointCount> DamageRelSpeedThresholds, DamageRelSpeedCoefs;
     float DamageWheelTwistAngleDeg = 1, DamageBodyTwistAngleDeg = 4;
 

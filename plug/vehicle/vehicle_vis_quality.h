@@ -68,7 +68,7 @@ struct SPlugVehicleVisQuality {
     s32 FakeShadowLightIndex = -1;
     GmFrustum FakeShadowFrustum;
     s32 ProjectorLightIndex = -1;
-    GmVec3 ProjectorOffset; // from the middle between the front lights to the left one
+    GmVec3 ProjectorOffset; // from the middle between the front lights to the left one, in the space of the projector
 
     std::array<GmVec3, kZoneCount> DamageZonePoints;
     GmIso4 SideLocations[2]; // right, left

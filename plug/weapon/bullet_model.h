@@ -4,12 +4,13 @@
 #include "curve/keys.h"
 #include "plug/physics/surface_id.h"
 
-// Flight under a constant acceleration, slowed in proportion to the velocity.
+// Flight under a constant acceleration, slowed in proportion to the velocity. `time` is in seconds.
 GmVec3 GetBulletPosition(const GmVec3& start, const GmVec3& startVelocity, const GmVec3& acceleration, float drag,
                          float time);
 GmVec3 GetBulletVelocity(const GmVec3& startVelocity, const GmVec3& acceleration, float drag, float time);
 
-// One kind of shot: how it is fired, flies and explodes, how it sounds and looks. The scene simulates it.
+// One kind of shot: how it is fired, flies and explodes, how it sounds and looks. Scenes show such shots, but no code
+// here simulates them.
 class CPlugBulletModel : public CMwNod {
     MW_CLASS(CPlugBulletModel, CMwNod)
 
@@ -21,7 +22,7 @@ class CPlugBulletModel : public CMwNod {
     void OnCreate() override;
     void OnArchiveRead() override;
 
-    // Returns where a bullet is, `time` seconds after it was fired. The bullet points forward along its path, even
+    // Returns where a bullet is, `time` seconds after it left `start`. The bullet points forward along its path, even
     // while it comes back. A fixed one stays at `start`.
     struct SFlightState {
         GmIso4 Location;

@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "core/nod.h"
 
-// How an object of a map aims and fires as a turret.
+// How an object of a map aims and fires as a turret. Files hold these values, but no code uses them.
 class CPlugTurretObjectParams : public CMwNod {
     MW_CLASS(CPlugTurretObjectParams, CMwNod)
 

@@ -12,7 +12,7 @@ struct SSceneBullet {
     CMwNodRef<CPlugBulletModel> Model;
     SSceneGun* Gun = nullptr; // the gun that fired the bullet; RemoveGun also removes the bullet
     bool IsResting = false;
-    float TimeFactor = 1; // the time of the bullet's flight is multiplied by this
+    float TimeFactor = 1; // how fast the bullet flies along its path: with 2, it flies twice as fast
     u32 SpawnTime = 0;
     GmVec3 Start, StartVelocity;
     u32 Index = 0; // the bullet's index in the manager's list
@@ -53,9 +53,9 @@ struct SSceneAim {
     GmVec3 Point, Direction, Normal;
     ESurfaceId SurfaceId = {};
     u32 FaceIndex = 0;                  // the face of the item that is hit
-    const SHmsCollItem* Item = nullptr; // the item that is hit; null if it is a bullet
+    const SHmsCollItem* Item = nullptr; // the item that is hit; null if it is a bullet, or if nothing is hit
     u32 BulletIndex = 0xFFFFFFFF;       // the index in BulletCapsules of the bullet that is hit
-    float BulletFraction = 0;           // where along this capsule the hit is, from 0 to 1
+    float BulletFraction = 0;           // where along the bullet's capsule the hit is, from 0 to 1
 
     const SHmsCollItem* NearMiss = nullptr; // an actor that a ray has nearly hit, whether or not IsHit is set
     float NearMissDistance = 0;
@@ -83,10 +83,11 @@ class CSceneMgrBulletPhy : public CMwNod {
     SSceneAim AimTest(const CHmsCollZone& zone, const SSceneGun& gun) const;
 
     CMwNodRef<CMwRefBuffer> BulletModels = new CMwRefBuffer(ClassIdOf<CPlugBulletModel>);
-    u32 BulletRemovalDelay = 300; // in milliseconds
+    u32 BulletRemovalDelay = 300; // in milliseconds; this class does not use it
     bool LaserVsBullet = false;
     u32 GunGroupMask = 0xFFFF, BulletGroupMask = 0xFFFF; // collision groups that laser rays and bullets can hit
-    std::vector<SSceneBulletCapsule> BulletCapsules;     // the bullets in this step
+    // The spaces of all bullets in this step, for AimTest. The code that moves the bullets must fill the list.
+    std::vector<SSceneBulletCapsule> BulletCapsules;
 
 private:
     List<SSceneGun> m_Guns;

@@ -11,7 +11,8 @@ struct SCharJumpTarget {
     float Lift = 0;
 };
 
-// Values that are computed once from a character model: the speeds of its jumps, and the shapes that move.
+// Values that are computed once from a character model, such as the speeds of its jumps and the shapes with which it
+// collides.
 struct SCharPhyPreset {
     static constexpr u32 kMaterialCount = u32(kSurfaceNames.size());
 

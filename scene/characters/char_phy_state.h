@@ -20,7 +20,7 @@ struct SCharPhyInput {
         kNoPlayerCollision = 1 << 12,
     };
 
-    float Walk = 0, Strafe = 0; // from -1 to 1: forward, and to the right
+    float Walk = 0, Strafe = 0; // from -1 to 1: forward, and along the character's x axis
     float Yaw = 0, Pitch = 0;
     u32 Flags = 0;
 };
@@ -67,7 +67,7 @@ struct SCharPhyState {
     u8 StaminaLevel = 0;
     float TurboVal = 0;
     GmVec3 SurfaceNormal{ 0, 1, 0 };
-    u32 Turbo = 0; // this effect, SpeedUp and FreeWheeling last until these times
+    u32 Turbo = 0; // the time when this effect ends; SpeedUp and FreeWheeling are such times, too
     float SpeedUpCoef = 1;
     u32 SpeedUp = 0, FreeWheeling = 0;
     u32 State = u32(ECharPhyState::Walk);

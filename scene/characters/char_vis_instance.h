@@ -59,7 +59,7 @@ struct SCharVisInstance {
 
     SSceneCharVisState State;
     SSceneCharVisState Previous;        // the state in the frame before
-    const CMwNodRef<CSceneMobil> Mobil; // its sounds are attached to this mobil
+    const CMwNodRef<CSceneMobil> Mobil; // the character's sounds are attached to this mobil
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
     SCharVisModelEntry* Entry = nullptr;
@@ -67,7 +67,7 @@ struct SCharVisInstance {
     // HasOcclusion and HasShadow only count while the character is visible.
     SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true };
     bool IsShown = true;
-    bool IsLookSuppressed = false, HasTacticalLight = false; // set by the game
+    bool IsLookSuppressed = false, HasTacticalLight = false; // for the game to set
 
     u32 VisualId = 0xFFFFFFFF; // the id of the character's visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;

@@ -13,7 +13,7 @@ class CSceneHelperMgrCharPhy : public CSceneHelperMgr {
     // Goes on to the next value of Preset; returns false if this is None.
     bool NextMode() { return NextPreset(), Preset != None; }
 
-// The switches, with their initial values.
+// The switches that tools see, with their initial values. Draw only obeys a few of them.
 // clang-format off
 #define CHAR_PHY_SWITCHES(X) \
     X(PlayerCollisionTriangles, true) X(Curves, true) X(Inputs, true) X(Vel, false) X(WishMove, true) \

@@ -40,7 +40,7 @@ class CSceneMgrCharPhy : public CMwNod {
 
     static constexpr u32 kMaxRecords = 50;
 
-    // No code reads Words so far. Groups count from 1.
+    // What characters collide with. Groups count from 1. No code obeys these values so far.
     struct SCollisionParams {
         u32 Words[2] = {};
         u32 GroupA = 0, GroupB = 0;
@@ -81,7 +81,7 @@ class CSceneMgrCharPhy : public CMwNod {
     bool FilterEnabled = false;
     bool UseLatestVersion = false;
     u32 CurrentPreset = 0;
-    u32 SimTime = 0; // the clock of the simulation, in ms
+    u32 SimTime = 0; // the clock of the simulation, in ms; the code that moves the characters must set it
     u32 SimStepMs = 25;
 
 private:

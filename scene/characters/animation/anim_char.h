@@ -16,7 +16,7 @@ struct SAnimCharInputs {
     static constexpr u32 kNoTime = 0xFFFFFFFF;
     static constexpr u32 kMaxFeet = SPlugSkelSetupJoints::kMaxFeet;
 
-    bool IsFinite() const; // returns whether all numbers are finite; if not, the character rests in this frame
+    bool IsFinite() const; // returns whether the inputs are finite; if not, the character rests in this frame
 
     GmVec3 Pos, LinearVel;
     GmVec3 MoveInput;
@@ -35,7 +35,7 @@ struct SAnimCharInputs {
     float ForcedClipYaw = 0;
     float CameraDistance = 0;
     bool IsAiming = false, IsLooking = false, IsResting = false;
-    GmTransQuat Root;                         // applied to the whole pose
+    GmTransQuat Root;                         // moves and turns the whole pose, in the space of the character
     SAnimFootTarget GroundContacts[kMaxFeet]; // used only without a collision zone
     float CenteringCoef = 0;
 };

@@ -45,11 +45,12 @@ struct SBody {
 
     CMwNodRef<CSceneToyCharacter> Toy; // the character that shows the body in the scene
     std::shared_ptr<const GmSurf> Shape;
-    SHmsCollItem* CollItem = nullptr; // the item in the collision zone that has this shape
+    SHmsCollItem* CollItem = nullptr; // the body's item in the collision zone
     SSceneGun* Gun = nullptr;
 };
 
-// Characters that walk the graph of a map by themselves, and shoot at the players whom they see.
+// Characters that walk the graph of a map by themselves, and shoot at the players whom they see. Simulate makes only
+// one of them.
 class CSceneMgrBody : public CSceneManager {
     MW_CLASS(CSceneMgrBody, CSceneManager)
 
