@@ -64,6 +64,6 @@ private:
     CMwNodLink<CSceneFxNod> m_Output; // the node that has this one as its `NodInput`
     CMwNodLink<CSceneFxNod> m_StandIn;
     CMwNodLink<CHmsViewport> m_Viewport;
-    CMwNodLink<CScene3d> m_Scene; // the scene of the camera
+    CMwNodLink<CScene3d> m_Scene; // the scene whose cameras use the chain, or null
     std::vector<CMwNodLink<CScene3d>> m_WantedIn;
 };

@@ -30,7 +30,7 @@ public:
     CPlugVisual* GetVisual() const { return m_Visual.Get(); }
     const CHmsLightArray* GetLights() const { return m_Lights.Get(); }
     u32 GetCapacity() const { return m_Capacity; }
-    u32 GetReservedCount() const { return m_ReservedCount; } // how many of the scene's kMaxParticles are reserved for it
+    u32 GetReservedCount() const { return m_ReservedCount; } // how many of the scene's kMaxParticles it may hold
     u32 GetLiveCount() const { return m_LiveCount; }
     u32 GetSeed() const { return m_Seed; }
     void SetZone(CHmsZone* zone); // sets the zone that gets the group's lights and solids
