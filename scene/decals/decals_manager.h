@@ -45,7 +45,7 @@ class CSceneDecalsManager : public CSceneManager {
     void SetLightmapValid() { SetLightmapState(Valid); }
     void SetLightmapInvalid() { SetLightmapState(Invalid); }
 
-    FDecalGenerator Generator; // makes decals from the materials of the scenery; without it there are none
+    FDecalGenerator Generator; // makes decals from the materials of the scenery; if empty, only the layers have decals
     GmVec3 BlockSize;          // the size of the map's blocks, which `Generator` needs
 
 private:
@@ -78,7 +78,7 @@ private:
     SDrawParams m_Draw2d, m_Draw3d;
     u32 DiscardCount3d = 0;
     bool ShowOverflows = false; // shows the cells that have sprites
-    bool EdShowHelpers = false; // shows a box around each decal
+    bool EdShowHelpers = false; // shows boxes around all flat decals, and around the placed sprites
     std::unique_ptr<CSceneHelperDrawer> m_HelperDrawer;
     ELightmap m_Lightmap = Unknown;
 };

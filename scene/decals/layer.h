@@ -26,7 +26,7 @@ struct SPlugDecal2d {
     GmIso4 Location;
 };
 
-// The decals of one owner, such as a map or an editor. A manager sorts its layers by `Priority`.
+// The decals of one owner, such as a map or an editor. A manager lists its layers by `Priority`, the lowest first.
 struct SDecalLayer {
     // Two groups, so that frequent changes of dynamic decals do not rebuild all decals of the map.
     enum EGroup : u32 { Static, Dynamic, kGroupCount };
@@ -53,7 +53,7 @@ struct SDecalLayer {
 
     std::vector<SPlugDecal2d> Decals2d; // ready to be drawn
     std::vector<SDecalDrawItem> Decals3d;
-    bool IsVisible = true; // if false, OnLightmapChange does not look for the light of the layer's decals
+    bool IsVisible = true; // does not hide the decals: if false, OnLightmapChange leaves their light as it was
     const s32 Priority;
 
 private:

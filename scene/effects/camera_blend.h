@@ -11,7 +11,9 @@ class CSceneFxCameraBlend : public CSceneFxCompo {
 
     bool CaptureEnable = true;
     float CaptureWeight = 1; // the opacity of the captured picture
-    bool IsFrozen = false;   // true: keeps the last captured picture in this frame; CScene::BeginFrame sets it to false
+    // True: in this frame, the last captured picture lies over the live one. False: a new picture is captured.
+    // CScene::BeginFrame sets it to false.
+    bool IsFrozen = false;
 
 protected:
     void CreateBitmaps() override;

@@ -11,7 +11,7 @@ struct SFxCopyPass {
     void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EChannels channels, bool usesCameraWindow);
 
     bool IsFiltered = false;
-    bool ShowsAlpha = false; // shows the alpha channel, if the source has one
+    bool ShowsAlpha = false; // shows the alpha channel instead of the colours, if the source has one
     float Exposure = 0;      // in stops
     bool IsHdrStops = false, IsInf = false, IsNan = false;
 

@@ -26,7 +26,8 @@ class CSceneFx : public CMwNod {
     CMwNodLink<CHmsViewport> Viewport = GetVisionViewport(0);
 
 protected:
-    // The device level that each level of the effect needs. If the list is empty, every device will do.
+    // The least GetDeviceLevel() with which each level of the effect can be active. If the list is empty, every device
+    // will do.
     virtual std::span<const u32> GetLevels() const { return {}; }
     virtual void OnLevelChanged(u32 /*level*/, u32 /*formerLevel*/) {}
     static const CSystemConfigDisplay* GetDisplaySettings(); // null outside an application

@@ -17,7 +17,7 @@ struct SFxTarget {
     SHmsNat2 Size{ 1, 1 };
 };
 
-// A shader that draws over the whole picture.
+// One pass of an effect: the shader with which it draws, and the bitmaps that the shader reads.
 struct SFxPass {
     struct SSampler {
         u32 Target;

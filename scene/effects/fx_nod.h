@@ -19,13 +19,14 @@ class CSceneFxNod : public CMwNod {
     // should change and cannot.
     bool SetIsActive(bool isWanted);
     bool Update(); // switches the effect as IsWanted says; to be called when its answer may have changed
-    bool ApplyIsActive(bool isActive); // switches the effect without asking IsWanted
+    // Switches the effect without asking IsWanted. Returns false if it cannot be active.
+    bool ApplyIsActive(bool isActive);
     bool GetIsActive() const { return IsActive; }
     bool IsAnyActive() const; // whether the effect of this node, or of one further down the chain, is active
     // Another node that does this one's work, and is switched in its place.
     void SetStandIn(CSceneFxNod* node) { m_StandIn = node; }
 
-    // These functions work on the whole chain from this node down.
+    // AttachToCamera, Refresh, DetachChain and FindNodOfClass work on this node and all nodes further down the chain.
     void AttachToCamera(CHmsCamera& camera); // if the chain was in another scene, it leaves that one
     void Refresh();
     void DetachChain();
@@ -63,6 +64,6 @@ private:
     CMwNodLink<CSceneFxNod> m_Output; // the node that has this one as its `NodInput`
     CMwNodLink<CSceneFxNod> m_StandIn;
     CMwNodLink<CHmsViewport> m_Viewport;
-    CMwNodLink<CScene3d> m_Scene; // the scene of the camera
+    CMwNodLink<CScene3d> m_Scene; // the scene whose cameras use the chain, or null
     std::vector<CMwNodLink<CScene3d>> m_WantedIn;
 };

@@ -18,7 +18,7 @@ class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     void OnArchiveRead() override;
 
     void Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count);
-    void SetWind(const GmVec3& wind) { m_Wind = wind; } // slants the rain
+    void SetWind(const GmVec3& wind) { m_Wind = wind; } // slants the streaks of rain; other kinds ignore the wind
     void UpdateParticles(SPlugTreeView& view);
 
 private:

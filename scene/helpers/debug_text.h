@@ -9,7 +9,8 @@ class CSceneDebugTextCursor {
 public:
     CSceneDebugTextCursor(GmVec2 position, const SSceneHelperDrawSet& set, const SSceneDebugTextStyle& style = {});
 
-    void NewLine(float height = 0); // moves down by `height`, but at least by the height of the style
+    // Moves the cursor by `height`, but at least by the height of the text: up if VAlign is Above, otherwise down.
+    void NewLine(float height = 0);
     void Print(std::string_view text, bool advancesX = false, bool advancesY = true);
     void PrintFloat(const char* name, float value);
     void PrintInt(const char* name, s32 value);

@@ -21,7 +21,8 @@ class CSceneHelperMgrCollision : public CSceneHelperMgr {
         bool DrawAABBs = true, DrawSurfacesPlain = true, DrawSurfacesWireFrame = true, DrawSurfaceLocs = true;
         bool DrawOverlay = true; // draws surfaces over everything else, so that nothing hides them
         bool UseInterAABB = false;
-        // With UseInterAABB, only what meets this box is shown. If InterAABBHalf.x is negative, everything is shown.
+        // With UseInterAABB, only what meets this box is shown. Its centre follows the first character, or else the
+        // first car. If InterAABBHalf.x is negative, everything is shown.
         GmVec3 InterAABBCenter, InterAABBHalf{ 1, 1, 1 };
         bool DrawAABBTree = false, DrawWaterLayer = false, DrawWorldReferential = false;
         bool DrawWarpExclusionBox = false, DrawStats = false;

@@ -22,7 +22,8 @@ struct SSceneHelperMaker {
     static inline constinit const SSceneHelperMaker* s_Head = nullptr;
 };
 
-// The helpers of a scene. Each class is named after its switch, for example CSceneHelperMgrParticle.
+// The helpers of a scene. CScene's class table names their switches: Helpers_Particle is the one for
+// CSceneHelperMgrParticle.
 class CSceneHelpers {
 public:
     static constexpr size_t kCount = 14;

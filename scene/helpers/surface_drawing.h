@@ -6,7 +6,7 @@
 
 #include <bitset>
 
-// Draws collision surfaces for helpers. A mesh that already has kMaxIndices indices gets no more triangles.
+// Draws collision surfaces for helpers. A visual that already has kMaxIndices indices gets no more triangles.
 class CSceneSurfaceDrawer {
 public:
     static constexpr size_t kMaxIndices = 32000;
@@ -24,6 +24,7 @@ public:
     // Meshes are drawn with all their triangles, or only with those that have this surface id.
     u32 OnlySurfaceId = kAllSurfaces;
     u32 PaletteOffset = 0;
-    bool HasPalette = true; // true: each material has a colour of its own; false: all have the colour of the caller
+    // True: in a mesh, each material has a colour of its own. False: meshes have the colour of the caller, too.
+    bool HasPalette = true;
     std::bitset<kAllSurfaces> Seen;
 };

@@ -27,7 +27,8 @@ class CSceneObjectLink : public CMwNod {
     CMwNodRef<CSceneObject> Object;
     GmIso4 RelativeLocation;
     bool IsFromModel = false;
-    bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false; // take over the position, but not the rotation
+    // The object takes over only the position of the mobil, or that of the tree within the mobil, without its rotation.
+    bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false;
     bool UseTreeVisibilityForPoc = false; // a hidden tree deactivates the linked camera, light or sound
 
 private:

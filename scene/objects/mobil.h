@@ -28,8 +28,8 @@ class CSceneMobil : public CSceneObject {
     virtual void SetIsVisible(bool isVisible);
     virtual bool IsAnimated() const;
 
-    // Attaches `object` to this mobil, and detaches it from any other. Returns null if `object` is this mobil or
-    // carries it.
+    // Attaches `object` to this mobil by `link`, or by a new link if that is null, and detaches it from any other
+    // mobil. Returns null if `object` is this mobil or carries it.
     CSceneObjectLink* AttachLinkedObject(CSceneObject& object, CSceneObjectLink* link = nullptr);
     void RemoveLink(u32 index);
     void RemoveLink(CSceneObjectLink& link);
@@ -49,7 +49,7 @@ class CSceneMobil : public CSceneObject {
     virtual u32 GetStateVersion(u32 /*classId*/) const { return 0; } // 0: the class has no state
     virtual bool ArchiveClassState(CClassicArchive&, u32 /*classId*/, u32 /*version*/) { return false; }
 
-    // For mobils that are driven: who drives them, and how. Inputs are not clamped.
+    // What moves a mobil that is driven, such as a car.
     enum class EControl : u32 {
         None,
         Physics,      // the physics of the scene moves it
@@ -66,23 +66,26 @@ class CSceneMobil : public CSceneObject {
     virtual GmVec3 GetVisVelocity() const { return {}; }
     // Where the mobil looks from; its own location if it has no eyes.
     virtual GmIso4 GetViewLocation() const { return GetLocation(); }
+    // The inputs of a vehicle. They are not clamped.
     virtual float GetInputSteer() const { return 0; }
     virtual void SetInputSteer(float) {}
     virtual void SetInputGas(float) {}
     virtual void SetInputBrake(float) {}
     virtual void RequestHorn() {}
 
-    // The states of driven mobils in recordings. Each kind has its own format. Times are in milliseconds.
+    // The state of a driven mobil at one moment of a recording. Each kind of mobil has its own format. Times are in
+    // milliseconds.
     struct SSample {
         CClassicBufferMemory& Buffer;
         u32 Time;
     };
     virtual u32 GetStateTime() const { return 0; }
     virtual bool WriteState(CClassicBufferMemory&, u32* /*time*/, u32 /*format*/) { return false; }
-    // Shows the state between two samples at `nowNs`. Without `next`, it shows the first sample. Damaged samples change
-    // nothing.
+    // Shows the state between two samples at `nowNs`. Without `next`, it shows the first sample. Returns false, and
+    // changes nothing, if a sample is damaged.
     virtual bool ReadState(const SSample&, const SSample* /*next*/, u64 /*nowNs*/, u32 /*version*/) { return false; }
-    // Reads a sample, and moves its buffer to the end of the sample. A car keeps the sample, to extrapolate from it.
+    // Reads a sample, and moves its buffer to the end of the sample. Returns false if the sample is damaged. A car
+    // keeps the sample, to extrapolate from it.
     virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; }
     virtual bool HasMovedSinceState() const { return true; } // whether the mobil has moved since the last WriteState
 

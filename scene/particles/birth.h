@@ -4,8 +4,8 @@
 
 class CPlugParticleSplashModel;
 
-// Returns `value` with a random variation. Draws a random number even if the value does not vary, because the same
-// seeds must give the same particles everywhere.
+// Returns `value` plus a random number between -`variation` and `variation`. Draws the number even if `variation` is 0,
+// because the same seeds must give the same particles everywhere.
 float ParticleVary(u32* seed, float value, float variation);
 
 // Returns where a particle starts and how it moves, from the state of its emitter.
@@ -19,7 +19,7 @@ struct SSceneParticleMotion {
     struct SPoint {
         GmVec3 Position, Velocity;
     };
-    SPoint At(float age) const; // in seconds
+    SPoint At(float age) const; // `age` is in seconds
 
     GmVec3 Position, Velocity, Acceleration;
     float Friction = 0;

@@ -46,7 +46,7 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     void SetActive(bool isActive, u32 time)
     {
         StartTime = isActive ? std::min(StartTime, time) : kNoTime;
-        // this is not left to Spawn, because the emitter may be active again before the next particle is due
+        // IsRestart is set here too, because Spawn would miss a pause that lies between two frames
         if (!isActive)
             for (SSceneParticleLink* link : Links) link->IsRestart = true;
     }

@@ -30,7 +30,7 @@ public:
     CPlugVisual* GetVisual() const { return m_Visual.Get(); }
     const CHmsLightArray* GetLights() const { return m_Lights.Get(); }
     u32 GetCapacity() const { return m_Capacity; }
-    u32 GetReservedCount() const { return m_ReservedCount; } // how many of the scene's kMaxParticles are reserved for it
+    u32 GetReservedCount() const { return m_ReservedCount; } // how many of the scene's kMaxParticles it may hold
     u32 GetLiveCount() const { return m_LiveCount; }
     u32 GetSeed() const { return m_Seed; }
     void SetZone(CHmsZone* zone); // sets the zone that gets the group's lights and solids
@@ -71,7 +71,8 @@ protected:
     virtual void JoinParticle(u32, SSceneParticleLink&) {} // joins a particle to its emitter, or to its strip
     virtual void Forget(const SSceneParticleLink&) {}
     virtual void WriteTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
-    virtual u32 Evaluate(u32) { return 0; }                  // returns how many particles the group shows at that time
+    // Draws the particles as they are at that time. Returns how many are shown.
+    virtual u32 Evaluate(u32) { return 0; }
 
     void SetVisual(CPlugVisual& visual, bool withMaterial = true);
     void AddLight(const GmVec3& position, const GmVec4& color, float hue, float ratio);
@@ -87,7 +88,7 @@ protected:
     u32 m_WrittenNow = 0; // how many particles belong to this frame, in a group that keeps only one for each emitter
     u32 m_Seed;
     CMwNodLink<CHmsZone> m_Zone;
-    CMwNodRef<CPlugSolid2Model> m_Solid; // null while the group is in no zone
+    CMwNodRef<CPlugSolid2Model> m_Solid; // null while the group is in no zone, and for a model without a solid
     std::vector<std::unique_ptr<SSceneParticleLink>> m_Links;
 
 private:

@@ -11,7 +11,7 @@ struct SSceneParticle : SSceneParticleLife {
     GmColor Color;
     float Hue = 0, Opacity = 0;
     SSceneParticleSize Size;
-    float Roll = 0, RollSpeed = 0; // in radians
+    float Roll = 0, RollSpeed = 0; // in radians, and in radians per second
     s32 AtlasBase = -1;
     GmVec2 GivenPair;
     const GmIso4* EmitterLocation = nullptr; // the place of the emitter if the particle moves with it, otherwise null
@@ -239,7 +239,7 @@ private:
     bool Visit(size_t chain, u32 time);
     void DrawVisits();
 
-    const u32 m_PartCount; // the number of parts in each chain
+    const u32 m_PartCount; // how many parts each chain can have
     std::vector<SSceneParticleChainPart> m_Parts;
     std::vector<SSceneParticleChain> m_Chains;
     std::vector<SVisit> m_Visits;
@@ -256,13 +256,13 @@ public:
     void EmitBurst(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link) override;
 
     static constexpr u32 kNoSlot = 0xFFFFFFFF;
-    u32 Slot = kNoSlot; // the emitter's number in the renderer's CHmsParticleNode
+    u32 Slot = kNoSlot; // the place of this group in the list of the renderer's CHmsParticleNode
     std::span<const SHmsCameraLodInfo> Views;
 
 private:
     CHmsParticleNode* GetNode() const; // null while the renderer's node does not know this kind
     float GetVisibility(const GmVec3& position) const;
     void Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval, const GmVec3& from);
-    // Not the true number, which only the graphics processor knows; 0 would hide the group.
+    // Returns 1, because only the graphics processor knows the true number, and 0 would hide the particles.
     u32 Evaluate(u32) override { return 1; }
 };

@@ -14,12 +14,14 @@ class CSceneFxBloom : public CSceneFxCompo {
 
     float BloomIntensity = 1;
     float DataBlend = 0;
-    CFastArray<CMwNodRef<CSceneFxBloomData>> Datas = { new CSceneFxBloomData }; // DataBlend blends two of them
+    // How the bloom looks. If there are two, DataBlend blends them: 0 gives the first one, 1 the second.
+    CFastArray<CMwNodRef<CSceneFxBloomData>> Datas = { new CSceneFxBloomData };
     ERadialInput RadialInput = None;
     float RadialIntens = 1;
     u32 m_RadialProjQuality = 2;
-    // RadialRadius2d and RadialOffset2d are on the screen, which reaches from 0 to 1. If RadialInput is In3d, they are
-    // computed from the values for 3d.
+    // The glare on the screen: RadialOffset2d is its centre, where each side of the screen reaches from 0 to 1.
+    // RadialRadius2d is its radius, where 1 is half of the screen's height. If RadialInput is In3d, both are computed
+    // from the values for 3d.
     float RadialRadius2d = 0, RadialRadius3d = 960;
     GmVec2 RadialOffset2d{ 0.5f, 0.5f };
     GmVec3 RadialOffset3d;

@@ -60,7 +60,7 @@ private:
     float StreaksSrcMin = 1;
     u32 StreaksRotationCount = 6;
     float StreaksRotation = 33;
-    u32 StreaksPassCount = 3; // kept, but not used
+    u32 StreaksPassCount = 3; // tools can set it, but nothing uses it
     CMwNodRef<CFuncKeysReal> FuncIntensAtHdrNorm;
     FidNodRef<CPlugShaderApply> ShaderBloomSelectFilterDown2, ShaderBloomSelectFilterDown4;
     FidNodRef<CPlugShaderApply> ShaderDistorImageSpace, ShaderDistorGetDepthIntens, ShaderDistorAtDepth;

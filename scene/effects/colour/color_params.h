@@ -20,8 +20,8 @@ struct SSceneFxColorParams {
     bool operator==(const SSceneFxColorParams&) const = default;
 };
 
-// The same changes for a shader. Each row computes one component from the three old ones and 1. Contrast holds the
-// powers to which the results are raised.
+// SSceneFxColorParams in the form that a shader needs. Each row computes one component from the three old ones and 1.
+// Contrast holds the powers to which the results are raised.
 struct SFxColorTransform {
     GmVec4 Rows[3], Contrast;
 };

@@ -30,7 +30,7 @@ private:
     CMwNodRef<CPlugMaterial> MaterialColors;
     FidNodRef<CPlugBitmap> BitmapDepth;
 
-    // These shaders are only kept: nothing is drawn with them.
+    // The shader and the values below are only kept: nothing is drawn with them.
     CMwNodRef<CPlugShaderApply> ShaderAutoSaturateWithLight;
     float CloudsIntensity = 1;
     CMwNodRef<CPlugBitmap> BitmapSbch;

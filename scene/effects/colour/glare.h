@@ -2,7 +2,8 @@
 
 #include "core/gm/gm_frustum.h"
 
-// Where a shining sphere stands on the screen, which reaches from 0 to 1.
+// Where a shining sphere stands on the screen. For `Center`, each side of the screen reaches from 0 to 1. A `Radius` of
+// 1 is half of the screen's height.
 struct SFxGlare {
     float Radius = 0;
     GmVec2 Center{ 0.5f, 0.5f };

@@ -34,7 +34,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
         Histogram,    // brightnesses that occur often get a larger part of the range
         Surroundings, // each pixel is mapped by the brightness around it
         Boxes,        // like Surroundings, but measured in boxes of several sizes
-        MeanOfBoxes,  // shows the mean brightness of the boxes, for debugging
+        MeanOfBoxes,  // shows the brightness of each pixel, as Boxes measures it; for debugging
     };
     void SetOperator(EOperator value, bool showHistograms = false);
 
@@ -98,5 +98,6 @@ private:
 // Returns which part of the way to the right exposure is done in `seconds`. This is all of it if the exposure was not
 // adapted in the frame before.
 float GetFxAdaptation(float halfLife, float seconds, bool isNextFrame);
-// Returns the texel that holds the exposure of a camera. Each quarter of the screen has its own exposure.
+// Returns where a camera reads its exposure, as texture coordinates in a bitmap of 2 x 2 texels. On a split screen,
+// this depends on the part that the camera fills.
 GmVec2 GetFxExposureTexel(const GmRect& cameraWindow);

@@ -8,7 +8,9 @@
 class CSceneFxDepthOfField : public CSceneFxCompo {
     MW_CLASS(CSceneFxDepthOfField, CSceneFxCompo)
 
-    enum ELevel : u32 { SceneAlone, AnyPicture }; // what is blurred
+    // What is blurred: the scene as it is without the effects further down the chain, or the picture that these have
+    // made.
+    enum ELevel : u32 { SceneAlone, AnyPicture };
 
     void SetLens(float focusZ, float size); // used instead of the camera's lens until the effect is switched off
     bool CanBeActive() const override;

@@ -26,6 +26,6 @@ private:
 };
 template <> inline constexpr SMwEnum EnumOf<CSceneFxOccZCmp::EBlend> = { "", { "Replace", "Modulate" } };
 
-// Returns what the shader needs to compare depths. If a picture is made of several samples, each sample compares at
-// another distance.
+// Returns what the shader needs to compare depths. If a picture is made of several samples, these differ in radius and
+// offset.
 SHmsOcclusion GetFxOcclusion(const CHmsCamera& camera, float radius);

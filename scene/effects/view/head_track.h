@@ -25,6 +25,7 @@ private:
     CHeadTrackInput m_Input;
 };
 
-// Returns the part of the screen that the window covers. The centre of the screen is 0.
+// Returns the part of the screen that the window covers, in the units of `screenSize`. The centre of the screen is 0,
+// and x grows to the left.
 GmRect GetFxWindowOnScreen(const SHmsDeviceState& device, GmVec2 screenSize);
 SFxEyeCamera GetHeadTrackedEye(const SFxEyeCamera& camera, const SFxHead& head, const GmRect& window);

@@ -18,7 +18,9 @@ struct SFxSampleGrid {
 struct SFxSampleFilter {
     SFxSampleFilter() = default;
     SFxSampleFilter(const SFxSampleGrid& grid, EGxFilter kind, const SGxFilterParams& params);
-    std::array<float, 9> GetWeights(SHmsNat2 cell) const; // row by row; the weights of all samples add up to 1
+    // Returns how much a sample in `cell` adds to each of the 3 x 3 pixels, row by row. The weights of all cells
+    // together add up to 1.
+    std::array<float, 9> GetWeights(SHmsNat2 cell) const;
 
     std::vector<float> Across, Down;
 };

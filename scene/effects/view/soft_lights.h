@@ -3,12 +3,12 @@
 #include "hms/light.h"
 #include "hms/view/view_rect.h"
 
-// The directions from which a large light comes. They lie around the z axis, up to `angularSize` degrees away from it.
+// The directions in which a large light shines. They lie around the z axis, up to `angularSize` degrees away from it.
 struct SFxSoftLight {
     SFxSoftLight(float angularSize, SHmsNat2 grid);
 
     std::vector<GmVec3> Directions;
-    float Factor; // The light's intensity is multiplied by this, because light that falls at a slant is weaker.
+    float Factor; // at least 1: makes the light stronger, because light that falls at a slant is weaker
 };
 
 // Softens the directional lights of a zone in a picture that is averaged from several drawings, the samples: `Turn`

@@ -65,7 +65,7 @@ private:
 
     SSceneFxSuperSampleSettings m_Settings{ .Grid = { 3, 3 }, .SoftLights = true, .SphereLight = true };
     bool m_IsHeavy = false;
-    float m_LightScale = 1; // how far the lights are dimmed while the samples are drawn
+    float m_LightScale = 1; // how many times weaker the lights are while the samples are drawn; the sum makes up for it
     bool m_AlphaDither = true;
     CMwNodRef<CPlugPointsInSphereOpt> m_PointSets;
 

@@ -40,7 +40,7 @@ class CSceneToySeaHoule : public CMwNod {
     };
     STransform GetGpuTransform() const; // turns places on the sea into texture coordinates of the foam
     STransform GetCpuTransform() const; // turns places on the sea into texture coordinates of the heights
-    GmMat2 GetCpuTurn() const;          // the turn of the swell, scaled by `Amplitude`
+    GmMat2 GetCpuTurn() const;          // the rotation of the swell, with each value multiplied by `Amplitude`
     GmVec2 GetTexelsPerMetre() const;
 
     bool UsedForAssiette = true;
