@@ -76,7 +76,7 @@ class CBoatSail : public CMwNod {
     CMwNodLink<CBoatParam> Param; // the parameters that this sail belongs to
 
     EBoatSailType SailType = EBoatSailType::None;
-    CMwNodRef<CFuncCurvesReal> VppCurves; // the boat's speed, by the true wind (tws, twa)
+    CMwNodRef<CFuncCurvesReal> VppCurves; // the boat's speed: a curve over twa for each tws
     // Factors for the speed and the heel of the boat, by the true wind speed, the apparent wind angle and the error of
     // the trim.
     CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves;

@@ -72,7 +72,7 @@ protected:
     bool IsTouching = false;
     bool HasSideSlip = false; // a wheel slips sideways
     bool HasAxleSlip = false; // the yaw friction of a wheel is over its limit
-    // sums over the wheels whose yaw friction is over its limit: of their limits, and of their forces
+    // the sums of the limits and of the whole forces of the wheels whose yaw friction is over its limit
     float AxleLimitSum = 0, AxleExcessSum = 0;
     bool IsBrakeCapped = false;
 };
