@@ -28,13 +28,14 @@ class CScene3d : public CScene {
     CSceneFxNod* GetFxRoot() const;
     CSceneFxMgr* GetSceneFxMgr() const override;
     CSceneFx* GetSceneFx(u32 classId, CSceneFxNod** nod = nullptr) const;
-    void RefreshFx(); // to be called after the scene has changed
+    void RefreshFx(); // to be called after the settings of the effects have changed
     void SetFxEnabled(bool isEnabled);
     bool GetFxEnabled() const { return m_IsFxEnabled; }
 
     CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default
     CFastBuffer<CMwNodRef<CSceneLocation>> Locations;
-    CMwNodRef<CHmsCameraMapArray> CameraMaps; // null until the first map is added
+    // The views that are drawn into bitmaps. Null until the first one is added.
+    CMwNodRef<CHmsCameraMapArray> CameraMaps;
     float CameraFarZ = 1500;
     GmColor CameraClearColor;
 

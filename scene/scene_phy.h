@@ -27,6 +27,6 @@ class CScenePhy : public CMwNod {
     CMwNodRef<CSceneMgrVehiclePhy> MgrVehiclePhy;
     CMwNodRef<CSceneMgrCharPhy> MgrCharPhy;
     CMwNodRef<CSceneMgrBulletPhy> MgrBulletPhy;
-    // The clips that states of characters can name.
+    // The animations of the map's items. States of characters can name them.
     const CMwNodRef<CPlugAnimFile> AnimFile;
 };

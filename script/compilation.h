@@ -34,14 +34,15 @@ struct SScriptCompilationParams {
     bool KeepSource = false;
     // The libraries of the program that the script may include.
     std::vector<CFastString> EngineLibraries = {};
-    std::function<const CScriptLibraryDefined*(std::string_view name)> FindLibrary = {}; // set by the engine
+    std::function<const CScriptLibraryDefined*(std::string_view name)> FindLibrary = {}; // CScriptEngine sets this
     // Finds a text that is extended or included, by the name that the script uses for it.
     std::function<bool(const CFastStringInt& name, SScriptSource* source)> FindText = {};
 };
 
 struct SScriptCompilationMessage {
     CFastStringInt FileName; // empty for the script's own text
-    s32 Line, Column;        // the place after the faulty element, or after its first part; both count from 1
+    // The place after the faulty element, or after the first part of a longer one. Lines and columns count from 1.
+    s32 Line, Column;
     CFastString Text;
     bool IsError;
 };

@@ -11,10 +11,11 @@
 
 class CHmsParticleNode;
 
-// Something that hits a surface.
+// An impact: something has hit a surface.
 struct SSceneParticleImpact {
-    GmVec3 Point, Vector, Normal; // `Normal` has length 1
-    u32 Surface = 0;              // the material of the surface
+    // `Vector` is the direction in which the thing flew that has hit the surface. `Normal` has length 1.
+    GmVec3 Point, Vector, Normal;
+    u32 Surface = 0; // the material of the surface
     float Hue = 0;
     GmVec2 GivenPair{ -1, -1 };
     GmColor GivenColor{ -1, -1, -1 };
@@ -45,7 +46,7 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     SSceneParticleEmitter& CreateEmitterInstance(CPlugParticleEmitterModel& model); // the emitter is not active yet
     void DestroyEmitterInstance(SSceneParticleEmitter& emitter); // the emitter lasts until no particle follows it
 
-    // `time` may lie between two frames.
+    // Do the work of a frame for one emitter at once. `time` may lie between two frames.
     void SpawnEmitter(SSceneParticleEmitter& emitter, u32 time);
     void UpdateEmitterChains(SSceneParticleEmitter& emitter, u32 time);
 
@@ -64,12 +65,13 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void RemoveImpactModels(const CPlugParticleMaterialImpactModel& set);
     void SpawnMaterialImpact(const CPlugParticleMaterialImpactModel& set, u32 time, const SSceneParticleImpact& impact);
 
-    // Flat decals, which the game keeps for its map. A new decal can take the place of old ones below it. It is left
-    // out if it would lie in the middle of a larger one.
+    // Flat decals. SetDecals2d tells where they are kept. Null: nowhere, and AddDecal2d does nothing. AddDecal2d
+    // removes old decals that the new one covers, and adds no decal in the middle of a larger one.
     void SetDecals2d(CHmsMgrVisDynaDecal2d* decals);
     void AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId group, float opacity);
 
-    // Beams and shields. Each user of a model acquires it, and then adds what it shows.
+    // Beams and shields. Code that shows one adds its model first, then calls NewBeam or NewShield, and releases the
+    // model at the end.
     void AddBeamModel(CPlugBeamEmitterModel& model);
     void ReleaseBeamModel(const CPlugBeamEmitterModel& model) { m_Beams.Release(model); }
     std::shared_ptr<SSceneBeam> NewBeam(const CPlugBeamEmitterModel& model) { return m_Beams.Add(model); }

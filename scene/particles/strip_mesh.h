@@ -32,7 +32,8 @@ public:
     void AddRows(std::span<const SPlugVisual3DVertex> vertices, u32 perRow, bool isClosed, const GmIso4& location,
                  std::span<const GmVec2> uvs = {});
 
-    // Adds a ring to a tube with GetSideCount() sides. If `isConnected`, joins it to the ring before.
+    // Adds a ring to a tube with GetSideCount() sides. If `isConnected`, joins it to the ring before. Returns false if
+    // the ring does not fit.
     bool AddRing(const STube& tube, bool isConnected);
     void AddTip(const GmVec3& position, const GmVec3& axis, const GmVec4& color);
     void AddFrontFan(u32 tip); // adds the triangles from a tip to the ring that follows

@@ -4,7 +4,8 @@
 
 struct SHmsCameraDesc;
 
-// Decides where a camera stands and how it looks. The code that owns both asks the controller once a frame.
+// Decides where a camera stands and through which lens it looks. The code that owns both asks the controller once a
+// frame.
 class CSceneController : public CMwNod {
     MW_CLASS(CSceneController, CMwNod)
 

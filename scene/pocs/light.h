@@ -18,7 +18,7 @@ class CSceneLight : public CScenePoc {
     void CreateAmbient(const GmColor& color);
     void CreateDirectional(const GmColor& color);
     void CreateBall(const GmColor& color);
-    void SetRadius(float radius); // only for ball lights and those that derive from them
+    void SetRadius(float radius); // does nothing unless the light is a GxLightBall
 
     void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void RemoveFromSector(CSceneSector& sector) override;

@@ -40,8 +40,9 @@ private:
     void TellFormer();
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
-    CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer; its trees may be drawn anew meanwhile
-    // The last mobil under the pointer, if it went away while the pointer rested; it is told when the pointer moves.
+    CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer, also after its trees were replaced
+    // The last mobil under the pointer, if it left the pointer while the pointer rested. It gets OnPickLeave at once,
+    // and again when the pointer moves.
     CMwNodLink<CSceneMobil> m_Former;
     SScenePickInfo m_Info; // what the mobil was told last
     std::array<u32, 3> m_Extras = {};

@@ -35,6 +35,6 @@ private:
     CHmsPoc* GetHmsPocNod() const { return m_HmsPoc.Get(); }
 
     const CMwNodRef<CHmsPoc> m_HmsPoc;
-    bool m_WasActive = false; // whether the poc was active in the scene that it left last
+    bool m_WasActive = false; // whether the poc is switched on when it joins a scene
     bool m_ArchivedIsActive = false;
 };

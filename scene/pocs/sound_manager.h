@@ -12,14 +12,15 @@ struct SSceneSoundShot {
     CPlugSound* Sound;
     EAudioBalanceGroup Category = EAudioBalanceGroup::Ambiance;
     u32 Index = CHmsSoundSource::kNone;
-    // For the sound of an impact on a surface, the upper half of the number is the surface, and the lower half is how
-    // hard the impact is.
+    // Which of its files a sound plays, if it has several; kNone: any. For a sound of surfaces, the upper half of the
+    // number is the surface, and the lower half is how hard the impact is.
     u32 Variant = CHmsSoundSource::kNone;
     float Volume = 1, Pitch = 1;
     GmIso4 Location = {};
     CSceneMobil* Mobil = nullptr;
     bool IsAttached = false;
-    std::shared_ptr<const GmIso4> Anchor = {}; // a place that the sound follows, for as long as its owner keeps it
+    // A place that the sound follows. The sound ends when the owner of this place releases it.
+    std::shared_ptr<const GmIso4> Anchor = {};
 };
 
 // The sounds that a scene's objects make. Sources of single shots are used again when they have finished.

@@ -32,7 +32,7 @@ private:
     friend class CSceneSoundManager;
     void ReplaceSound(CPlugSound* sound);
 
-    // Set by CSceneSoundManager: how long the source lasts, and what it follows.
+    // Set by CSceneSoundManager: whether PlaySound has made this source, and what the source follows.
     bool m_IsOneShot = false;
     bool m_IsUnheard = false; // the sound should have begun in the last frame, but has not
     CMwNodLink<CSceneMobil> m_Mobil;

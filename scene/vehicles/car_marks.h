@@ -38,7 +38,7 @@ class CSceneVehicleCarMarksModel : public CMwNod {
 class CSceneVehicleCarMarksSamples : public CMwNod {
     MW_CLASS(CSceneVehicleCarMarksSamples, CMwNod)
 
-    using SSample = std::array<u32, 10>; // in the form in which a map's file holds it
+    using SSample = std::array<u32, 10>; // a piece of the marks, as maps store it; no code looks into it
 
     CFastString Name;
     bool Disabled = false;

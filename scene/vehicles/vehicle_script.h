@@ -24,7 +24,7 @@ private:
     EMwParamResult AddVehicleTorque(const GmVec3& torque);
     EMwParamResult AddVehicleForce(const GmVec3& force, const GmVec3& point);
     EMwParamResult AddWorldForce(const GmVec3& force, const GmVec3& point);
-    // Only declared names have a value.
+    // LetReal must declare a name first. For other names, GetReal gives 0, and SetReal does nothing.
     void GetReal(const CFastString& name, float& value);
     void SetReal(const CFastString& name, float value);
     EMwParamResult LetReal(const CFastString& name, float value); // declares a name; fails if there is one already

@@ -18,5 +18,5 @@ struct SBoatHull {
 
     float Length = 0, Width = 0;
     std::vector<SPoint> Points;
-    float SeaHeight = 0; // the mean height of the sea at `Points`
+    float SeaHeight = 0; // the mean height of the sea at `Points`; can be higher for trimarans
 };

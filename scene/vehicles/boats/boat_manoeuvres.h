@@ -22,7 +22,9 @@ public:
     SStep GetStep() const { return IsRunning() ? m_Steps.front() : SStep(); }
     const CManoeuvre* GetManoeuvre() const; // null if no step runs, or if the crew has nothing to do in it
     float GetProgress() const;              // how far the running step has come, from 0 to 1
-    EBoatSailType GetTargetType() const;    // the type of the sail that is to go up, or else of the head sail
+    // Returns the type of the sail that is to go up. If none is, returns that of the head sail, even while it is
+    // lowered.
+    EBoatSailType GetTargetType() const;
     // Returns the type of the sail that is being hoisted or lowered and is not `HeadSail`, or None.
     EBoatSailType GetOtherType() const;
     CBoatSailState* GetOtherSail() const;

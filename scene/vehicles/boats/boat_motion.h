@@ -30,11 +30,11 @@ public:
     };
     struct STurn {
         float Yaw = 0;
-        GmVec2 Way; // how far the boat moves during the turn, along x and z
+        GmVec2 Way; // how far the boat moves during the turn, along the x and z of the world
     };
     static STurn ComputeTurn(float dt, float speed, float radius, float heading, float streamDirection,
                              float streamSpeed);
-    static float GetTurnRadius(const CBoatParam& param, float tiller); // the sign tells to which side the boat turns
+    static float GetTurnRadius(const CBoatParam& param, float tiller); // above 0 if the boat turns to starboard
     static float GetHeading(const GmMat3& boat) { return std::atan2(-boat.RotL3C1, boat.RotL3C3); }
 
     // A step of the boat calls these functions in this order.
@@ -55,8 +55,8 @@ public:
     bool IsUpwind() const { return std::fabs(Wind.Twa) < kPi / 2; }
 
     SWeather Weather;
-    SBoatWind Wind;              // relative to the water
-    float TrueWindDirection = 0; // the direction of the wind over the water
+    SBoatWind Wind;
+    float TrueWindDirection = 0; // where the true wind of `Wind` comes from
     float Heading = 0, Speed = 0, TargetSpeed = 0;
     float Tiller = 0, Heel = 0;
     float AverageSpeed = 0, AverageSpeedOverGround = 0, AverageCourseOverGround = 0;

@@ -14,7 +14,8 @@ class CBoatParam : public CMwNod {
 
     ~CBoatParam() override;
     void OnArchiveRead() override;
-    // To be called before a boat sails. Returns false if a sail has no type, or lacks curves: `errorText` names these.
+    // To be called before a boat sails. Returns false if a sail has no type, or if a key of its curves has no curve:
+    // `errorText` then names the key.
     bool Prepare(CFastString* errorText);
 
     // GetBoatSpeedCoefFromHeel returns which part of its speed a boat keeps when it heels. GetTillerDeceleration
@@ -37,7 +38,7 @@ class CBoatParam : public CMwNod {
     CFastBuffer<CMwNodRef<CBoatSail>> Sails;
     CMwNodRef<CMotionWindBlocker> WindShadow;
 
-    float Surf = 10; // how much waves change the boat's speed for each radian of pitch
+    float Surf = 10; // the share by which waves change the boat's speed, for each radian of pitch; half of it downwind
     float Floating = 500.01f;
     float WaterLineHeightDelta = 0;
     float RollCoef = 0.1f;

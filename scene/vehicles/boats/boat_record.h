@@ -26,7 +26,7 @@ struct SBoatRecord {
     std::array<SBoatSailRecord, 3> Sails; // the main sail, the head sail, and the other one during a change
     GmIso4 Location;
     float Speed = 0;
-    float WindSpeed = 0, WindDirection = 0; // of the true wind, not as the moving boat feels it
+    float WindSpeed = 0, WindDirection = 0; // of the wind over the ground, not as the moving boat feels it
     float StreamSpeed = 0, StreamDirection = 0;
 };
 

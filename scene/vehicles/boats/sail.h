@@ -44,7 +44,8 @@ class CBoatSail : public CMwNod {
     void OnArchiveRead() override;
 
     float GetVppSpeed(float tws, float twa) const;
-    // The angles at which the boat gets ahead best against the wind, and with the wind.
+    // The wind angles (twa) at which the boat gets ahead best against the wind, and with the wind. They are above 0 if
+    // `positive`, otherwise below.
     float GetBestUpwindAngle(float tws, bool positive) const;
     float GetBestDownwindAngle(float tws, bool positive) const;
     float GetBestUpwindVmg(float tws) const;
@@ -62,8 +63,11 @@ class CBoatSail : public CMwNod {
     float GetSheetLimit() const; // the widest angle of the sheet if no curve gives it for the heel
 
     void SetVppCurves(CFuncCurvesReal* curves);
-    void UpdateVmg(bool weighsOldHeel = false); // to be called after changes of the curves
-    bool CheckCurves(CFastString* errorText);   // false: the sail has no type, or lacks curves, which `errorText` names
+    // Finds the best wind angles in `VppCurves`. To be called after changes of these curves, with `weighsOldHeel` for
+    // boats without IsNewSailPhysics.
+    void UpdateVmg(bool weighsOldHeel = false);
+    // Returns false if the sail has no type, or if a key of its curves has no curve: `errorText` then names the key.
+    bool CheckCurves(CFastString* errorText);
 
     const CBoatParam& GetParam() const;                         // returns default parameters if the sail has no owner
     const CManoeuvre* GetManoeuvre(EBoatSailState state) const; // null if the crew has nothing to do in this state
@@ -72,11 +76,13 @@ class CBoatSail : public CMwNod {
     CMwNodLink<CBoatParam> Param; // the parameters that this sail belongs to
 
     EBoatSailType SailType = EBoatSailType::None;
-    CMwNodRef<CFuncCurvesReal> VppCurves; // the boat's speed, by the true wind (tws, twa)
-    // By the true wind speed, the apparent wind angle and the error of the trim.
+    CMwNodRef<CFuncCurvesReal> VppCurves; // the boat's speed: a curve over twa for each tws
+    // Factors for the speed and the heel of the boat, by the true wind speed, the apparent wind angle and the error of
+    // the trim.
     CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves;
     CMwNodRef<CFuncCurvesReal> OptimalSailAngleCurves;
-    CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray; // further curves, found by their ids
+    // Curves for the main sail, each for the time in which the head sail with the id of the curves is up.
+    CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray;
     CMwNodRef<CFuncCurvesReal> HeelAngleCurves, LuffAngleSpeedCurves, RevolveAngleSpeedCurves, AccelerationCurves;
     CMwNodRef<CFuncCurvesReal> BoomAngleCurves;
     CCurveRef ShiverAngleCurve, SheetAngleMaxCurve;
@@ -119,6 +125,6 @@ private:
     CMwNodRef<CPlugFileText> m_VppFile; // the curves of an old file as text, until OnArchiveRead has read them
 };
 
-// Reads the speeds of a boat as sailors write them, in knots. Returns null, and says why in `errorText`, if the text is
-// damaged.
+// Reads a table of boat speeds as sailors write it, in knots, and converts it to metres a second. Returns null, and
+// says why in `errorText`, if the text is damaged.
 CMwNodRef<CFuncCurvesReal> ParseVppFile(std::string_view text, CFastString* errorText);

@@ -22,7 +22,7 @@ private:
     struct SPoint {
         GmVec3 Pos, Normal;
     };
-    // calls `shape` for each point of the sail, with the modelled point, the shown one and their index
+    // moves each point of the sail to what `shape` returns for the modelled point, the shown one and their index
     template <class F> void Shape(F shape) const;
     void Bend(SPoint& point, float fromLuff) const;
 

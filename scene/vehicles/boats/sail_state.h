@@ -6,7 +6,7 @@
 
 // The winds at a boat: their speeds, and their angles from the bow.
 struct SBoatWind {
-    float Tws = 0, Twa = 0; // the true wind
+    float Tws = 0, Twa = 0; // the true wind, relative to the water
     float Aws = 0, Awa = 0; // the apparent wind, which the moving boat feels
 };
 

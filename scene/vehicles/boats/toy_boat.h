@@ -35,7 +35,7 @@ class CSceneToyBoat : public CSceneToy {
     // Prepares the boat from its parameters and its solid. Before this call, the boat does not sail.
     void EdBoatCreate();
 
-    GmIso4 Step(const GmIso4& location, float dt); // moves the boat on, and returns where it is afterwards
+    GmIso4 Step(const GmIso4& location, float dt); // computes the boat's next place; the caller moves the boat there
     void OnContact(const SBoatContact& contact);
     void UpdateFrame(float dt);
 
@@ -44,10 +44,10 @@ class CSceneToyBoat : public CSceneToy {
     // Steers the boat as another player does. Returns false if the message is damaged.
     bool ApplyControlMessage(const SSample& message);
 
-    bool RequestSail(EBoatSailType type); // asks for a head sail of this type; returns false if it is refused
+    bool RequestSail(EBoatSailType type); // changes the head sail, or lowers it for None; returns false if refused
     CBoatSailState* FindSailState(EBoatSailType type) const;
     const CBoatMotion& GetMotionState() const { return m_Motion; }
-    const SBoatRecord& GetRecord() const { return m_Current; } // the state after the last step
+    const SBoatRecord& GetRecord() const { return m_Current; } // the latest state that Step or ReadState has set
 
     CMwNodRef<CBoatParam> Params;
     float TillerTargetAngle = 0; // the angle that the tiller moves to
@@ -63,7 +63,7 @@ private:
 
     void BindModel();
     void MakeStems();
-    void JoinScene(); // adds the wind shadow and the waves of the boat, too
+    void JoinScene(); // adds the wind shadow and the waves of the boat to its scene
     void LeaveScene();
     void RetrieveSounds() { m_Sounds.Find(*this); }
     void ResetLocation() { SetLocation(GmIso4()); }
@@ -89,7 +89,7 @@ private:
     float GamePlayCoef_BSSpi = 1, GamePlayCoef_BSNoSpi = 1, GamePlayCoef_BSManoeuvre = 1;
 
     bool m_IsCreated = false;
-    bool m_IsStepped = false; // true: Step moves the boat; false: only the frames do
+    bool m_IsStepped = false; // true: Step simulates the boat; false: the frames show a recording, if there is one
     CBoatMotion m_Motion;
     SBoatHull m_Hull;
     CBoatManoeuvres m_Manoeuvres;

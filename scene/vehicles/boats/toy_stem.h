@@ -17,7 +17,7 @@ class CSceneToyStem : public CSceneToy {
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
     void SetIsActive(bool isActive);
-    void Update(u32 time); // to be called once a frame; `time` is in ms
+    void Update(u32 time); // does the work of one frame; `time` is in ms
 
     CMwNodLink<CSceneObject> Followed; // the boat whose wave this object makes
 
@@ -45,7 +45,7 @@ private:
     void UpdateNow();
     void Build();
     void Reset(u32 time);
-    float GetHeight(GmVec2 point, bool ofSea) const; // the height of the water; with `ofSea`, that of its waves
+    float GetHeight(GmVec2 point, bool ofSea) const; // SeaLevel, or with `ofSea` the height of the sea, if any
     u32 GetEmitInterval() const;
     bool FindStem(SStem* stem);
     void Emit(u32 time);
@@ -65,7 +65,7 @@ private:
     GmVec3 Gravity{ -0.1f, -10, 0 };
     GmVec3 InitialSpeedDir{ 0.6f, 0.6f, 0 };
     float MaxCoefSize = 1.5f;
-    float BoatSpeedRef = 4; // the speed of the boat at which the wave has its usual size
+    float BoatSpeedRef = 4; // the speed through the air at which the boat throws up the usual spray
     float EjectSpeedScale = 2.5f;
     float SplashCoef = 16;
     u32 StemDuration = 4000; // in ms

@@ -3,7 +3,7 @@
 #include "scene/helpers/debug_text.h"
 #include "scene/vehicles/debug/car_recording_view.h"
 
-// Shows over the picture how a car drives: graphs of its latest steps, and all values of the last one.
+// Shows over the picture how a car drives: graphs of the latest frames, and the present values.
 class CCarPhysicsPage {
 public:
     // While `isPaused`, the graphs stand still.

@@ -23,7 +23,7 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
 private:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
-    void CarDebugDataSaveAs0() {} // nothing writes recordings, so there is none to save
+    void CarDebugDataSaveAs0() {} // does nothing: recordings can only be loaded
     void CarDebugDataSaveAs1() {}
     void CarDebugDataLoad0() { LoadRecording(0); }
     void CarDebugDataLoad1() { LoadRecording(1); }
@@ -42,7 +42,8 @@ private:
     bool DrawCurvesFront = false, DrawCurvesBack = false;
     bool DrawVehicleBBox = false, DrawDriveReferential = false, DrawLoad = false;
     bool DrawCarVisual = false, DrawEnvRays = false;
-    // Which frame of the recordings is drawn; kNone: LastSimulationFrame.
+    // DrawSimulationFrame is the number of the recorded step that is drawn. 0: the forces and contacts of all steps;
+    // kNone: the latest step, but nothing of the recordings from files.
     u32 LastSimulationFrame = 0, DrawSimulationFrame = kNone;
     bool DisplayPlayingCarDebugData = true;
     u32 DisplayReplayCarDebugData0 = 0, DisplayReplayCarDebugData1 = 1;

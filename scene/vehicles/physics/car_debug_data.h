@@ -92,7 +92,9 @@ struct SCarDebugData {
     static std::unique_ptr<SCarDebugData> Load(CClassicBuffer& file);
     void Reset();
 
-    u32 FrameCount = 0; // the number of recorded steps; each entry stores the number of its own step
+    // The number of recorded steps. The state in which a step begins has the number of the steps before it. The forces
+    // and contacts of that step have a number higher by 1.
+    u32 FrameCount = 0;
     float Unused1[6] = {};
     GmVec3 LocalVel, LocalAngularVel;
     float AccelForce = 0, TurboForce = 0;

@@ -23,7 +23,7 @@ private:
     float GetBrake() const { return Car.CurGear != 0 ? Car.SmoothBrake : Car.SmoothGas; }
     float GetRawThrottle() const { return Car.CurGear != 0 ? Inputs.Gas : Inputs.Brake; }
 
-    // The car's body: defined in car_step_07.cpp.
+    // How the ground, the air and walls act on the car. These functions are defined in car_step_07.cpp.
     void UpdateGroundReferential();
     void ApplyCeilingStop();
     void ApplyPendingForce();
@@ -64,7 +64,7 @@ private:
     void PitchAfterJump(float frontForce, float backForce);
     void UpdateWheelSpin07(SCarPhyWheel& wheel);
 
-    void ApplyMaterialBumps07(); // Contacts: car_contacts_07.cpp.
+    void ApplyMaterialBumps07(); // lets small bumps of the ground hit the wheels; defined in car_contacts_07.cpp
 
     const CPlugVehicleCarPhyTuning& Tuning;
     const SVehicleInputs& Inputs;

@@ -39,7 +39,7 @@ protected:
     void TiltInAir();
     void KeepTurningInAir(GmVec3* friction, bool skipsFriction);
 
-    // What happens on the ground. Defined in classic_car_ground.cpp.
+    // Driving on the ground: these functions are defined in classic_car_ground.cpp.
     struct SSideSlip {
         GmVec3 Dir;
         float Force;
@@ -60,7 +60,7 @@ protected:
     float GetBrakeForce(float speed, float max);
     float LimitSpeed(float force, float speed) const;
     void ApplySideSlip(SCarPhyWheel& wheel);
-    float ApplyDrive(float drive); // returns the force along the car, with brake and limits
+    float ApplyDrive(float drive); // adds drive and brake within the speed limits; returns the force along the car
     void ApplySlopeForce();
 
     const CPlugVehicleCarPhyTuning& Tuning;
@@ -72,7 +72,7 @@ protected:
     bool IsTouching = false;
     bool HasSideSlip = false; // a wheel slips sideways
     bool HasAxleSlip = false; // the yaw friction of a wheel is over its limit
-    // sums over the wheels whose yaw friction is over its limit: of their limits, and of their forces
+    // the sums of the limits and of the whole forces of the wheels whose yaw friction is over its limit
     float AxleLimitSum = 0, AxleExcessSum = 0;
     bool IsBrakeCapped = false;
 };

@@ -31,17 +31,18 @@ struct SCarPhyWheel {
     const SPlugVehicleWheel* ModelWheel = nullptr;
     GmIso4 Location;
     float DamperLength = 0, DamperSpeed = 0;
-    float DamperPush = 0; // the largest push that the damper took over in this step
+    float DamperPush = 0; // the farthest that a contact has pushed the wheel into its damper since the last step
     float DamperForce = 0;
 
     // The contacts of this step.
-    bool HasContact = false; // the tread touches something
+    bool HasContact = false; // the tread touches something; in model "07", only the ground counts
     GmVec3 ContactPos, ContactNormalSum;
     // What the wheel touched last.
     u8 SurfaceMaterial = 0;
     GmVec3 SurfaceAxis;                          // the up axis of the touched object, in the car's own space
     const SHmsCollItem* SurfaceObject = nullptr; // is only compared with other pointers, never read through
-    s64 ContactTime = -1, TouchTime = -1;        // when the wheel last touched the ground, and anything at all
+    // When the wheel last touched the ground, and anything at all, in ns. Only model "07" sets these times.
+    s64 ContactTime = -1, TouchTime = -1;
 
     float AngularSpeed = 0, RotationAngle = 0;
     float SteerAngle = 0, ForwardSpeed = 0;
@@ -160,7 +161,7 @@ public:
     GmVec3 PointToWorld(GmVec3 p) const { return p.MultIso4(Body->Location); }
     GmVec3 ToLocal(GmVec3 v) const { return v.MultMat3Transposed(Body->Location); }
 
-    // A force acts on the centre of mass, unless a point is given.
+    // Vectors are in the car's own space. A force acts on the centre of mass, unless a point is given.
     void AddForce(const GmVec3& force, ECarForce kind);
     void AddTorque(const GmVec3& torque, ECarForce kind);
     void AddForceAtPoint(const GmVec3& force, const GmVec3& point, ECarForce kind);
@@ -197,7 +198,7 @@ public:
     // A copy for this car alone, because its wheels move in it; may be null.
     const std::shared_ptr<GmSurfCompoundInstance> CollSurf;
     CVehiclePhyWatcher* Vis = nullptr;
-    void* const Car; // null for a car of the traffic
+    void* const Car; // the CSceneVehicleCar; null for a car of the traffic
     const u32 WheelCount;
     bool IsFrozen = true, UseRawInputs = false;
     std::unique_ptr<SCarDebugData> DebugData;

@@ -41,7 +41,8 @@ class CSceneMgrTrafficPhy : public CMwNod {
 
     CMwNodRef<CSceneVehicleCar> VehiclePhyModel; // the template: all cars of the traffic are like it
     CMwNodRef<CPlugTrafficGraph> TrafficGraph;
-    CFastBuffer<CMwNodRef<CPlugTrafficShapedTrajectory>> ShapedTrajectories; // one for each lane, or null
+    // One for each lane. Null for a lane that leads nowhere.
+    CFastBuffer<CMwNodRef<CPlugTrafficShapedTrajectory>> ShapedTrajectories;
 
 private:
     void PhysicallizeAll();

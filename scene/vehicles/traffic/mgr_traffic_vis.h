@@ -8,7 +8,7 @@ class CSceneMgrTrafficVis : public CSceneManager {
     MW_CLASS(CSceneMgrTrafficVis, CSceneManager)
 
     ~CSceneMgrTrafficVis() override;
-    // must be called after each step of the simulation
+    // CScenePhy calls this after each step of the physics
     void TakeSnapshots(u32 now, float dt, const CSceneMgrTrafficPhy& traffic);
     void UpdateSim() override;
     void Detach() override;

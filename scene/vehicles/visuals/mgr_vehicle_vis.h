@@ -12,7 +12,7 @@ inline constexpr SMwEnum EnumOf<EVehicleExtrapolation> = {
     "EExtrapolation::", { "None", "Basic", "Continuous1", "Continuous2", "PHBDR", "PHBInterpolation" }
 };
 
-// Shows all vehicles of a scene.
+// Shows the cars of a scene, also those of the traffic.
 class CSceneMgrVehicleVis : public CSceneManager {
     MW_CLASS(CSceneMgrVehicleVis, CSceneManager)
 
@@ -25,7 +25,7 @@ class CSceneMgrVehicleVis : public CSceneManager {
     void RemoveVehicle(SVehicleVis*& vehicle); // the last vehicle takes its place in the list
     std::span<const std::unique_ptr<SVehicleVis>> GetVehicles() const { return m_Vehicles; }
 
-    void UpdateFromPhysics(u32 now, float dt); // to be called after each step of the scene's physics
+    void UpdateFromPhysics(u32 now, float dt); // CScenePhy calls this after each step
     void Update(u32 now, float dt);
 
     // These functions keep a model in the scene, so that it is there before the first vehicle that shows it.

@@ -25,7 +25,7 @@ public:
 
     ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;
     u8 BodyMaterial = 0, WheelMaterial = 0;
-    GmVec3 Place;              // mean of the body's contacts, in the frame of the car
+    GmVec3 Place;              // the mean place of the body's contacts, in the car's own space
     u32 Time = 0;              // the time of the latest step
     ELevel StepLevels[3] = {}; // levels of the latest step alone: front wheels, rear wheels, body
 
@@ -33,7 +33,7 @@ private:
     void Damage(const SHmsCollContactInfo& contact, float normalSpeed, float slidingSpeed,
                 const CPlugVehicleVisModel& model, SVehicleVisState* state);
 
-    // the largest speeds at which the body, the front wheels and the rear wheels have hit something
+    // the largest speeds at which the body, the front wheels and the rear wheels have hit something since the last step
     float m_BodySpeed = 0, m_FrontSpeed = 0, m_RearSpeed = 0;
     GmVec3 m_PlaceSum;
     u32 m_PlaceCount = 0;

@@ -39,7 +39,7 @@ private:
         s32 TimeLeft = 0; // how long the car can still drive fast, in ms, until the part breaks off its hinge
         SHmsDynaItem* Body = nullptr;
         SHmsCollItem *Ground = nullptr, *Bumper = nullptr;
-        const SHmsDynaItem* Car = nullptr; // the car that lost the part, and pushes it once they have been apart
+        const SHmsDynaItem* Car = nullptr; // the car that lost the part; cannot push it before both have been apart
         bool TouchesCar = false, HasBeenApart = false;
         u32 Instance = kNoPlace;
     };

@@ -13,7 +13,8 @@ struct SVehicleSoundParams {
     bool UsesLowQuality = false;
     bool IsBasic = false; // only horn, wheels, engine and turbo, and the impacts of the body
     float EngineVolume = 1;
-    u32 AudioGroupId = 0xFFFFFFFF; // the group by which a listener prefers the sounds of this vehicle; -1: none
+    // The group by which a listener prefers the sounds of this vehicle. -1: a car gets a group of its own in its scene.
+    u32 AudioGroupId = 0xFFFFFFFF;
 };
 
 // All sounds of a vehicle.
@@ -34,7 +35,7 @@ public:
     };
     void Update(const SFrame& frame, CVehicleImpacts& impacts);
     void Stop();
-    void Reset(); // also forgets the gear and the braking of the last frame
+    void Reset(); // stops all sounds, and forgets the gear and the braking of the last frame
     void PlayHorn();
     void PlayTurbo() { Play(CPlugVehicleVisModel::kTurbo); }
     CSceneSoundSource* GetSource(u32 sound) const;

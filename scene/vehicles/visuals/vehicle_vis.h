@@ -16,7 +16,7 @@ struct SHmsDynaInstance;
 struct SSceneFlockEmitter;
 
 struct SVehicleVisParams {
-    u32 DetailLevel = 0; // 0 to 2; from 1 on, damage is shown
+    u32 DetailLevel = 0; // from 0 to 2, which has the most details; from 1 on, damage is shown
     bool LightsOn = false;
     bool UsesAlternativeEmitters = false;
     GmColor TrailColour{ 1, 0, 0 };
@@ -47,7 +47,7 @@ public:
 
         u32 Times[2] = { 0, kNone }; // kNone: there is only one sample
         SPlace Places[2];
-        float ForcedBlend = -1; // 0: shows the first sample, 1: the second one; below 0: the time decides
+        float ForcedBlend = -1; // where the frame is between the two samples, from 0 to 1; -1: there is only one
         SVehicleStateTrack Track;
     };
     struct SDisplay : SSceneVisItemFlags {

@@ -49,7 +49,8 @@ struct SVehicleVisState {
 
     bool LightsOn = false, LightTrailOn = false, LightTrailStrong = false;
     bool IsAirborne = false, IsHeavyCrash = false, IsInWater = false;
-    float WaterProbe = -1; // how far the vehicle is above the water, from 0 to 1; -1: there is no water below
+    // How far the top of the vehicle is above the water, as a share of 50 m. -1: no water below, or it is farther away.
+    float WaterProbe = -1;
     float PilotHeadPitch = 0, PilotHeadRoll = 0;
     float VibrationRate = 0, VibrationLevel = 0;
 
