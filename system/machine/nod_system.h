@@ -34,7 +34,7 @@ class CSystemMouse : public CNodSystem {
     struct SSource {
         float X = 0, Y = 0; // the position of the pointer, from 0 to 1 on each axis
         u32 Buttons = 0;
-        float Wheel = 0; // since the last update, like Clicks
+        float Wheel = 0; // how far the wheel was turned since the last Update, which sets this and Clicks to 0
         u32 Clicks = 0;
     };
     void Update();
