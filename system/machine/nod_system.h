@@ -79,7 +79,7 @@ class CSystemKeyboard : public CNodSystem {
     const SSource* Source = nullptr;
     struct SKey {
         bool IsDown = false;
-        bool IsStroke = false; // went down in this frame
+        bool IsStroke = false; // the key went down since the last Update
     } Keys[kKeyCount];
     bool IsOnNumlock = false, IsOnCapslock = false;
 };
