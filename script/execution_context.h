@@ -6,7 +6,7 @@
 enum class EScriptExecState { Running, Ended, Stopped, Error, Suspended };
 
 struct SScriptPosition {
-    CFastStringInt FileName; // empty for the script itself, or the name of an included file
+    CFastStringInt FileName; // empty for the script itself, otherwise the name of a text that it includes or extends
     s32 Line, Column;        // 0: nothing ran yet
 };
 
@@ -34,7 +34,7 @@ public:
     CFastStringInt TakeLog();
     SScriptPosition GetPosition() const; // returns the position of the element that ran last, also after a stop
 
-    CFastStringInt Name; // for debugging
+    CFastStringInt Name; // the name in the script debugger and in log messages
 
     // Limits for the processor time of a script, because not all that the program does for it counts as work. A script
     // begins with s_MaxTime. Each run adds s_TimePerRun to what is left, up to s_MaxTime. Scripts without a limit of
@@ -81,8 +81,8 @@ private:
 
     // Finds an engine object by its path from the script's own object. This is done anew at each use.
     CMwNod* Resolve(const SScriptSlot& object);
-    // An object that has left a list reads as Null. Arrays still tell it from others by `LostId`, because it may come
-    // back.
+    // How arrays recognise an object that they hold. An object that has left its list has no `Nod`. It may come back,
+    // so `LostId` still tells it from others.
     struct SIdentity {
         const CMwNod* Nod = nullptr;
         u32 LostId = 0xFFFFFFFF;
@@ -115,7 +115,7 @@ private:
     struct SCall {
         const SScriptFunction* Function;
         const SScriptOperation* Operation; // the operation that called the function
-        u32 Frame;                         // the function's first slot
+        u32 Frame;                         // the called function's first slot, as an index in m_Slots
         u32 Level;
     };
     std::vector<SCall> m_Calls;

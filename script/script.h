@@ -40,7 +40,7 @@ struct SScriptTrait {
     bool IsReadOnly;
 };
 
-// A compiled script. Any number of contexts can run it, and must end before it does.
+// A compiled script. Any number of contexts can run it. They must be destroyed before it is.
 class CScript {
 public:
     CScript(const SScriptCompilationParams& params) : Params(params) {}
@@ -52,7 +52,8 @@ public:
     SScriptCompilationParams Params;
     CFastStringInt Source; // empty unless Params.KeepSource is set
     std::vector<SScriptOperation> Code;
-    // For each operation, which of `Places` ran last before it; 0 if the compiler cannot tell.
+    // For each operation, an index in `Places`: the element that has begun last when the operation runs; 0 if the
+    // compiler cannot tell.
     std::vector<u32> CodePlaces;
     std::vector<SScriptPlace> Places = std::vector<SScriptPlace>(1);
     std::vector<CFastStringInt> Files;

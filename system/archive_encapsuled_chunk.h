@@ -11,7 +11,8 @@ public:
 
     void DoNodPtr(CMwNod** nod, u32 expectedClass) override;
 
-    // Reads or writes an archive of this kind within `outer`: a 32-bit 0, the size, then the bytes of `content`.
+    // Reads or writes an archive of this kind within `outer`: a 32-bit 0, the size, then the bytes that `content` reads
+    // or writes.
     template <class F> static void Do(CClassicArchive& outer, F content)
     {
         CClassicBufferMemory bytes;

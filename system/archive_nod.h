@@ -14,8 +14,8 @@ enum ESystemSave : u32 {
     kSaveAsText = 1,
     kSaveCompressed = 2,
     kSaveEmbedded = 4,
-    // Writes the letter R: without chunks that only editors need. If no other option is given, Text and Compressed of
-    // the file id count.
+    // Leaves out the chunks that only editors need. If no other option is given, SaveNodToFid and SaveNodToFile save as
+    // text or compressed if `Text` or `Compressed` of the file id is set.
     kSaveForReading = 8,
 };
 
@@ -47,7 +47,8 @@ public:
                                 CSystemFids* folder = nullptr);
     static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
 
-    // Returns the files that a file needs, itself first. The full names of those that do not exist go into `missing`.
+    // Returns a file and all files that it needs, directly or through others. The file itself comes first. The full
+    // names of those that do not exist go into `missing`.
     static std::vector<CMwNodRef<CSystemFid>> CollectFileDependencies(CSystemFid& fid,
                                                                       std::vector<CFastStringInt>* missing);
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
@@ -77,7 +78,7 @@ private:
     struct SNode {
         CMwNod* Nod = nullptr;
         bool IsFid = false;  // the reference is to the file itself, not to the object in it
-        bool IsOpen = false; // its chunks are still being read or written
+        bool IsOpen = false; // the object's chunks are still being read or written
     };
     // Another file that the object refers to. These are listed in the order of first use.
     struct SReference {
@@ -87,7 +88,9 @@ private:
         CFastStringInt Path = {}; // the full path of the file if it does not exist, otherwise empty
     };
 
-    static CSystemFid* FindLoading(const CSystemFid& fid); // null when the file is not being loaded
+    // Returns the file id whose object is being loaded, which is `fid` or another alias of the same file. Returns null
+    // if there is none.
+    static CSystemFid* FindLoading(const CSystemFid& fid);
     static CMwNodRef<CMwNod> LoadOtherFile(CSystemFid& fid);
     static CMwNodRef<CMwNod> Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget);
     struct SBody {
@@ -96,7 +99,8 @@ private:
     };
     bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body,
                  CMwNodRef<CMwNod>* lastOwner = nullptr);
-    CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr); // releases `file` once it has all bytes
+    // Reads the object from Buffer. `file`, if given, owns this buffer, and is released as soon as all bytes are read.
+    CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr);
     void DoHeader();
     void WriteReferences();
     void ReadReferences();

@@ -2,8 +2,8 @@
 
 #include "system/file.h"
 
-// A read or write of an open file that goes on beside the engine. The code that started it owns it. It may destroy it,
-// and the memory given with it, at any time.
+// A read or write of an open file that goes on beside the engine. The code that started it may destroy this object at
+// any time, and after it the memory that was to be filled. A write still goes on then.
 class CSystemFile::AsyncIOData {
 public:
     enum EStatus { Pending, Done, Cancelled, Failed }; // Failed: also when some of the bytes are missing
@@ -11,7 +11,7 @@ public:
     explicit AsyncIOData(std::shared_ptr<struct SAsyncJob> job);
     ~AsyncIOData();
 
-    EStatus Status = Pending; // only changes while one of the two functions below runs
+    EStatus Status = Pending; // only changes in PumpAsyncIOCompletions and SleepAlertable
 
 private:
     const std::shared_ptr<SAsyncJob> m_Job;

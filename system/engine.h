@@ -33,7 +33,8 @@ class CSystemEngine : public CMwEngine {
     CSystemFids* GetUserFolder() const;   // the data folder if there is none
     CSystemFids* GetSharedFolder() const; // the user folder if there is no shared one
     void SetDataFolder(std::u16string_view relativePath);
-    bool IsUserContent(const CSystemFid& fid) const; // whether the user may change the file
+    // whether the file lies in a folder where the user may change files
+    bool IsUserContent(const CSystemFid& fid) const;
 
     // What the program says of itself: to servers, in documents and in menus.
     static constexpr const char *kProductName = "DrovaSphere", *kBuildDate = "2012-12-20-xx_xx",
@@ -60,8 +61,8 @@ class CSystemEngine : public CMwEngine {
     // Gives the name of a file to an object that exists only in memory, for messages and look-ups.
     void AttachNodToFakeFid(CMwNod& nod, std::u16string_view name) const;
 
-    // Returns a file of the user's configuration. If there is none, or the one that came with the program is newer,
-    // returns that one.
+    // Returns a file of the configuration: the user's own, or the one that came with the program if that is newer or
+    // the user has none.
     CSystemFid* FindConfigFile(std::u16string_view fileName) const;
     CSystemFid* CreateConfigFile(std::u16string_view fileName) const;
 

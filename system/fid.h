@@ -65,7 +65,8 @@ class CSystemFid : public CMwNod {
     // Returns one of the chunks before the body, or null if the file has none of that id.
     std::unique_ptr<CClassicBufferMemory> OpenHeaderChunk(u32 chunkId);
 
-    // Neither the file id nor the object keeps the other alive.
+    // Makes `nod` the object of this file id, and of no other. Neither the file id nor the object keeps the other
+    // alive.
     void AttachNod(CMwNod& nod);
     void UnlinkNod();
     // the object that was loaded with parameters of the same meaning

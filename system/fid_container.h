@@ -31,7 +31,7 @@ public:
     bool ClaimsFid(const CSystemFid& fid) const;
     bool IsContentInUse() const; // whether a file of the container is loaded or held
 
-    virtual CSystemFid* GetContainerFid() const = 0; // the file that it was loaded from, if any
+    virtual CSystemFid* GetContainerFid() const = 0; // the file that the archive was opened from; null if there is none
 
 protected:
     // Returns false, and keeps the former archive, if this one cannot be read.

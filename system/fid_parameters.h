@@ -17,7 +17,7 @@ public:
     public:
         virtual ~SParam() = default;
         virtual bool IsDefault() const = 0;                       // returns true if the parameter changes nothing
-        virtual bool HasSameValue(const SParam& other) const = 0; // `other` has the same class and key
+        virtual bool HasSameValue(const SParam& other) const = 0; // `other` must have the same class and key
         bool AppliesTo(u32 classId) const;
 
         const u8 Kind;                  // one for each class of parameters

@@ -10,7 +10,7 @@ class CSystemFids : public CMwNod {
     ~CSystemFids() override;
 
     virtual CFastStringInt GetFullDirName(bool withDriveName = false) const; // ends with a separator
-    // Gives an empty path for `root` itself. Returns false if `root` is no parent.
+    // Gives an empty path for `root` itself. Returns false if `root` is no folder above this one.
     bool GetDirNameRelativeTo(const CSystemFids& root, CFastStringInt* path) const;
     CSystemFids& GetRoot();
     CSystemFids* GetAncestor(u32 steps); // returns null if there are fewer folders above this one
@@ -32,10 +32,11 @@ class CSystemFids : public CMwNod {
     // engine's next frame, because code that looked it up may still be using it.
     void Browse(bool recursive);
     static void ForgetRemoved();
-    // Returns the files below, without aliases and without files named "Thumbs.db" or ".dummy".
+    // Returns the files below that the tree knows; after Browse(true), these are all. Leaves out aliases and files
+    // named "Thumbs.db" or ".dummy".
     std::vector<CSystemFid*> CollectFids();
-    // Returns the files below whose class is `classId`, one of `furtherClassIds`, or derives from one of these. With
-    // 0xFFFFFFFF, returns all. A locator counts as the file that it stands for, unless that file exists.
+    // Returns those files of CollectFids whose class is `classId`, one of `furtherClassIds`, or derives from one of
+    // these. With 0xFFFFFFFF, returns all. A locator counts as the file that it stands for, unless that file exists.
     std::vector<CSystemFid*> GetAllChildFidByClassId(u32 classId, std::span<const u32> furtherClassIds = {});
     bool CreateOnDisk();
     // Returns the first free name from "Shot01.jpg" to "Shot99.jpg". If there is none, returns that of the oldest file.

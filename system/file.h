@@ -18,8 +18,9 @@ public:
 
     u32 Read(void* data, u32 size) override;
     u32 Write(const void* data, u32 size) override;
-    void DiscardWrites() { m_File.DiscardWrites(); } // what was written is not worth keeping: Close leaves the old file
-    bool Close() override;                           // false when anything written may be missing
+    // makes Close return false and leave the old file, because what was written is not worth keeping
+    void DiscardWrites() { m_File.DiscardWrites(); }
+    bool Close() override; // false when anything written may be missing
     bool Flush() { return m_File.Flush(); }
     u32 GetPosition() const override { return m_Position; }
     u32 GetSize() const override { return u32(m_File.GetSize()); }
@@ -27,7 +28,8 @@ public:
     void SetPosition(u32 position) override; // a position beyond the end becomes the end
     const CFastStringInt* GetFileName() const override { return &m_FileName; }
 
-    // These start a read or write beside the engine, see system/async_io.h. They return null if the file is not open.
+    // StartAsyncRead and StartAsyncWrite work beside the engine, see system/async_io.h. They return null if the file is
+    // not open.
     class AsyncIOData;
     std::unique_ptr<AsyncIOData> StartAsyncRead(void* data, u32 size, u32 offset);
     std::unique_ptr<AsyncIOData> StartAsyncWrite(const void* data, u32 size, u32 offset);

@@ -21,7 +21,7 @@ bool GetFileLastWriteTime(std::u16string_view path, u64* time);
 bool GetFileLatestTime(std::u16string_view path, u64* time);   // the later of the times of writing and of creation
 bool SetFileLastWriteTime(std::u16string_view path, u64 time); // creates a missing file
 bool TouchFile(std::u16string_view path);
-bool FileTimesDiffer(u64 a, u64 b); // ignores differences that come from the rounding of file systems
+bool FileTimesDiffer(u64 a, u64 b); // ignores differences of up to 0.1 s, which come from the rounding of file systems
 
 // Returns true if the file is gone afterwards.
 bool DeleteFileForced(std::u16string_view path, bool evenReadOnly);
@@ -37,8 +37,8 @@ CFastStringInt CreateTempFileName(std::u16string_view folder, std::string_view p
 bool CopyFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists);
 bool MoveFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists = false);
 
-// The names are sorted without regard to case. ReadFolder tells which ones are left out. Returns nothing if the folder
-// cannot be read.
+// Returns the names of the files, sorted without regard to case. Leaves out HiddenFiles, and what ReadFolder leaves
+// out. Returns nothing if the folder cannot be read.
 std::optional<std::vector<CFastStringInt>> ListFiles(std::u16string_view folder, std::u16string_view pattern = u"*");
 struct SFolderListing {
     std::vector<SFileEntry> Folders, Files;

@@ -5,7 +5,7 @@
 // What an object that is being loaded depends on: parameters, and other files with theirs.
 class CLoadDependencies {
 public:
-    // Call this for a file whose object was loaded, too: its parameters count as well.
+    // Notes a file whose object was loaded for this one: what that object depends on counts as well.
     void AddLoaded(CSystemFid& fid) { m_Loaded.push_back(&fid); }
     void AddNamed(CSystemFid& fid) { m_Named.push_back(&fid); }
     // These functions return the file or folder that the load parameters put in the place of the given one, or else the

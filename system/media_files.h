@@ -2,7 +2,8 @@
 
 #include "core/nod.h"
 
-// Marks a number as that of one of the engine's own files.
+// Marks a number as that of one of the engine's own files. LoadMediaNod takes numbers with this mark,
+// CSystemEngine::GetMediaFid those without it.
 inline constexpr u32 kMediaNumberMark = 0x40000000;
 
 // Returns the object of one of the engine's own files, or null for a number without a file. If the object is already

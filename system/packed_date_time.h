@@ -26,7 +26,9 @@ bool IsPackedTimeZero(const SPackedDateTime& time);
 int ComparePackedTimes(const SPackedDateTime& a, const SPackedDateTime& b);
 
 u32 DaysInMonth(u32 year, u32 month);
-u32 PackedTimeFirstWeekday(const SPackedDateTime& time); // the weekday of the first day of the month
+// Returns the weekday of the first day of the month. Needs the weekday of `time`, which the functions that parse a text
+// do not set.
+u32 PackedTimeFirstWeekday(const SPackedDateTime& time);
 void PackedTimeToFirstOfMonth(SPackedDateTime& time);
 
 void SetPackedTimeUtcNow(SPackedDateTime& time);
@@ -50,7 +52,7 @@ CFastString FormatPackedTimeDmyHm(const SPackedDateTime& time);                 
 CFastString FormatPackedTimeYmdHms(const SPackedDateTime& time, bool bracketed);           // "[2012/12/27 10:05:09] "
 CFastString FormatPackedTimeSeparated(const SPackedDateTime& time, const char* separator); // 2012_12_27_10_05_09
 CFastString FormatPackedTimeHmsSeparated(const SPackedDateTime& time, const char* separator);
-// If a text breaks off or holds an impossible number, these functions return false, but the fields before that place
-// may have changed.
+// These functions return false for a text of another form, but may have changed some fields by then. Only
+// ParsePackedTimeDmyHm also refuses impossible numbers, such as month 13.
 bool ParsePackedTimeDigits(SPackedDateTime& time, std::string_view text); // reads a text such as 20121227100509
 bool ParsePackedTimeDmyHm(SPackedDateTime& time, std::string_view text);

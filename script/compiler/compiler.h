@@ -39,8 +39,9 @@ private:
         std::string_view Name;
         SValue Value;
         bool IsReadOnly;
-        u32 Hidden;       // the outer variable that this one hides, or kAny
-        u32 Trait = kAny; // if given, the slot holds the object that the variable belongs to
+        u32 Hidden; // the outer variable that this one hides, or kAny
+        // for the variable of an object: its index in CScript::Traits; the slot then holds that object
+        u32 Trait = kAny;
     };
 
     // What an assignment or a method changes. Its operands have been evaluated already, so that they run only once.
@@ -51,8 +52,8 @@ private:
         // If this target is a part of another one, such as an item of a list: that one.
         std::unique_ptr<STarget> Whole = {};
         SValue Base = {};     // the value or variable, or the object or list that holds it
-        SValue Index = {};    // the index of an item
-        u32 Number = 0;       // the number of a component or member
+        SValue Index = {};    // the index or the key of an item
+        u32 Number = 0;       // the number of a component, member, trait or global variable
         SValue Borrowed = {}; // the value that was borrowed from Whole while an item of it changes
     };
 
@@ -79,7 +80,8 @@ private:
     // included text is another.
     struct SLibrary {
         std::unordered_map<std::string_view, std::vector<u32>> Functions;
-        // The names of all entries in `Functions`, with the types of their parameters.
+        // The name and the parameter types of each function that the text itself has. A second function with the same
+        // ones is not in `Functions`.
         std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures;
         std::unordered_map<std::string_view, u32> Globals;
         std::unordered_map<std::string_view, SConstant> Constants;
@@ -91,7 +93,7 @@ private:
         u32 File;
     };
 
-    // Texts: texts.cpp
+    // The following functions are in texts.cpp.
     std::vector<SText> ReadTexts(std::unique_ptr<CScriptParseTree> tree);
     SText Open(std::unique_ptr<CScriptParseTree> tree);
     void AddDependency(const CFastStringInt& name, const SScriptSource& source);
@@ -109,7 +111,7 @@ private:
     SLibrary* CompileLibrary(const SNode* node, const SScriptSource& source);
     const SScriptType* Literal(const SNode* node, SScriptSlot& value);
 
-    // Defined in compiler.cpp.
+    // The following functions are in compiler.cpp.
     void Function(const SNode* node);
     void BeginFunction(u32 index);
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
@@ -188,7 +190,7 @@ private:
     void EndLoop(u32 exit, u32 exitPlace);
     u32 JumpUnless(SValue condition);
 
-    // expressions.cpp
+    // The following functions are in expressions.cpp.
     SValue Expression(const SNode* node, u32 into = kAny);
     SValue Own(SValue value); // returns a copy if the value belongs to a variable
     // Compiles `node`; returns a copy if `next` may change variables.
@@ -209,7 +211,7 @@ private:
     SValue Cast(const SNode* node);
     SValue Is(const SNode* node, u32 into);
 
-    // These functions are in calls.cpp.
+    // The first three functions are in calls.cpp, the others in expressions.cpp.
     SValue Call(const SNode* node, u32 into);
     const SMwMemberInfo* FindMethod(const SNode* node, const SValue& object);
     u32 FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown);
@@ -244,7 +246,7 @@ private:
     void GiveBack(STarget& target, SValue value);
     void Store(STarget& target, const SValue& value);
 
-    // arrays.cpp
+    // The following functions are in arrays.cpp.
     const SScriptType* ElementOf(const SScriptType* array); // null also if `array` is no array
     SValue ReadArray(const SNode* node, u32 into);
     SValue ChangeArray(const SNode* node, u32 into);
@@ -278,16 +280,18 @@ private:
     u32 m_Function = 0;       // the function that is being compiled
     bool m_HasReturn = false; // the function returns a value somewhere
 
-    std::unordered_map<std::string_view, u32> m_Newest; // the newest variable of each name
+    // the index of the newest variable of each name; kAny if none is left
+    std::unordered_map<std::string_view, u32> m_Newest;
     size_t m_ScopeBegin = 0;
     std::vector<SLoop> m_Loops;
     u32 m_LoopDepth = 0; // "meanwhile" does not count: on its own, it allows no "break" or "continue"
 
     std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
     u32 m_Level = 0;
-    u32 m_JumpEnd = kAny; // the operation to which the latest jump leads
+    u32 m_JumpEnd = kAny; // the end of the jump that SetJump has set last
     u32 m_Weighed = 0;    // the first operation of this statement that no EOp::Weigh has counted yet
-    // The element of the script that the run has reached; 0 if only the run can tell, kAny where it never gets to.
+    // An index in CScript::Places: the element that has begun last when the next operation runs; 0 if only the run can
+    // tell, kAny if no run gets there.
     u32 m_Place = 0;
 
     std::vector<SVariable> m_Variables; // destroyed first, because their slots go back to the lists above

@@ -76,8 +76,8 @@
     X(SetAlarm)  /* sets To to the time that is A milliseconds ahead */                                                \
     X(JumpIfDue) /* goes on at the operation To if the time in A has come */
 
-// For each of these operations, the context has a method of the same name. For vectors, Detail is the number of
-// components.
+// For each of these operations, the context has a method of the same name. Where an operation needs the number of
+// components of a vector, this is its Detail.
 #define SCRIPT_LONG_OPERATIONS(X)                                                                                      \
     X(CheckReals) /* fails if a component of To is infinite or not a number */                                         \
     X(AddReals)                                                                                                        \
@@ -148,7 +148,7 @@ enum class EScriptOperation : u16 {
 #undef X
 };
 
-// How much of a slot a value takes. This is the Detail of operations that pass arguments and results.
+// How much of a slot a value takes. This is the Detail of Return, and of the arguments of Call and CallLibrary.
 constexpr u32 kWord = 0, kVector = 1, kHeld = 2;
 
 constexpr u32 kThis = 0xFFFFFFFF; // in place of a slot: the object that the script runs for

@@ -160,7 +160,7 @@ struct SScriptArray : SScriptPayload {
 
 private:
     void Reserve(size_t count);
-    // the index of `key` in `Keys`, or kNotFound if the array lacks it
+    // Returns the bucket of `key`. It holds the index of the key in `Keys`, or kNotFound if the array lacks it.
     u32& BucketOf(const SScriptSlot& key, u64* work) const;
     void Index(u32 first, u64* work) const;
 

@@ -6,8 +6,8 @@
 #include <deque>
 #include <memory>
 
-// The kinds of nodes. The comments name the parts of a node, from node[0] on, or members such as Name. Lists have their
-// items in the order of the text.
+// The kinds of nodes. The comments name the parts of a node, from node[0] on, or members such as Name. Parts that the
+// text leaves out are null. Lists have their items in the order of the text.
 enum class EScriptNode : u8 {
     Program,        // directives, chunks, labels, body of main
     Chunk,          // declarations, labels, function
@@ -46,7 +46,7 @@ enum class EScriptNode : u8 {
     TypeEnum, // the class that has the enumeration, the name of the enumeration
     TypeIdent,
     If,      // condition, body, other body
-    For,     // name, begin, end, body
+    For,     // name, first number, last number, body
     ForEach, // name, array, body, name of the key
     While,   // condition, body
     Break,
@@ -68,7 +68,7 @@ enum class EScriptNode : u8 {
     Concat,
     Cast,       // class, value
     Is,         // class, value
-    ArrayCount, // array, argument
+    ArrayCount, // array, argument if the method takes one; the same down to ArrayClear
     ArrayAdd,
     ArrayRemove,
     ArrayRemoveKey,
@@ -90,11 +90,11 @@ enum class EScriptNode : u8 {
     Function, // type, name, parameters, body
     Param,    // type, name
     Call,     // name, arguments, object or name space; Integer: 1 if the third is a name space
-    Member,   // object, name
-    Index,    // array, index
-    Exec,     // first text, second text
-    Sleep,    // duration
-    Wait,     // condition, time
+    Member,   // object or vector, name
+    Index,    // array or vector, index or key
+    Exec,     // two texts; the command does nothing
+    Sleep,    // duration in milliseconds
+    Wait,     // condition, longest time in milliseconds
     Yield,
     Meanwhile, // condition, body
     Log,       // the value that is logged

@@ -19,7 +19,7 @@ public:
     SScriptNode* Float(std::string_view digits);
     SScriptNode* TakeText();
     SScriptNode* TakeSection();
-    bool Append(std::string_view bytes); // false when the text gets too long
+    bool Append(std::string_view bytes); // returns false, and adds nothing, if the text would get too long
     void EndSectionName();
 
     void* Scanner = nullptr;

@@ -5,7 +5,8 @@
 
 #include <unordered_map>
 
-// The variables that scripts keep with a player. Each container has the name of what its variables belong to.
+// The variables that scripts keep in a player's profile. Each container has the name of what its variables belong to,
+// such as the id of a map or the host of a page.
 class CScriptTraitsPersistent : public CMwNod {
     MW_CLASS(CScriptTraitsPersistent, CMwNod)
 

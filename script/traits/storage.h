@@ -34,19 +34,21 @@ public:
     // Returns false, and leaves this storage empty, if there is too little memory.
     bool CopyFrom(const CScriptTraitStorage& other);
     void Clear();
-    // `isTyped` is for texts that other players have typed: they are changed so that scripts can put them into pages.
+    // With `isTyped`, changes the texts that it reads so that scripts can put them into pages: other players may have
+    // typed them.
     void Archive(CClassicArchive& archive, bool isTyped = false);
     // Skips one variable in the form of version 0. The first of its two names must have been read.
     static void SkipOld(CClassicArchive& archive);
 
-    // Returns the same for storages with the same values in the same order. Variables that only have their default
-    // value do not count.
+    // Returns bytes that are equal for storages with the same names and values in the same order. Variables that only
+    // have their default value do not count.
     std::vector<u8> GetContent() const;
     u32 GetWriteCount() const { return m_WriteCount; }
 
     const std::vector<SVariable>& GetVariables() const { return m_Variables; }
     u32 GetCount() const { return u32(m_Variables.size()); }
-    u32 GetUsed() const; // how much of Limit is used; the elements of arrays cost nothing
+    // how much of Limit is used, in bytes; a character counts as one, the elements of arrays as none
+    u32 GetUsed() const;
 
     u32 Limit; // how much the variables may use (see GetUsed); 0: any amount
 
@@ -56,7 +58,8 @@ private:
     u32 m_WriteCount = 0;
 };
 
-// What an object offers to scripts that declare variables for it: CMwNod::GetScriptTraits.
+// The storages in which an object keeps the variables that scripts declare for it: see CMwNod::GetScriptTraits. A
+// storage is null if the object cannot have variables of that kind.
 struct SScriptTraitsSet {
     CScriptTraitStorage Local;
     CScriptTraitStorage *Persistent = nullptr, *NetRead = nullptr, *NetWrite = nullptr, *Metadata = nullptr;

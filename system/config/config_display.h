@@ -12,7 +12,7 @@ class CSystemConfigDisplay : public CMwNod {
     void OnArchiveRead() override;
 
     void ResetNormal();
-    void InitSafe(u32 width, u32 height); // what every machine can show
+    void InitSafe(u32 width, u32 height); // sets what every machine can show, in this size
     void ChooseResolution();              // takes the largest mode of the desktop's shape that is not too slow
     void AutoPreset();
     void SetPreset(u32 level);
@@ -29,7 +29,7 @@ class CSystemConfigDisplay : public CMwNod {
     bool Customize = false; // true: the user has chosen `Preset`; false: AutoScale decides
     u32 Preset = 0;
     u32 TexturesQuality = 0, ShaderQuality = 0, FilterAnisoQ = 5, Shadows = 3;
-    u32 PresetAnisoQ = 5; // the filter that the preset proposes
+    u32 PresetAnisoQ = 5; // the value that the preset proposes for FilterAnisoQ
     u32 LightMapSizeMax = 0, LightMapQuality = 1;
     bool LightMapQualityUltra = false, LightMapLightIndex = false;
     bool TextureDecals_3D = true, TextureDecals_2D = true;
@@ -44,7 +44,7 @@ class CSystemConfigDisplay : public CMwNod {
     u32 LightFromMap = 2;
 
     u32 VertexProcess = 0, GpuSync = 0, GpuSyncTimeOut = 10000, MaxFps = 150;
-    float AgpUseFactor = 0; // how much of the shared memory counts as the adapter's
+    float AgpUseFactor = 0; // the part of the shared memory, from 0 to 1, that counts as the adapter's
     bool EmulateCursorGDI = false, OptimizePartDyna = false, IgnoreDriverCrashes = true;
     bool DisableZBufferRange = false, DisableWindowedAntiAlias = false, DisableHdrCubeRenderMipMap = false;
     bool EnableFullscreenGDI = false, EnableCheckLags = true, EnableRenderReadBack = false, EnableD3D9Ex = true;

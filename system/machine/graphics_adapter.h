@@ -11,7 +11,7 @@ struct SGraphicsAdapter {
 
     CFastStringInt Error; // why there is no adapter
     u32 VendorId = 0, DeviceId = 0;
-    u64 DriverVersion = 0;       // four numbers of 16 bits
+    u64 DriverVersion = 0;       // four numbers of 16 bits, the first one in the highest bits
     u32 ShaderLevel = 0;         // 0 to 5
     u32 VertexShaderVersion = 0; // 0: the processor runs the vertex shaders
     u32 VideoMemoryMB = 0, SharedMemoryMB = 0;

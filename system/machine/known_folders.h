@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// Folders of this host, as canonical paths. If the host does not know one of the last three, the current folder stands
-// in.
+// Folders of this host, as canonical paths. The current folder stands in for the user's, the documents' or the common
+// one if the host does not know it.
 CFastStringInt GetExeFolder();
 CFastStringInt GetCurrentDirectoryFolder();
 CFastStringInt GetUserProfileFolder();

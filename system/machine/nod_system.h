@@ -34,7 +34,7 @@ class CSystemMouse : public CNodSystem {
     struct SSource {
         float X = 0, Y = 0; // the position of the pointer, from 0 to 1 on each axis
         u32 Buttons = 0;
-        float Wheel = 0; // since the last update, like Clicks
+        float Wheel = 0; // how far the wheel was turned since the last Update, which sets this and Clicks to 0
         u32 Clicks = 0;
     };
     void Update();
@@ -79,7 +79,7 @@ class CSystemKeyboard : public CNodSystem {
     const SSource* Source = nullptr;
     struct SKey {
         bool IsDown = false;
-        bool IsStroke = false; // went down in this frame
+        bool IsStroke = false; // the key went down since the last Update
     } Keys[kKeyCount];
     bool IsOnNumlock = false, IsOnCapslock = false;
 };

@@ -25,7 +25,7 @@ const SSystemInfo& GetSystemInfo(); // gathered when first asked for
 void LogMemoryStatus(std::string_view title, const SHostMemory& memory);
 void LogCurrentMemoryStatus(std::string_view title);
 void LogMemoryReport();
-void LogSystemReport(); // for applications that keep a log file; the users of a command need not see it
+void LogSystemReport(); // for applications that keep a log file; TavokImporter does not call it
 
 CFastStringInt GetLoginName();
 const char* GetSystemLanguageCode();

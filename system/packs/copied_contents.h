@@ -6,9 +6,9 @@
 
 class CClassicArchive;
 
-// While this object lives, a copy in memory or a step of undo is written or read. Its references lead to the same
-// CSystemPackDesc objects as those of the original. A checksum would not do: a sign that was drawn anew meanwhile has
-// another one.
+// Code that writes or reads a copy in memory, or a step of undo, has an object of this class meanwhile. The references
+// in the copy then lead to the same CSystemPackDesc objects as those of the original. A checksum would not do: a sign
+// that was drawn anew meanwhile has another one.
 class CCopiedContents {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;

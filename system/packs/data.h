@@ -18,8 +18,9 @@ class CSystemData : public CMwNod {
 
     // GetFid and GetData ask for the download while it is needed. See CSystemPackManager::RequestFid.
     CSystemFid* GetFid(CMwNod* listener, CSystemFid* fallback, u32 classId);
-    // Returns the object of the file `fid`, which is loaded once. Wherever that file refers to `key`, it gets the
-    // content instead. If `key` is `fid` itself, returns the object of the content, once that is here.
+    // Returns `Data`. If there is none yet, loads it from `fid`. Wherever that file refers to `key`, it gets the file
+    // from the address instead, if this is here. If `key` is `fid` itself, loads the file from the address, or `fid` if
+    // that is not here.
     CMwNod* GetData(CSystemFid& key, CSystemFid& fid, u32 classId);
 
     // These functions read and write this object within the chunks of other classes.

@@ -8,8 +8,8 @@ class CClassicArchive;
 
 // Notes what a file was made with. Maps name blocks and items without checksums, and their files have no place for
 // these. So the note is stored when a file with the map is written, under the checksum of that file. Then the file
-// keeps its note when it is copied, when the map gets a new id, and when the user visits the map's host again. While
-// this object lives, a file is written.
+// keeps its note when it is copied, when the map gets a new id, and when the user visits the map's host again.
+// SaveNodToFid has an object of this class while it writes a file.
 class CMapContentsRecorder {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
@@ -18,7 +18,8 @@ public:
     CMapContentsRecorder(const CMapContentsRecorder&) = delete;
     ~CMapContentsRecorder() { s_Current = m_Former; }
 
-    // Reading gets the contents that the map's file was made with. Writing adds `contents` to the note.
+    // Only asks `archive` whether it reads or writes. When it reads, fills `contents` with what the map's file was made
+    // with. When it writes, adds `contents` to the note.
     static void Archive(const CClassicArchive& archive, FContents& contents);
     // notes that the file being written needs `content`; does nothing if no file is being written
     static void Add(CSystemPackDesc& content);
