@@ -20,7 +20,8 @@ struct SMacroBlocks {
     }
     CGameCtnCollection& Get() { return *Environment.Collection; }
 
-    // Adds the model of a block of one cell, which has shapes in the air.
+    // Adds the model of a block of one cell. Only the variant that stands in the air, and not on the ground, has
+    // shapes.
     template <class T = CGameCtnBlockInfoClassic> CMwNodRef<T> AddModel(const char* name)
     {
         const CMwNodRef<T> model = new T;
