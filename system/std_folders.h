@@ -26,7 +26,7 @@ public:
     // Reads the disk again: the program's data only once, and the user's folder at most every 30 seconds, or at once if
     // `isWanted` is set.
     void Refresh(s32 kind, bool isWanted = false);
-    // Returns the files in the order of their names.
+    // Returns the files in the order of their names. For kRoots, only the user's own files are listed.
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {});
     // With `create`, a file that does not exist gets a file id in the user's folder.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;

@@ -73,7 +73,9 @@ class CSystemPackManager : public CMwNod {
     // UpdateRequests tells `listener`, a CSystemFidListener, when it is here.
     CSystemFid* RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId, CSystemFid* fallback = nullptr,
                            CMwNod* listener = nullptr);
-    void UpdateRequests(bool releaseUnused); // with `releaseUnused`, archives of which nothing is in use are released
+    // Tells the listeners of RequestFid which of their files have come. With `releaseUnused`, archives of which nothing
+    // is in use are released.
+    void UpdateRequests(bool releaseUnused);
     bool HasPendingRequest(const CSystemPackDesc& desc) const;
     void RemoveAllRequests();
 
