@@ -5,7 +5,7 @@
 // Paths are texts. Their separator is '\'; a folder's path ends with one, and a drive ends with the first ':'.
 
 enum EPathFlag : u32 {
-    kPathFolder = 0x01,     // ends with a separator
+    kPathFolder = 0x01,     // the path is that of a folder: the result ends with a separator
     kPathSeparators = 0x02, // may have separators, which otherwise become '_'
     kPathDrive = 0x04,      // the path may begin with a drive or a separator
     kPathClimbs = 0x08,     // keeps a ".." that leads above the start
@@ -34,15 +34,19 @@ CFastStringInt PathGetLastExtension(std::u16string_view path); // returns the ex
 std::vector<CFastStringInt> PathSplitExtensions(std::u16string_view path);
 
 CFastStringInt PathStripAllExtensions(std::u16string_view path);
-// Removes only the extensions of the list, from its end: ".Solid.kvz" removes ".kvz", then ".Solid".
+// Removes the extensions of the list, from its end, as long as the path ends with them: ".Solid.kvz" makes "Box" of
+// "Box.Solid.kvz", but leaves "Box.Solid".
 CFastStringInt PathStripExtensions(std::u16string_view path, std::string_view dottedList);
 void PathRemoveLastExtension(CFastStringInt& path);
 void PathEnsureExtension(CFastStringInt& path, std::string_view suffix);
 
-CFastStringInt PathRemoveLastFolder(CFastStringInt& path); // returns what it took away
-// takes the first part off the path and returns it; does nothing if the path has no separator
+// takes off and returns the last part, which may also be a file name
+CFastStringInt PathRemoveLastFolder(CFastStringInt& path);
+// Takes the first part off the path, and returns it with its separator. Returns an empty text if the path has no
+// separator, and leaves the path as it was.
 CFastStringInt PopFirstPathComponent(CFastStringInt& path);
-// Steps over the components of a path. Returns false for the last one, which no separator follows.
+// Gets the component at `position`, with its separator, and moves `position` behind it. Returns false for the last
+// component, which has no separator; it is empty if the path ends with one.
 bool NextPathComponent(std::u16string_view path, std::u16string_view* component, size_t* position);
 struct SPathMatch {
     bool Matches, HasFirstEnded, HasSecondEnded;
@@ -55,10 +59,11 @@ void RemoveTrailingSeparators(CFastStringInt& path);
 
 bool IsFolderPath(std::u16string_view path);
 bool IsValidFileNameText(std::u16string_view text);
-bool IsSingleName(std::u16string_view name);  // returns true for a name without any path
-bool LeadsDown(std::u16string_view path);     // returns true for a relative path that never leads upwards
-bool IsLegalPath(std::u16string_view path);   // returns true if the path has no forbidden character
-bool IsKvzFileName(std::u16string_view path); // the name of a resource file, not of a pack
+bool IsSingleName(std::u16string_view name); // returns true for a name without any path
+bool LeadsDown(std::u16string_view path);    // returns true for a relative path that never leads upwards
+// returns true for a path without characters that file names cannot have; the ':' of a drive is one of these
+bool IsLegalPath(std::u16string_view path);
+bool IsKvzFileName(std::u16string_view path); // returns true for the names of resource files, but not of packs
 bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix);
 
 struct SUrl {

@@ -2,10 +2,11 @@
 
 #include "core/text/text.h"
 
-// An update puts the new version of a file beside the old one: "Game.exe.ref" becomes "Game.exe" at the next start. If
-// it is empty, the old file is removed.
+// Returns the name of the file in which an update brings the new version of `target`: `explicitName`, or if that is
+// empty, "Game.exe.ref" for "Game.exe".
 CFastStringInt RefFileName(std::u16string_view explicitName, std::u16string_view target);
-// Installs the new version of `target`, if there is one. Its ".ref" file is then removed, unless it is a program or
-// `keepRef` is set. With `force`, it is installed even if it is older.
+// Puts the new version of `target` in its place, if there is one. An older one only counts with `force`, and an empty
+// one deletes `target`. The file that brought the new version is then removed, unless it is a program or `keepRef` is
+// set.
 bool InstallRefFile(std::u16string_view target, bool keepRef, std::u16string_view explicitName = {},
                     bool force = false);

@@ -26,7 +26,7 @@ public:
     // Reads the disk again: the program's data only once, and the user's folder at most every 30 seconds, or at once if
     // `isWanted` is set.
     void Refresh(s32 kind, bool isWanted = false);
-    // Returns the files in the order of their names.
+    // Returns the files in the order of their names. For kRoots, only the user's own files are listed.
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {});
     // With `create`, a file that does not exist gets a file id in the user's folder.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;
@@ -34,7 +34,8 @@ public:
     // `fallbackKind`.
     CSystemFid* FindFidByAbsolutePath(std::u16string_view path, s32 fallbackKind, bool create = false) const;
 
-    // Returns the kind whose folder matches most of the path. With `exact`, the path must be that folder itself.
+    // Returns the kind whose folder matches most of the path, or kRoots if none does. With `exact`, the path must be
+    // that folder itself; otherwise the result is kNone.
     s32 FindKindOfPath(std::u16string_view path, bool exact = false) const;
     s32 FindKindOfFid(const CSystemFid& fid) const; // kNone unless the file is below the user's root
     // Returns whether a path belongs to the files that players share. Names that come from other players may lead to no

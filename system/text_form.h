@@ -7,7 +7,7 @@
 // Objects in a form that people can write: ".kvz.xml" files, which name members instead of holding chunks. Loading goes
 // on after an error, and writes it into the log.
 
-// The classes that the root element of such a file may name.
+// The classes that the root element of a ".kvz.xml" file may name.
 inline std::vector<u32> g_TextFormClasses;
 
 // Returns true for names that end with ".kvz.xml", unless another kind of file ends like that, too.

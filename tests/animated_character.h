@@ -28,7 +28,8 @@ inline SPlugAnimBakedClip& AddRestClip(CPlugAnimFile& file, const char* name, u3
     return clip;
 }
 
-// Returns a state that plays a clip while an action is asked for, or whenever the graph is sent to it.
+// Returns a state that plays a clip. The graph chooses it while `action` is asked for. Without `action`, the state only
+// plays if it is the default one, or if another one leads to it.
 inline SPlugAnimGraphState MakeClipState(const char* name, const char* clip, const char* action = nullptr)
 {
     SPlugAnimGraphState state;

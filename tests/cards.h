@@ -61,7 +61,7 @@ struct CardScene : ControlScene {
     }
 };
 
-// A grid of cards, and a hundred rows for it: each is of the type that its first text names.
+// A grid of cards, and a hundred rows for it. The `Str1` of a row names the kind of card that shows the row.
 struct CardGrids : ControlScene {
     CardGrids()
     {

@@ -6,8 +6,9 @@
 
 // Meshes for the tests and benchmarks of crystals, and what must hold for all of them.
 
-// `BuildCube` builds a cube from 0 to 1 along each axis. The bits of a vertex's id are its x, y and z.
+// The faces of the cube that `BuildCube` makes, by their ids.
 enum ECubeFace : u32 { kCubeLeft, kCubeRight, kCubeBottom, kCubeTop, kCubeBack, kCubeFront };
+// Builds a cube from 0 to 1 along each axis. Bit 0 of a vertex's id is its x, bit 1 its y, and bit 2 its z.
 inline void BuildCube(CCrystal& crystal)
 {
     constexpr u32 kFaces[6][4] = { { 0, 4, 2, 6 }, { 1, 3, 5, 7 }, { 0, 1, 4, 5 },
@@ -64,7 +65,8 @@ inline CElementCounts CountElements(const CCrystal& crystal)
     return { crystal.Vertices.GetCount(), crystal.Edges.GetCount(), crystal.Faces.GetCount() };
 }
 
-// Counts the sides of faces that have no edge, or do not run exactly once in each direction.
+// Counts the sides of faces where the mesh is open or wrong. Each side should have an edge, and belong to exactly two
+// faces, which run along it in opposite directions.
 inline u32 CountOpenSides(const CCrystal& crystal)
 {
     u32 count = 0;

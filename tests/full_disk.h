@@ -3,7 +3,7 @@
 #include <csignal>
 #include <sys/resource.h>
 
-// While it lives no file grows beyond so many bytes, as on a disk that is full.
+// While this object lives, no file can grow beyond `bytes`, as on a disk that is full.
 class CFullDisk {
 public:
     explicit CFullDisk(rlim_t bytes) : m_Handler(std::signal(SIGXFSZ, SIG_IGN))

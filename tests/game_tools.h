@@ -60,7 +60,8 @@ protected:
         Run(20);
         player.Do([&] { SetGameState(*player, kNetPlaying, true); });
         Run(60);
-        RegisterToolMethods(**Host); // tools reach the newest session, which is the host's one again after this
+        // gives the tools the session of the host again, because the new player's session has taken its place
+        RegisterToolMethods(**Host);
         return player;
     }
     // Adds a player who plays on this server, but never sends anything.

@@ -95,7 +95,7 @@ template <class Program> struct SHands : SPad, Program {
             Frames(2);
         }
     }
-    void PushStick() // pushes the stick down, and lets it go
+    void PushStick() // moves the stick of the pad downwards, and lets it go
     {
         for (const float way : { 1, 0 }) SetAxis(1, way), Frames(2);
     }

@@ -29,7 +29,8 @@ protected:
         SPlugDeviceLevel::SetQuality(Device.Quality);
     }
 
-    // Adds an item. The time of its solid is the item's number, by which tests tell the items apart.
+    // Adds an item, and returns its solid. The WriteTime of the solid is the number of the item, by which tests tell
+    // the items apart.
     CPlugSolid& NewSolid(std::optional<SPlugPreLight> preLight = SPlugPreLight())
     {
         CPlugSolid& solid = *Items.emplace_back(StaticItemOf(NodeOf(RandomMesh(3), *Shader)))->GetSolid();

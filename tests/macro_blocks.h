@@ -20,7 +20,7 @@ struct SMacroBlocks {
     }
     CGameCtnCollection& Get() { return *Environment.Collection; }
 
-    // Adds the model of a block of one cell, which has shapes in the air.
+    // Adds the model of a block of one cell. Its variant for the air has shapes, the one for the ground has none.
     template <class T = CGameCtnBlockInfoClassic> CMwNodRef<T> AddModel(const char* name)
     {
         const CMwNodRef<T> model = new T;

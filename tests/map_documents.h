@@ -32,7 +32,7 @@ public:
     SArticleChoice Choice;
 };
 
-// A player with a profile, before a game that offers the environment "Moon", and a car.
+// An application with the environment "Moon" and a car, and its player, who has a profile.
 struct MapDocuments : testing::Test, SMapEnvironment {
     MapDocuments()
     {

@@ -25,11 +25,13 @@ public:
     std::vector<SAsked> TakeAsked();
     std::vector<std::string> TakeNames();
 
-    // Set before the requests are sent. An answer is "<c>...</c>" or "<e>...</e>", perhaps with attachments behind it.
+    // Answers to requests, by the names of the requests. A test sets them before the requests are sent. An answer is
+    // "<c>...</c>" or "<e>...</e>", perhaps with attachments behind it.
     std::map<std::string, std::string> Answers;
     std::map<std::string, EMischief> Mischief;
-    std::map<std::string, std::string> Files; // by their paths
-    const CRsaKey* Key = nullptr;             // signs the logins of players, so that other players let them in
+    // what the server has for downloads, by the path of the address, such as "/a.zip"
+    std::map<std::string, std::string> Files;
+    const CRsaKey* Key = nullptr; // signs the logins of players, so that other players let them in
 
 private:
     std::string Answer(const std::string& request);

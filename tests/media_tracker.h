@@ -21,7 +21,7 @@
 #include "tests/played_clip.h"
 #include "tests/staged_map.h"
 
-// The editor of cut scenes in a running application, before a map of 8 x 16 x 8 cells. The test is its user.
+// The editor of cut scenes in a running application, which has loaded a map of 8 x 16 x 8 cells. The test is its user.
 struct SMediaTrackerStage : SGameProgram {
     SMediaTrackerStage()
     {
@@ -47,8 +47,8 @@ struct SMediaTrackerStage : SGameProgram {
         Game->Shutdown();
     }
 
-    // Opens the editor. `choose` tells the context what to edit. Without it, this is a clip with a script, which stands
-    // alone.
+    // Opens the editor. `choose` tells the context what to edit. Without `choose`, the editor gets `Clip`, which
+    // belongs to no map, and whose script can be edited, too.
     void Open(const std::function<void(CGameCtnZizuzUzevedaContext&)>& choose = {})
     {
         Close();

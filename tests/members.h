@@ -5,9 +5,9 @@
 #include <gtest/gtest.h>
 #include <string_view>
 
-// Gives each member that tools can write a value that is neither the one it had nor that of another member. Lists get
-// one element more. A member for a file, or for nodes of a class that cannot be created stays as it is. Returns the
-// nodes that were given, because some members do not keep theirs alive.
+// Gives each member that tools can write a value that it did not have, and that no other member has, as far as the
+// types allow. Lists get one element more. A member for a file, or for nodes of a class that cannot be created stays as
+// it is. Returns the nodes that were given, because some members do not keep theirs alive.
 std::vector<CMwNodRef<CMwNod>> GiveMembersOwnValues(CMwNod& nod, bool mustTakeAll = true);
 
 // Saves and loads an object of the class, with values of its own in all members. Each member must come back as it was,

@@ -106,7 +106,7 @@ public:
         if (!m_Session->Client) Enable();
         Do([&] { JoinGame(*m_Session, *host, role, password); });
     }
-    // Adds a player of this server whose messages go nowhere.
+    // Adds a player to this server who has no computer: messages to the player are lost, and none come back.
     SNetServerConnectionRef AddSilentPlayer(const CFastString& login, u8 id)
     {
         return Do([&] {

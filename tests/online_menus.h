@@ -7,7 +7,8 @@
 #include "tests/game_menus.h"
 #include "tests/master_server_stand_in.h"
 
-// The menus of a player who is online. The master server gives the answers that the test has set, and there are cards.
+// The menus of a player who is online. The master server gives the answers that the test has set. Objects have cards
+// once AddCardType was called for their type.
 struct SOnlineMenus : SGameMenus {
     SOnlineMenus()
     {
@@ -66,7 +67,7 @@ struct SOnlineMenus : SGameMenus {
     // Presses a button of a message or a question.
     void Reply(const char* button) { Press(Game->BasicDialogs->Dialogs, button); }
 
-    // Makes cards for objects of a type. `childs` are the controls on each card.
+    // Adds the kind of card that shows the objects of a type. `childs` are the controls on each card.
     template <class Names = std::initializer_list<const char*>>
     void AddCardType(const char* name, u32 cardClass, const Names& childs)
     {

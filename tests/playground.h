@@ -101,7 +101,7 @@ public:
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new Playground; }
 };
 
-// A running application in which a player sits before a map.
+// A running application with a player and a loaded map. `Play` starts the game on this map.
 template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram {
     SPlayedGame()
     {

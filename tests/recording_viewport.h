@@ -94,7 +94,8 @@ public:
         CRecordingViewport& Viewport;
         size_t RequestCount = 0; // number of bitmap requests when the scene was drawn last
         u32 DrawFlags = 0;
-        std::function<void(CPlugBitmap* out, CPlugShader* shader)> OnDraw; // lets a test look at each drawing
+        // called when the scene, or a shader over the whole picture, was drawn; `shader` is null for the scene
+        std::function<void(CPlugBitmap* out, CPlugShader* shader)> OnDraw;
     };
     std::vector<const CMwNod*> Created;
     std::vector<CPlugShader*> UsedShaders;

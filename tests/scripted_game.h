@@ -92,7 +92,8 @@ public:
 
 struct SScriptedGame : SGameProgram {
     ~SScriptedGame() { Close(); }
-    // The test may change the application before its first frame.
+    // Starts the game. In its menus, the player chooses one of `results` after the other. `prepare` is called before
+    // the first frame, and can change the application.
     void Open(std::vector<EMenuResult> results, bool isServer = false, const std::function<void()>& prepare = {})
     {
         Close();

@@ -27,7 +27,7 @@ class CTestScripted : public CMwNod {
 
     SScriptTraitsSet Traits;
     CMwId Id;
-    u32 Speed = 0; // up to 100
+    u32 Speed = 0; // scripts that set a number above 100 fail
     s32 Height = 0;
     float Weight = 0;
     bool IsOpen = false;

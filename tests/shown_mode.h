@@ -29,8 +29,8 @@ main() {
     while (!MatchEndRequested) yield;
 })";
 
-// Makes the title play this mode alone, online and on a shared screen. The game must be open, and the title must not be
-// loaded yet.
+// Makes the title play the mode `script` in all games: solo, online and on a shared screen. The game must be open, and
+// the title must not be loaded yet.
 inline void UseShownMode(STitleGame& game, CScene2d& screen, const char* script = kShownMode)
 {
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", script);

@@ -14,7 +14,7 @@
 #include <gtest/gtest.h>
 
 // An environment whose maps can be shown: their blocks are seen and touched, and the decoration has a scene in a file.
-// Terrain has 4 vertices, each other model 12.
+// Terrain has 4 vertices; a house, a tower, a road and a pylon have 12.
 struct SStagedEnvironment : SMapEnvironment {
     explicit SStagedEnvironment(const GmNat3& size = { 8, 16, 8 })
     {

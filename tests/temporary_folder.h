@@ -13,7 +13,8 @@ public:
 
     void Write(const std::string& name, std::string_view content = "") const; // creates the folders of the name
     std::string Read(const std::string& name) const;
-    std::vector<std::string> Names() const; // everything in the folder, as the host spells it, sorted
+    // names of the files and folders that lie directly in this one, as the host spells them, sorted
+    std::vector<std::string> Names() const;
 
     std::filesystem::path Host;
     CFastStringInt Path; // the same folder as the engine writes it, with a separator at the end

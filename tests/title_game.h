@@ -36,7 +36,8 @@ struct SAccount {
         for (const auto& [option, value] : { std::pair("/login", Login), { "/password", u"secret" } })
             game.CommandLine.Options.push_back({ option, value });
     }
-    void MovePorts(const CGameDrovaSphere& game) const // because tests may not use the real ports
+    // sends the game to the port of `Server`, because tests may not use the real ports
+    void MovePorts(const CGameDrovaSphere& game) const
     {
         CGameMasterServer& server = *game.Game.MasterServer;
         server.ServerSecurePort = server.ServerNonSecurePort = Server.Web.Port;
@@ -116,7 +117,8 @@ struct STitleProgram : SGameProgram {
         if (!Game->Menus->RunAction(action)) throw std::runtime_error(CFastString("no action ") + action);
         Frames(10);
     }
-    void PlayMap(CMwNodRef<CGameCtnChallengeInfo> map) // `map` is the one that is marked in the list of maps
+    // plays `map`, as if the player had marked it in the list of maps
+    void PlayMap(CMwNodRef<CGameCtnChallengeInfo> map)
     {
         Game->Menus->SelectedChallengeInfo = map;
         Do("MenuChooseChallenge_OnOk");
@@ -178,7 +180,7 @@ struct STitleProgram : SGameProgram {
         for (const bool isDown : { true, false }) Key(key, isDown), Frames(3);
     }
     bool IsIn(CGameSwitcher::EMode mode) const { return Game->Switcher->GetMode() == mode; }
-    bool Drive() // drives to the finish
+    bool Drive() // drives straight on until the game ends; returns false if that takes too long
     {
         if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) return false;
         Frames(5);
@@ -193,7 +195,8 @@ struct STitleProgram : SGameProgram {
     const SAccount* Account = nullptr; // null: the player stays offline
     std::function<void()> OnCreate;    // called before the game starts
     std::function<void()> OnStart;     // called in each frame until FrameMain is open
-    std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack"; // see NewMenu
+    // the pages of the menus, written as for NewMenu
+    std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack";
     std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";
 
     struct CEnd : CMwNod {

@@ -65,7 +65,8 @@ protected:
     }
     void Run(CMwRoutine routine, std::vector<const char*> buttons = { "ButtonOk" }) { Finish(routine, buttons); }
 
-    // Aborts the task at each of its waits, and checks that it leaves no dialog and no download.
+    // Calls `begin` again and again, and aborts the routine that it returns: first at its first wait, then at its
+    // second one, and so on. Checks that this leaves no dialog and no download.
     template <class Begin> void AbortAtEachWait(Begin begin)
     {
         bool isWaiting = true;

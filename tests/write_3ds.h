@@ -24,8 +24,9 @@ struct S3dsTestNode {
     u16 Id = 0, Parent = 0xFFFF;
     std::string InstanceName = {};
     GmVec3 Pivot = {};
-    std::vector<GmVec3> Positions = {};               // the key frames of the place
-    std::vector<std::array<float, 4>> Rotations = {}; // the key frames of the turn: angle, axis
+    std::vector<GmVec3> Positions = {}; // the places that the keys give the node; all keys lie at frame 0
+    // the turns that the keys add, one after the other: angle in radians, axis; all keys lie at frame 0
+    std::vector<std::array<float, 4>> Rotations = {};
     std::vector<GmVec3> Scales = {};
     std::string ParentName = {}; // the parent's name, which Blender writes in place of its id
 };

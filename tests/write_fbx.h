@@ -34,7 +34,8 @@ struct SFbxTestNode {
     std::vector<std::pair<std::string, std::vector<double>>> Properties = {};
     std::vector<std::string> Materials = {};
     std::vector<std::string> Parents = { "Scene" };
-    std::string MeshOf = {}; // the name of the node whose mesh this one shows; from version 7 on
+    // the name of the node whose mesh this one shows; only files from version 7000 on can say that
+    std::string MeshOf = {};
     std::vector<SFbxTestCluster> Skin = {};
     std::string SkinningType = {};
 };
@@ -51,7 +52,7 @@ struct SFbxTestTake {
     std::string Name;
     double Start = 0, Stop = 0;
     std::vector<SFbxTestCurve> Curves = {};
-    // From version 7 on: a second layer of animation.
+    // A second layer of animation. Only files from version 7000 on have it.
     std::vector<SFbxTestCurve> MoreCurves = {};
     CFbxTestProperties MoreProperties = {};
 };

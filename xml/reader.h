@@ -73,7 +73,7 @@ private:
     const std::string_view m_Input;
     size_t m_At = 0;
     int m_Depth = 0;
-    bool m_IsEmpty = false; // the current element has no content
+    bool m_IsEmpty = false; // the current element is a single tag such as "<a/>"
     std::string_view m_Name;
     std::vector<SAttribute> m_Attributes;
 };
@@ -91,7 +91,8 @@ template <auto Field, class T = decltype(XmlOwnerOf(Field))> void XmlFlag(XmlRea
     const CFastString text = reader.ReadText();
     target.*Field = text == "True" || text == "true";
 }
-// Keeps the number between `Min` and `Max`, unless both are 0.
+// Reads a number, or 0 if the text is none. A number below `Min` becomes `Min`, and one above `Max` becomes `Max`,
+// unless both are 0.
 template <auto Field, s64 Min = 0, s64 Max = 0, class T = decltype(XmlOwnerOf(Field))>
 void XmlNumber(XmlReader& reader, T& target)
 {

@@ -49,11 +49,13 @@ class CSystemPackDesc : public CMwNod {
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
     SPackedDateTime LastUse;
-    CFastStringInt Name; // the path below the standard folders; changed by SetName
+    // The path below the user's folder or the data folder, such as "Skins\a.zip", or an address without its scheme.
+    // Changed by SetName.
+    CFastStringInt Name;
     CFastString Url;
     // The address was typed by the user or comes from the user's own network, so it may lead into that network.
     bool MayUrlBePrivate = false;
-    bool IsUrlForChecksum = false; // the address came together with the checksum; the index does not save it
+    bool IsUrlForChecksum = false; // `Url` came together with the checksum; the index does not save such an address
     SSha256 Checksum = {};         // all zeros if not known
     // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
     bool IsChecksumNamed = false;
@@ -63,7 +65,7 @@ class CSystemPackDesc : public CMwNod {
     bool IsLocked = false;            // counts as in use, so the file is never removed
     bool IsPreferred = false;
     bool AutoUpdate = false;   // to be fetched again when it changes
-    bool IsRemoteOnly = false; // only fetched when somebody needs it
+    bool IsRemoteOnly = false; // requests do not get the file if the manager has RestrictRemoteOnly
     bool IsValid = true, NeedsValidation = true;
     bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it
     bool Option2 = true; // calls OnContentMissing when the file is wanted, but is not here

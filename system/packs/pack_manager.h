@@ -23,7 +23,8 @@ class CSystemPackManager : public CMwNod {
     CSystemPackManager();
     ~CSystemPackManager() override;
 
-    // `kind` is the standard folder that names of old references and "file://" addresses start from.
+    // `kind` is the standard folder in which "file://" addresses must lie. The names of old references are paths below
+    // it.
     void SetStdFolders(const SSystemStdFolders& folders, s32 kind = SSystemStdFolders::kRoots);
 
     // Prefers a file that is here, and among these one outside the cache.
@@ -42,7 +43,8 @@ class CSystemPackManager : public CMwNod {
     // Returns the file that a reference in a map, a replay or a profile stands for. The rules are in pack_manager.cpp.
     // The file may not have been downloaded yet. Returns null if the reference is empty.
     CSystemPackDesc* ResolvePackDescRef(const SSha256& checksum, std::u16string_view name, const CFastString& url);
-    // Also takes the locator of a file. Notices if the file was replaced.
+    // Returns the description of a file, and makes one if there is none yet. For a locator, it is that of the file
+    // whose address the locator has. Takes the checksum anew if the file was replaced.
     CSystemPackDesc& GetPackDescForFid(CSystemFid& fid);
     CSystemPackDesc& GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);
@@ -61,7 +63,7 @@ class CSystemPackManager : public CMwNod {
 
     struct SResolved {
         CSystemFid* Fid = nullptr;
-        bool IsMissing = false; // true: the file will never come; false: it still may
+        bool IsMissing = false; // true: the file will never come; false: it is here, or may still come
     };
     // Finds the first of `names`, which are separated by ';', in the archive of `desc`, or in the file tree if `desc`
     // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
@@ -71,7 +73,9 @@ class CSystemPackManager : public CMwNod {
     // UpdateRequests tells `listener`, a CSystemFidListener, when it is here.
     CSystemFid* RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId, CSystemFid* fallback = nullptr,
                            CMwNod* listener = nullptr);
-    void UpdateRequests(bool releaseUnused); // with `releaseUnused`, archives of which nothing is in use are released
+    // Tells the listeners of RequestFid which of their files have come. With `releaseUnused`, archives of which nothing
+    // is in use are released.
+    void UpdateRequests(bool releaseUnused);
     bool HasPendingRequest(const CSystemPackDesc& desc) const;
     void RemoveAllRequests();
 
@@ -90,14 +94,17 @@ class CSystemPackManager : public CMwNod {
     void NoteCacheFile(const CSystemFid& file); // counts the size of a new file, if it lies in the cache
     void LoadCache();
     void SaveCache();
-    void TrimCache(); // removes what was not used for longest, until the rest is small enough
-    // Lists files that are not known yet: with `zipsOnly` the archives, otherwise the light maps. Deletes stray files.
+    // If the cache is over its limit, deletes the files that were not used for longest. Files that are in use, or that
+    // the user's own files need, stay.
+    void TrimCache();
+    // Makes descriptions for files that have none: with `zipsOnly` for archives, otherwise for light maps. Deletes what
+    // interrupted downloads have left.
     void ScanFolder(CSystemFids& folder, bool zipsOnly);
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // The shared files that a file was made with, see CMapContentsRecorder, as far as they are still here. With
-    // `isByUser` they are taken as the user has changed them since.
+    // The shared files that a file was made with, see CMapContentsRecorder. Those that are gone are left out. With
+    // `isByUser`, files of the user that were changed since are returned as they are now, all others as they were.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
     FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);
@@ -110,7 +117,7 @@ class CSystemPackManager : public CMwNod {
 
     std::vector<CMwNodRef<CSystemPackDesc>> PackDescs;
     CFastStringInt CacheFileName = u"checksum.txt";
-    bool IsChanged = false;        // the list of files has to be saved
+    bool IsChanged = false;        // SaveCache has to write the index again
     bool RequireValidation = true; // files are not handed out before they were found valid
     bool RestrictRemoteOnly = false;
 
@@ -205,7 +212,7 @@ private:
     u64 m_CacheMaxBytes = 0;
     std::optional<u64> m_CacheSize;
     u64 m_NeededSize = 0; // how many bytes of the cache the user's files needed when this was last measured
-    u64 m_IndexTime = 0;  // when the index was last read or written
+    u64 m_IndexTime = 0;  // the date of the index file when this program last read or wrote it
 };
 
 CFastString ReadLocatorFile(const CSystemFid& locator); // returns the address; empty if the file cannot be read

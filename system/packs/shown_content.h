@@ -3,8 +3,8 @@
 #include "core/text/text.h"
 #include "system/packs/pack_manager.h"
 
-// Returns a file that is here, so that it can be shown at once, even before it was found valid. A newer one takes its
-// place once it has come. Returns null if the file is not here; then it is asked for.
+// Returns a file that is here, so that it can be shown at once, even before it was found valid. Returns null if the
+// file is not here. In both cases the right version is asked for, and returned by later calls once it has come.
 CSystemFid* FindShownFid(CSystemPackManager& packs, CSystemPackDesc& content, std::string_view names, u32 classId);
 
 // Returns the description of a file that the user has just saved. Removes its address, so that no download replaces the

@@ -35,7 +35,9 @@ private:
     std::unique_ptr<CClassicBuffer> m_Stream;
     void* m_Zip = nullptr;
     std::vector<SEntry> m_Entries;
-    std::shared_ptr<CFileBudget> m_Budget; // part of the budget of the archive that this one came in, if any
+    // limits the memory for the content: a part of the budget of the archive that this one came in, or a budget of its
+    // own
+    std::shared_ptr<CFileBudget> m_Budget;
 };
 
 // Returns the name of an entry as a path of the engine. The path is empty for a folder, a device, or what no file can

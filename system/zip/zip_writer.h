@@ -2,7 +2,8 @@
 
 #include "core/stream.h"
 
-CFastString ToZipName(const CFastStringInt& path); // as archives name their entries
+// returns the path as archives write it: in UTF-8, with '/' as separator
+CFastString ToZipName(const CFastStringInt& path);
 
 // Makes a zip archive in memory. It refuses contents that are too large for CZipReader.
 class CZipWriter {
