@@ -254,7 +254,8 @@ TEST_F(AudioPort, APauseSilencesTheSceneAlone)
     }
 }
 
-// The surface keeps the values that a new object has, except for its sound.
+// How loud the tyres squeal follows from SkidIntensity alone. The surface has the values of a new object: squealing is
+// silent at 0.25 and loudest at 1.
 TEST_F(AudioPort, TyresSquealAtAnySpeed)
 {
     const CMwNodRef<CPlugSoundSurface> surface = new CPlugSoundSurface;
@@ -323,7 +324,7 @@ TEST_F(HeardScene, SoundsAreWhereAndHowTheirMakerHasSetThem)
     EXPECT_FLOAT_EQ(Source->AudioSoundMain->Distance, 50);
     GmIso4 turned;
     turned.RotateY(kPi);
-    turned.Transl.z = 100; // the source is turned towards the ear
+    turned.Transl.z = 100; // the source stands 100 m ahead of the ear and faces it
     EXPECT_FLOAT_EQ(Play(*Second, turned), loud);
     EXPECT_NEAR(Source->AudioSoundMain->Distance, 50, 0.001f);
 
@@ -357,8 +358,8 @@ TEST_F(HeardScene, TheRecordingIsThatOfTheDistance)
         }
 }
 
-// A variant below 0x10000 chooses a file of the sound by its number; if there are fewer files, the last one. Other
-// variants only tell which surface was hit. Then a file is chosen at random, as also with ForceUseRandom.
+// A variant below 0x10000 chooses a file of the sound by its number; if there are fewer files, the last one. For any
+// other variant, such as one that tells which surface was hit, a file is chosen at random, as also with ForceUseRandom.
 TEST_F(HeardScene, RecordingsAreDrawnUnlessOneIsMeant)
 {
     const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;

@@ -49,7 +49,7 @@ void CAudioSoundEngine::CopySourceValues(const CHmsSoundSource& source)
     VehicleSpeed = SpeedToKmh(Length(source.Vel));
 }
 
-// High tones are lost under water, and as far as the curves of the resource say.
+// Returns how much of the high tones is lost: 0 is none, 1 as under water. The curves of the resource add to it.
 float CAudioSoundEngine::GetMuffling() const
 {
     float muffling = std::max(Alpha, 0.f);
@@ -62,7 +62,8 @@ float CAudioSoundEngine::GetMuffling() const
     return ClampReal(muffling, 0, 1);
 }
 
-// Among the loops of one perspective with the same throttle, the two whose speeds lie next to `rpm` are heard.
+// Divides `gain` between the tracks of the two loops whose Rpm are next to `rpm`. Counts only loops of this perspective
+// that were recorded with an open throttle or, without `isThrottled`, with a closed one.
 static void AddNeighbours(const CPlugSoundEngine2& engine, CPlugSoundEngine2::EPerspective kind, bool isThrottled,
                           float rpm, float gain, std::span<SAudioTrack> tracks)
 {

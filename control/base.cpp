@@ -506,7 +506,7 @@ void CControlBase::OnAddedToScene()
 void CControlBase::OnRemovedFromScene()
 {
     CSceneToy::OnRemovedFromScene();
-    UpdateVisibility(true); // shows the change at once, without playing an effect first
+    UpdateVisibility(true); // hides the control at once, without its effect for hiding
     m_HoverCommand->Stop();
     m_ValueCommand->Stop();
     Clean();

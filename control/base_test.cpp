@@ -49,7 +49,7 @@ TEST(ControlFiles, OldFlagsDoNotChangeTheForm)
     }
 }
 
-// A file can name any object as the style of a control.
+// A file in which the style of a control is an object of another class is refused.
 TEST(ControlFiles, RefuseStylesOfAnotherClass)
 {
     const CMwNodRef<CTestControl> control = new CTestControl;
@@ -184,7 +184,7 @@ TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
     EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 8, -1, 9, 0 }));
     EXPECT_EQ(rectOf(*empty), (GmRect{ -2, -2, 2, 2 }));
 
-    // A frame with a box of its own clips its content to this box.
+    // A frame with ClipChildren clips its content to its own box, if it has one.
     const auto window = CreateControl<CControlFrame>();
     window->ClipChildren = true;
     window->Box = { {}, { 0.25f, 0.75f, 0 } };

@@ -202,12 +202,13 @@ void CControlButton::FindParts()
 // Shows the first part that the solid has, in the order for the present state. Returns false if it has none of them.
 bool CControlButton::ShowPart()
 {
+    // Two rows for each of the states normal, focused and read-only: one while the button is off, one while it is on.
     constexpr EPart kOrders[][kPartCount] = {
-        { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed }, // neither focused nor read-only: off, then on
+        { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed },
         { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed },
-        { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed }, // focused: off, then on
+        { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed },
         { kOnFocus, kOffFocus, kOn, kOff, kOnGrayed, kOffGrayed },
-        { kOffGrayed, kOnGrayed, kOff, kOn, kOffFocus, kOnFocus }, // read-only: off, then on
+        { kOffGrayed, kOnGrayed, kOff, kOn, kOffFocus, kOnFocus },
         { kOnGrayed, kOffGrayed, kOn, kOff, kOnFocus, kOffFocus },
     };
     FindParts();

@@ -235,7 +235,8 @@ void CControlContainer::PlaceByHand(CControlBase& control, u32 index)
     Draw();
 }
 
-// The control keeps the position that it had in its former container.
+// Adds the control at the end of the list. If it comes from another container, its position relative to
+// the container stays the same.
 void CControlContainer::AddByHand(CControlBase* control)
 {
     GmIso4 location;
@@ -489,7 +490,7 @@ bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControl
 
 void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 {
-    // the nearest container with effects, which has to know; mostly there is none
+    // the nearest container with effects, which may move the child; mostly there is none
     const CControlContainer* watching = this;
     while (watching && !watching->EffectState) watching = watching->Parent;
     if (!watching) return;
@@ -546,7 +547,8 @@ void CControlContainer::UpdateClipRect()
 {
     CHmsZoneOverlay* const overlay = FindOverlay(*this);
     if (!ClipChildren || !IsClipped || !overlay || GetClipIndexOf(this) == kNoPlace) return;
-    GmBoxAligned box = Box.IsEmpty() ? ComputeBox() : Box; // its own box stays when the children are scrolled
+    // the container's own Box stays the same when its children are scrolled
+    GmBoxAligned box = Box.IsEmpty() ? ComputeBox() : Box;
     GmRect rect = CHmsZoneOverlay::kWholeClipRect;
     if (!box.IsEmpty()) {
         box.Transform(GetLocation());
@@ -558,7 +560,7 @@ void CControlContainer::UpdateClipRect()
                  std::min(rect.YMax, clip.YMax) };
     }
     // If the two rectangles do not meet, the minimum of `rect` is above its maximum, which would mean that nothing uses
-    // this place in `ClipRects`. An empty rectangle at the edge of the screen hides the content instead.
+    // this place in `ClipRects`. An empty rectangle outside of the screen hides the content instead.
     if (rect.XMin >= rect.XMax || rect.YMin >= rect.YMax) rect = { 2, 2, 2, 2 };
     if (std::exchange(overlay->ClipRects[m_ClipIndex], rect) != rect) UpdateClipRectsBelow();
 }

@@ -265,7 +265,7 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
             OnAction();
             Commit(true);
         }
-        // Sets the text so that the loss of the focus, which follows, has nothing left to write.
+        // A text that was just set counts as unchanged, so the loss of the focus, which follows, does not write it.
         if (m_Edition) m_Edition->SetText(isReturn ? m_Edition->GetText() : FormatBoundValue());
         Unfocus(this);
         Draw();

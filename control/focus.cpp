@@ -98,7 +98,9 @@ bool IsOnScreen(CControlBase& control)
     GmBoxAligned box = control.ComputeBox();
     if (!overlay || box.IsEmpty()) return true;
     GmBoxAligned view = overlay->Frustum.GetBoundingBox();
-    constexpr float kWidest = 2; // a screen is taken to show at most this many times the overlay's width or height
+    // Along one axis, the view of an overlay follows the shape of the screen. It is taken to be at most this many times
+    // as long as `Frustum`.
+    constexpr float kWidest = 2;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
     view.HalfDiag.z = 1e9f;
@@ -129,7 +131,7 @@ void CControlBase::OnPickLeave(const SScenePickInfo& info)
 bool CControlBase::IsPicked() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    // The test below fails while the control's trees are drawn anew, although the pointer is still there.
+    // Asks for the control before its trees: while these are drawn anew, the pointer is on none of them.
     if (picker && picker->GetHoveredMobil() == this) return true;
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
     const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();
@@ -290,7 +292,8 @@ bool CControlContainer::OnInputEvent(const SInputValue& event)
     return (child && child->OnInputEvent(event)) || CControlBase::OnInputEvent(event);
 }
 
-// Does not react to the second press of a double click, because a link may open something outside of the game.
+// Opens the link that was clicked. The second press of a double click opens nothing, because a link may lead out of the
+// game.
 bool CControlContainer::OpenPressedLink(const SInputValue& event)
 {
     SControlLinksOwner* const links = GetUrlLinks();

@@ -58,8 +58,8 @@ bool CControlFrameAnimated::OnInputEvent(const SInputValue& event)
     return DoScrolling || CControlFrame::OnInputEvent(event);
 }
 
-// Shifts all children by `history` from their places without a shift. These places are remembered, so that rounding
-// errors do not add up.
+// Shifts all children by `history` from the places that they have before any scrolling. These places are remembered, so
+// that rounding errors do not add up.
 void CControlFrameAnimated::SetHistory(GmVec2 history)
 {
     const GmVec2 former{ ScrollHorizontalHistory, ScrollVerticalHistory };

@@ -35,7 +35,7 @@ void CControlFrameStyled::SetStyleSheet(CControlStyleSheet* sheet)
     RelayoutLeaves();
 }
 
-// A frame that is not the root has the sheet of the root, or none.
+// Returns the sheet of the root: the StyleSheet of a frame below the root has no effect.
 CControlStyleSheet* CControlFrameStyled::GetStyleSheet() const
 {
     return GetParent() ? GetParent()->GetStyleSheet() : StyleSheet.Get();

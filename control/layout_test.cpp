@@ -12,7 +12,7 @@ TEST(ControlLayout, PutsAChildIntoItsCell)
         EAlignVertical Along;
         float X, Y;
     } cases[] = {
-        { EAlignHorizontal::Left, EAlignVertical::VCenter, 1.28f, 2 }, // its edge is 0.02 inside that of the cell
+        { EAlignHorizontal::Left, EAlignVertical::VCenter, 1.28f, 2 }, // the child keeps 0.02 from the cell's edge
         // RatioVertical is 0.5, so only half of the cell's height counts.
         { EAlignHorizontal::HCenter, EAlignVertical::Top, 0.9f, 2.1f },
         { EAlignHorizontal::Right, EAlignVertical::Bottom, 0.52f, 1.9f },

@@ -51,7 +51,7 @@ CMwNodRef<CControlBase> CreateControlForMember(CMwNod* owner, const SMwMemberPat
     const CMwNodRef<CControlBase> control = classId ? CreateControl(classId) : nullptr;
     if (!control) return nullptr;
     const EMwParam type = path.GetTarget().Type;
-    // a label cannot show the value, and only says that there is one
+    // a label cannot show the value, so its text is "???"
     const bool isLabel = classId == ClassIdOf<CControlLabel>;
     if (!isLabel) control->BindMemberPath(owner, path);
     if (style) control->SetStyle(style);

@@ -113,7 +113,8 @@ private:
         }
     };
 
-    // Returns a step that is shorter than the loop, so that the position is never further than one loop ahead.
+    // Returns by how many 1/256 samples the position moves on with each sample of output. Whole rounds of the loop are
+    // left out.
     static u32 StepOf(const SEngineLoopBuffer& buffer, float pitch)
     {
         const double step = std::trunc(double(buffer.RateFactor * pitch));

@@ -141,7 +141,7 @@ void COalAudioPort::SetRendersInSteps(bool inSteps)
     if (!OpenDevice(inSteps) && inSteps) OpenDevice(false);
 }
 
-// Blends from one environment to the next within about a second.
+// Blends from one environment to the next within about a second. Null: the listener is in the open at once.
 void COalAudioPort::UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds)
 {
     const bool isFirst = environment && !CurrentEnvironment;

@@ -143,7 +143,7 @@ void CControlColorChooser::DrawGradient()
     bitmap->SetChanged();
 }
 
-// Drawing. The ratio is 0 at the left end, where x is largest.
+// Drawing. The lowest hue or saturation is at the left end, where x is largest.
 
 void CControlColorChooser::Draw()
 {

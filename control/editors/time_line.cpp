@@ -457,8 +457,8 @@ void CControlTimeLine2::DragBlock(float time)
     io.SetBlockStart(track, block, std::min(std::max(time, min), max));
 }
 
-// Returns how far the pressed key can move. Keys beside it that move along do not stop it: it goes on until the
-// outermost of them is stopped, or to the limit towards which they are squeezed.
+// Returns the earliest and the latest time to which the pressed key can move. Keys beside it that move along do not
+// stop it: it goes on until the outermost of them is stopped, or to the limit towards which they are squeezed.
 CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) const
 {
     const SElement& pressed = m_Pressed.Element;

@@ -51,7 +51,7 @@ void CControlTimeLine2::Draw()
     CControlBase::Draw();
 }
 
-// Draws the range, and shades the times that do not belong to the content.
+// Draws the selected range, and shades the times before 0 and after the end of the content.
 void CControlTimeLine2::DrawZones(SPainting& painting) const
 {
     const float bottom = -Height, top = RulerHeight - Height;
@@ -89,7 +89,7 @@ void CControlTimeLine2::DrawTrack(SPainting& painting, u32 track)
     }
 }
 
-// Draws the keys of a block. If blocks are shown, the first and the last key stay inside theirs.
+// Draws the keys of a block. If blocks are shown, the first and the last key do not reach beyond their block.
 void CControlTimeLine2::DrawKeys(SPainting& painting, u32 track, u32 block, float top)
 {
     SIo& io = *GetIo();

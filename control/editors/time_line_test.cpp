@@ -190,7 +190,7 @@ TEST_F(TimeLine, SqueezesKeysWithAlt)
     }
 }
 
-// If a dialog opens during a drag, the dialog gets the release of the button.
+// A drag ends when the button is up, even if a dialog has got the release of the button.
 TEST_F(TimeLine, ADragEndsWithItsButton)
 {
     Io->Tracks = { { { 0, 1, { 0.2f, 0.5f, 0.8f } } } };
@@ -238,7 +238,7 @@ TEST_F(TimeLine, LeavesReadOnlyTracksAlone)
     Io->ReadOnlyTrack = 1;
     Set("TimeMax", 4.f);
     Frame();
-    // the first drag begins at a key, the second one between keys: neither may change this track
+    // the first drag begins at a key, the second one between keys: neither may change the read-only track
     for (const float pressed : { 1.f, 2.f }) {
         Press(pressed, kSecondTrack);
         Drag(pressed + 0.25f, kSecondTrack), Release();
@@ -344,7 +344,7 @@ static std::string Reals(std::vector<float> values)
     return ToHex(std::span(reinterpret_cast<const u8*>(values.data()), values.size() * sizeof(float))) + ' ';
 }
 
-// In old files, each colour is an object.
+// In old files, the colours of areas are objects, and those of lines are numbers.
 TEST_F(TimeLine, ReadsTheLookOfOldFiles)
 {
     const auto light = [](const char* index, std::vector<float> color) {

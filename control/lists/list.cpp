@@ -169,7 +169,7 @@ void CControlList::ResizeColumns(u32 count)
     ColumnReadOnly.resize(count, 1);
 }
 
-// Keeps each cell whose column, line and block still exist.
+// Changes the numbers of columns, lines and blocks of lines. The cells whose column, line and block still exist stay.
 void CControlList::Resize(SSize size)
 {
     if (!size.IsValid()) return;

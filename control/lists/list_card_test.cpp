@@ -208,7 +208,8 @@ TEST_F(ControlPagers, FollowCardsAndTexts)
     EXPECT_EQ(text->CurrentPage, 1u);
 }
 
-// Pagers, card lists and grids are saved with all their parts. A file whose label is a quad does not load.
+// New pagers, card lists and grids are saved to as many bytes as ever. A file in which the label of a pager is a quad
+// does not load.
 TEST(ControlPagerFiles, KnowTheirParts)
 {
     const CMwNodRef<CControlPager> pager = new CControlPager;

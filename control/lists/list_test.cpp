@@ -283,7 +283,8 @@ TEST(ControlListFiles, OldLayouts)
     const std::string width = "00 00 00 3F ", name = "01 00 00 00 61 ", yes = "01 00 00 00 ";
     const std::string shape = yes + two, cells = zero + width + none + name + width + none;
     const std::string withIds = zero + width + none + "03 00 00 00 " + none + zero + name + width + none + none + yes;
-    const std::string lines = height + width + width + two + yes + none; // height, depth, spacing, fast step, across
+    // what chunks 6, 8 and 9 begin with: height, depth, spacing, fast step, transposed, no style for selected lines
+    const std::string lines = height + width + width + two + yes + none;
     const struct {
         std::string Chunk;
         const char* Member;
@@ -310,7 +311,7 @@ TEST(ControlListFiles, OldLayouts)
     }
 }
 
-// A list takes no memory for its lines before it is shown, however many the file names.
+// A list takes no memory for its lines before it is shown, however many lines the file asks for.
 TEST(ControlListFiles, AreAsLargeInMemoryAsOnDisk)
 {
     const std::vector<u8> file = Hex("07 F0 00 07  00 00 00 00  00 00 01 00  01 00 00 00  00 00 00 00  00 00 00 00"

@@ -108,7 +108,7 @@ u32 CControlPager::ReadNatural(const SMwMemberPath& path) const
     return *static_cast<const u32*>(value.Ptr);
 }
 
-// The "PageCount" of a grid is the index of its last page.
+// Returns the number of pages. The "PageCount" of a grid is the index of its last page, so 1 is added to that.
 u32 CControlPager::GetPageCount() const
 {
     constexpr u32 kGridPageCount = 0x0701500F;
@@ -149,7 +149,7 @@ void CControlPager::OnPrevPage()
 
 void CControlPager::OnNextPage()
 {
-    // The owner does not go beyond its last page.
+    // On the last page, the new number is one too high, but then the owner stays on that page.
     if (const u32 page = GetCurrentPage(); page < GetPageCount()) SetPage(page + 1);
 }
 

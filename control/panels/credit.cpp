@@ -159,7 +159,7 @@ void CControlCredit::Clean()
     CControlFrame::Clean();
 }
 
-// Moving.
+// Moving the column.
 
 void CControlCredit::Rewind()
 {

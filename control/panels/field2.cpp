@@ -185,8 +185,8 @@ const CPlugVisual3D* CControlField2::GetArrows() const
     return m_Arrows ? static_cast<const CPlugVisual3D*>(m_Arrows->Visual.Get()) : nullptr;
 }
 
-// Returns the shape of an arrow around the origin: the ends of its lines, or the corners of a triangle. If lines show
-// only the size, they form a square.
+// Returns the shape of an arrow around the origin: the ends of its lines, or the corners of a triangle. In the display
+// mode Scale, the lines form a square, because they show no direction.
 std::vector<GmVec2> CControlField2::GetShape() const
 {
     const float head = ArrowRatio;

@@ -190,7 +190,8 @@ void CControlMediaPlayer::Play()
     if (std::exchange(m_IsPlaying, true)) return;
     CreateSound(); // needed again if `OnRemovedFromScene` has destroyed the sound
     if (CAudioSound* sound = m_Sound.Get()) {
-        CAudioEngine::GetPort()->InsertInPlayList(sound); // puts the sound first, before those that began earlier
+        // moves the sound to the end of the list, of which only the last sound that plays is heard
+        CAudioEngine::GetPort()->InsertInPlayList(sound);
         sound->Play();
     } else if (MediaVideo) {
         if (MediaVideo->IsFinished()) MediaVideo->Stop(true);

@@ -51,7 +51,7 @@ TEST_F(Panels, CreditsMoveUpUntilTheLastLineHasLeft)
     auto& column = static_cast<CControlFrame&>(*credits->GetChilds()[0]);
     ASSERT_EQ(column.GetChilds().size(), 3u);
     EXPECT_EQ(column.GetChilds()[1]->AlignHorizontal, EAlignHorizontal::Right);
-    // The new column reaches from 0.5 to 4.5 below its origin.
+    // The column gets a single child, which reaches from 0.5 to 4.5 below the origin.
     column.RemoveAllControls();
     const auto tall = CreateControl<CTestControl>();
     tall->Box = { { 0, -2.5f, 0 }, { 1, 2, 0 } };

@@ -161,7 +161,7 @@ void CControlEffectState::CompleteHide()
     if (root && root->PendingCount > 0) --root->PendingCount;
 }
 
-// Ends the hide of a control that is shown again, and which therefore has not gone with its menu.
+// Ends the hide of a control that is shown again. It has not gone with its menu, so idle effects may play.
 void CControlEffectState::CancelHide()
 {
     CompleteHide();

@@ -74,7 +74,7 @@ void CControlEffectSimi::ArchiveKeys(CClassicArchive& archive, u32 version)
     }
 }
 
-// Editing.
+// Editing the keys.
 
 CControlEffectSimi::SKeyVal* CControlEffectSimi::FindKey()
 {

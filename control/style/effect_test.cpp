@@ -81,8 +81,8 @@ TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
     }
 }
 
-// A control may choose an effect of its own for the time when nothing happens, even if its style has no sleeping
-// effect.
+// While nothing happens, a control may play an effect of its own. This effect ends when the control no longer asks for
+// it, even if the style has no sleeping effect to follow.
 TEST_F(ControlEffects, OfAValueEndWithIt)
 {
     struct CState : CTestControl {

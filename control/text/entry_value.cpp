@@ -111,7 +111,7 @@ static std::optional<s32> ParseTime(EEntryType type, std::string_view text)
     return isNegative ? -time : time;
 }
 
-// Values.
+// Values as texts, and back.
 
 static CFastString FormatReal(float value, EEntryType* type)
 {

@@ -75,7 +75,8 @@ TEST(TextEdition, PutsTheCursorUnderThePointer)
 {
     SEditor editor({ .MaxLines = 0 }, 1);
     editor.SetText(u"abcd\nef");
-    const auto press = [&](float x, float y, bool isFirst) { // clicks at this distance from the left and from the top
+    // clicks this far from the left and from the top, or drags the pointer there if not `isFirst`
+    const auto press = [&](float x, float y, bool isFirst) {
         if (isFirst) editor.OnInputEvent({ Input("Internal"), 1 }, {});
         editor.OnInputEvent({ Input("_MouseButLeft"), 1 }, { .Pointer = !isFirst }, { 0.5f - x, 0.5f - y, 0 });
         return editor.GetCursor();
@@ -311,7 +312,7 @@ TEST(TextEdition, ShowsTheRowsAroundItsCursor)
     EXPECT_TRUE(isRefused);
     editor.Undo();
     EXPECT_EQ(editor.GetText(), u"x");
-    editor.SetText(u"log"); // SetText keeps no undo steps
+    editor.SetText(u"log"); // SetText drops all undo steps
     editor.Undo();
     editor.SetReadOnly(false);
     editor.Type(u" ");

@@ -83,7 +83,7 @@ void CControlTextEdition::Layout()
             row.Width += wide;
             continue;
         }
-        // The row ends behind a blank, and this blank may stand beyond the area.
+        // With AtBlanks, the row ends behind its last blank, if it has one. This blank may stand beyond the area.
         u32 next = i;
         if (m_Params.Wrap == EWrap::AtBlanks)
             for (u32 blank = i; blank > row.Start; --blank)

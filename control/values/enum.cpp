@@ -88,7 +88,7 @@ u32 CControlEnum::GetValueCount() const
     return hasRange ? u32(target.Member->Max) : kEndless;
 }
 
-// Returns the name of a value. An `index` below 0 counts back from the last name.
+// Returns the name of a value. Behind the last name, `index` begins again at the first one; -1 stands for the last.
 CFastString CControlEnum::GetValueName(u32 index) const
 {
     const auto wrap = [index](size_t count) {

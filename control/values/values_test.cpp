@@ -292,7 +292,8 @@ TEST(ControlValueFiles, OldOnesCanBeRead)
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlEnum)).size(), 176u);
 }
 
-// If a dialog gets the release of the button, the slider learns it from the input port.
+// A slider follows the pointer after a click and after a double click, until the button is up. If a dialog gets the
+// release of the button, the slider learns it from the input port.
 TEST_F(ControlValues, AnyPressTakesHoldOfASlider)
 {
     const CMwNodRef<CInputPortNull> port = new CInputPortNull;

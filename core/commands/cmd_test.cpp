@@ -81,7 +81,7 @@ TEST_F(Commands, SimulationCatchesUpInSteps)
     Core->SetFixedStep(true, 60);
     EXPECT_EQ(Frame(), "50 60 70 80 90 100 !");
 
-    // Splits each period of 10 ms into two parts of 5 ms, one for each category of calls.
+    // A period of 0 ms is refused. Then, each period of 10 ms gets two parts of 5 ms, one for each category of calls.
     EXPECT_FALSE(Core->SetRates({ { { 0, 1 }, { 100, 1 } } }));
     EXPECT_TRUE(Core->SetRates({ { { 10, 2 }, { 100, 1 } } }));
     Core->GetBuffer(128).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::NoteSecondPart>(*this));
