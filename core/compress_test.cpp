@@ -16,7 +16,7 @@ static std::vector<u8> RandomBytes(size_t size)
     return bytes;
 }
 
-// A stream that does not tell how long it is.
+// A stream that can only be read and written from its beginning to its end.
 class CUnseekable : public CClassicBufferMemory {
     using CClassicBufferMemory::CClassicBufferMemory;
     bool IsSeekable() const override { return false; }

@@ -102,7 +102,7 @@ TEST(FuncKeysPath, NothingJumpsAtTheEnds)
     }
 }
 
-// An object on the path looks in the direction in which it moves.
+// With UseTangentOrientation, an object on the path looks in the direction in which it moves.
 TEST(FuncKeysPath, DirectionsFollowTheCurve)
 {
     for (EFuncPathDrawMode mode : { Line, BSplineBias, BezierSpline, BetaSpline }) {
