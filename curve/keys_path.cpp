@@ -168,7 +168,7 @@ GmVec3 CFuncKeysPath::EvaluateDirection(const SKeySpan& span) const
     return curve.GetVelocity(span.Factor);
 }
 
-// Returns a curve whose tangents follow from the neighbouring keys.
+// Returns the curve after the key `from`, whose tangents follow from the neighbouring keys.
 SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
