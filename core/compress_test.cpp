@@ -16,7 +16,7 @@ static std::vector<u8> RandomBytes(size_t size)
     return bytes;
 }
 
-// A stream that does not tell how long it is.
+// A stream that can only be read and written from its beginning to its end.
 class CUnseekable : public CClassicBufferMemory {
     using CClassicBufferMemory::CClassicBufferMemory;
     bool IsSeekable() const override { return false; }
@@ -65,7 +65,8 @@ TEST(LzoBlocks, DamagedOnesGiveNothingAndSayWhy)
         { "00 00 00 10  05 00 00 00  11 00 00 00 00", "Corrupted compressed Block? (size = 268 435 456, 5)" },
         { "FF FF FF 0F  05 00 00 00  11 00 00 00 00", "Corrupted compressed Block? (size = 268 435 455, 5)" },
         { "05 00 00 00  09 00 00 00  16 68 65", "Could not read all compressed data. (CompressedSize = 9, Uncom" },
-        { "05 00 00 00  05 00 00 00  12 68 40 FF FF", "es corrompues? LzoRet (" }, // copies from before the first byte
+        // the data repeats bytes from before its beginning
+        { "05 00 00 00  05 00 00 00  12 68 40 FF FF", "es corrompues? LzoRet (" },
     };
     for (const auto& [block, text] : cases) {
         CLogCapture log;

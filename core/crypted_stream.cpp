@@ -9,7 +9,7 @@
 #include <openssl/md5.h>
 #include <openssl/rand.h>
 
-constexpr char kContainer[] = "TavokFile\1"; // how enciphered files begin: a name, then the version
+constexpr char kContainer[] = "TavokFile\1"; // how containers begin: a name, then the version
 constexpr u32 kContainerSize = sizeof kContainer - 1, kSaltSize = 4;
 
 struct CClassicBufferCrypted::SKeys {

@@ -57,7 +57,7 @@ TEST(CryptedStreams, CountedOnesAreReadFromAnywhere)
 }
 
 namespace {
-// A disk that is full from some byte on.
+// A disk with room for 8 bytes.
 struct CSmallDisk : CClassicBufferMemory {
     u32 Write(const void* data, u32 size) override
     {

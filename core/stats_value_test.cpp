@@ -26,8 +26,9 @@ TEST(StatsValue, LeavesOutWhatDoesNotCount)
 {
     CMwStatsValue stats;
     stats.ComputeMedian = stats.ComputeDeviatedMean = true;
-    for (u32 i = 1; i <= 31; ++i) stats.AddSample(float(31 - i)); // the first sample, 30, does not count
-    EXPECT_EQ(stats.Compute().Median, 13);                        // a mean without the extremes: that of 3 to 23
+    // only the last 30 samples count, so that the first one, 30, is dropped
+    for (u32 i = 1; i <= 31; ++i) stats.AddSample(float(31 - i));
+    EXPECT_EQ(stats.Compute().Median, 13); // a mean without the extremes: that of 3 to 23
     EXPECT_EQ(stats.Compute().DeviatedMean, 14.5f);
     stats.ReductionRatio = 34;
     stats.AddSample(0);

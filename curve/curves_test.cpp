@@ -39,7 +39,7 @@ TEST(FuncCurves, ToolsSeeTheirColumns)
     EXPECT_EQ(curves.SetMemberText("Xs[0]", u"4"), kParamDone);
     ASSERT_EQ(curves.Items.size(), 1u);
     EXPECT_EQ(curves.Items[0].X, 4);
-    EXPECT_EQ(curves.Evaluate(4, 0), 0); // no curve yet
+    EXPECT_EQ(curves.Evaluate(4, 0), 0); // the new item has no curve yet
     const u32 first = 0;
     EXPECT_EQ(curves.ParamSubByPath(xs, &first), kParamDone);
     EXPECT_TRUE(curves.Items.empty());

@@ -76,7 +76,7 @@ void CFuncKeysPath::ArchiveEnds(CClassicArchive& archive)
         }
         if (!*end) end->emplace();
         (*end)->Trans.Archive(archive);
-        GmQuat& turn = (*end)->Rot; // w first, unlike other turns in files
+        GmQuat& turn = (*end)->Rot; // w first, as in the keys, but unlike GmQuat::Archive
         for (float* part : { &turn.w, &turn.x, &turn.y, &turn.z }) archive.DoReal(part);
     }
 }
@@ -86,7 +86,7 @@ GmIso4 CFuncKeysPath::EvaluateLocation(float time, u32* hint) const
     if (Track.Keys.size() == 1) return GmIso4().SetFromTransQuat(Track.Keys[0].GetPose());
     SKeySpan span;
     if (!FindKeyFactorFrom(hint, time, &span)) return {};
-    // Before the first key and after the last one, the object stays at that key.
+    // Before the first key and after the last one, the object stays where the curve begins or ends.
     if (span.Prev == span.Next) span = span.Prev > 0 ? SKeySpan{ span.Prev - 1, span.Prev, 1 } : SKeySpan{ 0, 1, 0 };
 
     GmIso4 place;
@@ -168,7 +168,7 @@ GmVec3 CFuncKeysPath::EvaluateDirection(const SKeySpan& span) const
     return curve.GetVelocity(span.Factor);
 }
 
-// Returns a curve whose tangents follow from the neighbouring keys.
+// Returns the curve after the key `from`, whose tangents follow from the neighbouring keys.
 SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
@@ -188,8 +188,9 @@ SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
     return curve;
 }
 
-// Returns the curve after the key `from`, with the tangents that the keys hold. Each tangent gets the length of the way
-// between the two neighbours of its key. At the ends of the track, Start and End decide the tangent, if they are set.
+// Returns the curve after the key `from`, with the tangents that the keys hold. Each tangent is made as long as the
+// distance between the two neighbours of its key. At the ends of the track, Start and End decide the tangent, if they
+// are set.
 SHermiteCurve CFuncKeysPath::GetTangentCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;

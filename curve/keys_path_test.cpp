@@ -62,7 +62,7 @@ TEST(FuncKeysPath, KindsOfCurves)
         float Time, X, Y;
     } cases[] = {
         { Line, 0.25f, 0.25f, 0 },
-        // leaves towards the second point, and arrives in the direction from the first to the third
+        // the curve leaves the first point towards the second, and arrives in the direction from the first to the third
         { BSplineTension, 0.5f, 0.5625f, -0.0625f },
         { Hermite, 0.5f, 0.5f, 0 },
         { BezierSpline, 1, 5.f / 6, 1.f / 6 }, // the curve does not go through its points
@@ -102,7 +102,7 @@ TEST(FuncKeysPath, NothingJumpsAtTheEnds)
     }
 }
 
-// An object on the path looks in the direction in which it moves.
+// With UseTangentOrientation, an object on the path looks in the direction in which it moves.
 TEST(FuncKeysPath, DirectionsFollowTheCurve)
 {
     for (EFuncPathDrawMode mode : { Line, BSplineBias, BezierSpline, BetaSpline }) {

@@ -114,7 +114,7 @@ TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
     curve->SetMemberText("Ys[1]", u"5");
     curve->SetMemberText("Xs[1]", u"3");
     EXPECT_EQ(curve->Track.Keys, (CFastBuffer<SCurveKey>{ { 1, 2 }, { 3, 5 } }));
-    curve->SetMemberText("Xs[1]", u"1e99"); // too large for a float, so no file could hold it
+    curve->SetMemberText("Xs[1]", u"1e99"); // too large for a float, so the key gets the time of the key before it
     EXPECT_EQ(curve->Track.Keys[1].Time, 1);
 
     const CLogCapture quiet;

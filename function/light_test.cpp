@@ -49,8 +49,8 @@ TEST(FuncLight, HoldsAFlickeringIntensity)
     func.Apply(0.95f, light, state);
     EXPECT_FLOAT_EQ(light.Intensity, 3);
     func.Intensity0 = func.Intensity1 = 5;
-    func.Apply(0.95f, light, state); // no new period has begun, so the former intensity is held
+    func.Apply(0.95f, light, state); // no time has passed, so the intensity is held
     EXPECT_FLOAT_EQ(light.Intensity, 3);
-    func.Apply(0.05f, light, state); // a new period has begun
+    func.Apply(0.05f, light, state); // a tenth of a period has passed
     EXPECT_FLOAT_EQ(light.Intensity, 5);
 }

@@ -96,7 +96,7 @@ TEST(PathMesh, LinksThreeTrianglesAtAnEdge)
     mesh.AddTriangle(a, b, { 1, 0, 0 });
     mesh.AddTriangle(b, a, { -1, 0, 0 });
     mesh.AddTriangle(b, a, { -1, 1, 0 });
-    mesh.AddTriangle(a, { 1, 0, 0 }, b); // this triangle faces down
+    mesh.AddTriangle(a, { 1, 0, 0 }, b); // this triangle faces down, and is left out
     mesh.LinkNeighbours();
     ASSERT_EQ(mesh.GetTriangleCount(), 3u);
     EXPECT_EQ(mesh.GetNeighbours(0)[0], 2u);

@@ -151,7 +151,7 @@ void CFuncShaderTweakKeysTranss::Apply(float x, CPlugShader& shader, CFuncStateR
     STweakState& state = GetFuncState<STweakState>(cache);
     const u32 count = u32(KeysTranss.size());
     state.Hints.resize(count);
-    // The program may have been made for fewer bones.
+    // A program that was made for fewer bones is compiled again for all of them.
     CPlugFileGPUV* const program = shader.GetVertexProgram();
     if (program && program->GetDefineNatural("DBoneCount", count) < count) {
         program->SetDefineNatural("DBoneCount", count);

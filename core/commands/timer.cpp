@@ -67,7 +67,8 @@ u32 CMwTimerScaled::UpdateCurrent()
 {
     constexpr u32 kDay = 24 * 3600 * 1000;
     Current = ValueAtTimerMs(m_Timer.NowMs);
-    if (m_Timer.NowMs - m_BaseTimerMs >= kDay) Rebase(Current); // the base has to stay in reach of signed milliseconds
+    // ValueAtTimerMs counts from the base in signed milliseconds, which end after 24 days.
+    if (m_Timer.NowMs - m_BaseTimerMs >= kDay) Rebase(Current);
     return Current;
 }
 

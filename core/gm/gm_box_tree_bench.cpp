@@ -6,7 +6,7 @@
 
 #include <chrono>
 
-// The boxes of 10,000 triangles, spread as in a stretch of road.
+// 10,000 small boxes at random places in a space of 100 by 20 by 100.
 static std::vector<GmBoxTreeItem> Items()
 {
     u32 state = 1;

@@ -122,7 +122,7 @@ GmQuat& GmQuat::SetLerp(const GmQuat& a, const GmQuat& b, float t)
 GmQuat& GmQuat::Slerp(const GmQuat& a, const GmQuat& b, float t)
 {
     float m = a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z;
-    const float side = m < 0 ? -1.0f : 1.0f; // -1 reverses `b`, so that the rotation takes the shorter way
+    const float side = m < 0 ? -1.0f : 1.0f; // -1 reverses the signs of `a`, so that the rotation takes the shorter way
     m *= side;
     float wa = 1 - t, wb = t;
     if ((1 - m) * std::max(std::fabs(1 - t), std::fabs(t)) > 1e-5f) {

@@ -228,11 +228,12 @@ int Change(const SPlace& place, const void* value, FChange change)
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
 }
 
-// Writes a member, or one of its elements or components (`isElement`).
+// Writes a member or, if `isElement`, one of its elements or components.
 int Write(const SPlace& place, bool isElement, const void* value)
 {
     const bool isTakenOver = place.Member->Set.Run;
-    // a member that has a setter, but no value in memory, is written through its setter
+    // A member may have a setter, but no value that can be read. Change would refuse it, because it begins with the
+    // former value.
     if (place.Type != EMwParam::Class)
         return isTakenOver && !place.Value && value ? SetThroughClass(place, value) : Change(place, value, Assign);
     if (isElement || !isTakenOver) return SetNod(place, value);
@@ -292,7 +293,8 @@ std::optional<SEntry> FindElement(const SPlace& list, const CMwNod& target)
     return {};
 }
 
-// Returns the component that a token names, or the number of components if it names none.
+// Returns the component that a token names, or kLength for "length". If the token names none, returns the number of
+// components.
 u32 FindComponent(EMwParam type, std::string_view token)
 {
     const std::span<const char* const> names = KindOf(type).Components;

@@ -177,11 +177,11 @@ TEST(MemberPaths, NodesKeepTheirClassAndCount)
         const CMwNodRef<CTestMembers> brief(new CTestMembers);
         EXPECT_EQ(nod.ParamSetByPath(main, brief.Get()), kParamDone);
     }
-    EXPECT_EQ(nod.Main->Count, 0u); // `brief` still exists, because Main holds it
+    EXPECT_EQ(nod.Main->Count, 0u); // Main still holds the node that `brief` held
     EXPECT_EQ(nod.ParamSetByPath(main, other.Get()), kParamNotPossible);
     EXPECT_EQ(nod.ParamSetByPath(watched, other.Get()), kParamDone);
     EXPECT_EQ(nod.Watched, other.Get());
-    EXPECT_EQ(nod.SetMemberText("Main", u"1A2B"), kParamNoText); // a node cannot be set by a text
+    EXPECT_EQ(nod.SetMemberText("Main", u"1A2B"), kParamNoText); // no text names a node: only an empty one is accepted
     EXPECT_EQ(nod.SetMemberText("Main", u""), kParamDone);
     EXPECT_FALSE(nod.Main);
 
@@ -265,7 +265,7 @@ TEST(MemberPaths, LeadToTheChildrenThatScriptsSee)
         return path.ToText();
     };
     EXPECT_EQ(wayTo(nod.Main.Get()), "Main");
-    EXPECT_EQ(wayTo(watched.Get()), "none"); // scripts do not see this member
+    EXPECT_EQ(wayTo(watched.Get()), "none"); // scripts do not see the member Watched
     const char* const ways[] = { "Parts[##Door]", "Parts[##Wall]", "Parts[2]", "Parts[###7]", "Parts[4]" };
     for (size_t i = 0; i < std::size(ways); ++i) EXPECT_EQ(wayTo(nod.Parts[i].Get()), ways[i]);
 }
@@ -274,7 +274,8 @@ TEST(MemberPaths, TagsAreThoseOfTheClassUnlessARowSaysOthers)
 {
     EXPECT_EQ(CTestMembers::ClassInfo.FindMember("GetPart")->GetTags(), kForScripts);
     EXPECT_EQ(CTestMembers::ClassInfo.FindMember("Reset")->GetTags(), kForTools);
-    EXPECT_EQ(CTestMembers::ClassInfo.FindMember("IdName")->GetTags(), kForTools); // the parent's table has this member
+    // IdName comes from the table of CMwNod, and has the tags of that table
+    EXPECT_EQ(CTestMembers::ClassInfo.FindMember("IdName")->GetTags(), kForTools);
 }
 
 TEST(MemberKinds, ReadBackTheirTexts)
@@ -356,7 +357,7 @@ TEST(MemberKinds, AddAndSubtract)
     EXPECT_EQ(nod.Label, "Hall");
 }
 
-// A screen has hundreds of members, which come from its pages: each page brings its own.
+// Stands for a screen with hundreds of members, which come from its pages: each page brings its own.
 class CTestPage;
 class CTestScreen : public CMwNod {
     MW_CLASS(CTestScreen, CMwNod)

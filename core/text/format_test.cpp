@@ -25,7 +25,7 @@ public:
         std::ofstream(s_Folder + "source") << "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \".\"\ngrouping 3;3\n"
                                               "END LC_NUMERIC\n";
         const std::string build = "localedef --quiet -c -i " + s_Folder + "source -f UTF-8 " + s_Folder + "comma";
-        // This fails, because the source leaves out most categories, but still builds the locale.
+        // localedef reports a failure, because the source leaves out most categories, but still builds the locale.
         (void)!std::system(build.c_str());
         setenv("LOCPATH", s_Folder.c_str(), 1);
     }
@@ -172,7 +172,7 @@ TEST(Messages, TakeTheirArguments)
     EXPECT_EQ(FormatArgs("%2%1%1", { u"A", u"B" }), u"BAA");
     EXPECT_EQ(FormatArgs("100%%%a%", {}), u"100%");
     const char16_t* const closed[][2] = {
-        // styles between "$<" and "$>" change nothing after them
+        // a name, and what FormatArgs makes of it between "$<" and "$>", so that its styles end there
         { u"$f00Ann", u"$f00Ann" },       { u"$<$f00A$>nn", u"$<$f00A$>nn" }, { u"Ann$>$l[x.y]", u"Ann$l[x.y]" },
         { u"$<$f00Ann", u"$<$f00Ann$>" }, { u"$l[$<]$>Ann", u"$l[$<]Ann" },   { u"Ann$", u"Ann" },
         { u"100$$", u"100$$" },           { u"Ann$l[x.y", u"Ann$lx.y" },      { u"Ann$l[[x", u"Ann$lx" },

@@ -74,7 +74,7 @@ static CFastString ReadOldLetters(std::string_view text)
         const auto letters = std::find_if_not(at, text.end(), isAscii);
         read.append(at, letters);
         at = std::find_if(letters, text.end(), isAscii);
-        // also reads a name whose last letter was cut in the middle
+        // reads a name as UTF-8 even if its last letter was cut in the middle
         const CFastStringInt known = FromUtf8({ letters, at });
         read += ToUtf8(known.empty() ? FromForeignText({ letters, at }) : known);
     }
@@ -126,8 +126,8 @@ bool XmlReadAttributeBool(const TiXmlElement* element, const char* name, bool de
     return value && *value ? XmlParseBool(value) : defaultValue;
 }
 
-// A text that is not valid UTF-8 is converted first. Half a character at its end would swallow the mark behind it, and
-// make the whole document unreadable.
+// A text that is not valid UTF-8 is converted first. Half a character at its end would swallow the quotation mark or
+// '<' behind it, and make the whole document unreadable.
 void XmlAppendEncoded(CFastString& xml, const CFastString& text)
 {
     TiXmlBase::EncodeString(FromHostText(text) ? text : ToUtf8(FromForeignText(text)), &xml);

@@ -14,7 +14,7 @@
 
 #include <gtest/gtest.h>
 
-constexpr auto kEveryChunk = CClassicArchive::E; // an archive that keeps all chunks
+constexpr auto kEveryChunk = CClassicArchive::E; // files with the chunks that only editors need, too
 
 TEST(Application, WritesWhatOlderProgramsExpect)
 {

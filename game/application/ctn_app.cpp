@@ -58,14 +58,14 @@
 #include "system/engine.h"
 #include "system/packs/pack_manager.h"
 
-// Skips a list of files that are no longer used.
+// Reads a list of files that are no longer used, or writes an empty one.
 static void SkipOldFiles(CClassicArchive& archive)
 {
     std::vector<FidNodRef<CMwNod>> files;
     DoList(archive, files);
 }
 
-// Returns the folder below which the paths of campaigns are stored. It lies two levels above the first campaign, or
+// Returns the folder from which the stored paths of campaigns count. It lies two levels above the first campaign, or
 // higher, so that it contains all of them.
 static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> files, CSystemFids& highest)
 {
@@ -269,7 +269,7 @@ CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {
     Sounds->UpdateMenuMusic();
-    // During a race, Advertising does nothing here, because its reports would disturb the race.
+    // While a map is shown without menus, Advertising does nothing here, because its reports would disturb a race.
     const bool isRacing = m_Map && ActiveMenus.empty();
     if (Advertising && !isRacing) Advertising->UpdatePacks();
     Mobils->ReapplySkinsToSkinnedMobils();

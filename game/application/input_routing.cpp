@@ -183,7 +183,7 @@ CSceneMobil* CGameInputRouting::GetPointedControl() const
     return m_IsPicking && picker ? picker->GetHoveredMobil() : nullptr;
 }
 
-// Keys without a menu.
+// The keys of the menus while no menu is shown.
 
 // Puts the keys of the menus in force as long as it exists, and then those that were in force before.
 struct CGameInputRouting::SMenuKeys {

@@ -19,7 +19,8 @@ struct MenuStack : testing::Test {
         menu->MenuOrder = order;
         return menu;
     }
-    std::vector<const CGameMenu*> Seen(std::span<const CMwNodRef<CGameMenu>> menus) const // the lowest one first
+    // returns the menus that the player sees, the lowest one first
+    std::vector<const CGameMenu*> Seen(std::span<const CMwNodRef<CGameMenu>> menus) const
     {
         std::vector<const CGameMenu*> seen;
         for (const auto& zone : Viewport.GetLayerSet().Overlays)

@@ -63,7 +63,7 @@ CFastStringInt CGamePageHost::GetHomeUrl() const
     return news ? FromUtf8(news->Text) : CFastStringInt();
 }
 
-// Actions and menus of the application.
+// What pages can do with buddies, menus and links.
 
 CMwRoutineOf<SGameDrovalinkHost::SBuddyResult> CGamePageHost::BuddyDo(EBuddyAction action, CFastString login,
                                                                       bool isSilent)

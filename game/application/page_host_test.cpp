@@ -123,7 +123,7 @@ TEST_F(ProgramWithPages, EscapeLeavesThem)
     EXPECT_EQ(menu->GetCurrentFrame(), menu->GetFrames()[1].Get()) << "it was not for the menu";
 }
 
-// A clip can show pages, for example in the film of a map that was downloaded.
+// Pages in clips must not open the browser, because a clip can be part of a map that was downloaded.
 TEST_F(ProgramWithPages, IsNotHeldByThoseOfClips)
 {
     Web.Documents = { { "http://h.x/film",

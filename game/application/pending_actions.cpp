@@ -40,7 +40,7 @@ bool HasPendingWork(const CGameCtnApp& app)
 
 void RefusePendingWork(CGameCtnApp& app) { app.PendingDrovaCodeActions.clear(); }
 
-// Closes the messages, because nobody may be at this machine to answer them. Wait messages stay: they end by
+// Closes the messages, because there may be nobody at this machine to answer them. Wait messages stay: they end by
 // themselves, unless somebody cancels them.
 static void EndMessages(CGameDialogs& dialogs)
 {

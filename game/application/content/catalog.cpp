@@ -145,8 +145,8 @@ void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files)
     }
 }
 
-// Returns true if a file of the user's models has changed. Meshes and pictures count too, because several models may
-// share them.
+// Returns true if a loaded file of the user's models has changed on the disk, and reports each change only once. Meshes
+// and pictures count too, because several models may share them.
 static bool HaveModelFilesChanged()
 {
     bool haveChanged = false;

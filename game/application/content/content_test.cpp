@@ -26,7 +26,7 @@
 
 #include <gtest/gtest.h>
 
-// Countries, content and credits.
+// Countries, the search for content at the start, and credits.
 
 namespace {
 

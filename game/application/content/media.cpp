@@ -79,7 +79,7 @@ CSystemPackDesc& ResolvePackDescForUrl(const CGameCtnApp& app, CSystemPackDesc& 
     return desc;
 }
 
-// Single files.
+// Adding single files to the lists of media.
 
 bool AddAvatar(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error, CSystemPackDesc** added)
 {
@@ -177,7 +177,7 @@ void ScanUserMedia(CGameCtnApp& app)
     if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->HighFreqTick(0);
 }
 
-// Choosing media files.
+// Extensions of media files.
 
 bool IsMediaFileExtension(std::u16string_view extension)
 {

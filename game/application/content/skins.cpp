@@ -136,8 +136,8 @@ bool Install(CSystemFid& file, CSystemPackDesc* known, std::span<const CSkinnedA
     return true;
 }
 
-// Calls `take` for each file in the folder `path`: first for the game's own files, then for the user's. Closed packs
-// leave the names of their files behind, which are left out.
+// Calls `take` for each file in the folder `path` and below it: first for the game's own files, then for the user's.
+// Closed packs leave the names of their files behind, which are left out.
 void ForEachFile(s32 kind, const CFastStringInt& path, auto take)
 {
     for (const auto place : { SSystemStdFolders::kInData, SSystemStdFolders::kOfUser }) {

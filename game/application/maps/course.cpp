@@ -45,7 +45,7 @@ void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
     parameters.IsValidatedForScriptModes = reached->IsValidatedForScriptModes;
     parameters.RaceValidateGhost = reached->Run;
     map.TargetTime = reached->TargetTime;
-    // only an unmodified map from the same file gets its former identity back
+    // the former identity only fits a course that was saved, and only in the same file
     if (reached->IsModified || reached->File.Get() != map.Fid) return;
     reached->Identity.ApplyTo(map);
     map.Copies = reached->Copies;

@@ -113,7 +113,7 @@ CMwRoutine RenewDecals(CGameCtnApp& app, CMwNodRef<CSceneDecalsManager> decals)
     co_await decals->OnLightmapChange();
 }
 
-// The header chunk of a decoration with the generation of devices that its light map is made for.
+// The header chunk of a decoration that tells whether it has a light map, and whether that is made for HDR.
 struct SLightMapHeader {
     void Archive(CClassicArchive& archive) { DoFields(archive, u8(), Level); }
     u32 Level = 0;

@@ -39,8 +39,8 @@ CFastStringInt CheckFamily(CSystemFid& file)
 CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
-    // As long as `files` exists, the map gets the files of its author as they are now, such as the picture of a sign,
-    // although it names their former content.
+    // As long as `files` exists, the names of files in the map, such as that of a sign's picture, lead to the files
+    // that its author has meant.
     const CAuthorFiles files = FollowFilesOfMap(file);
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();

@@ -39,7 +39,7 @@ void Report(benchmark::State& state)
 
 } // namespace
 
-// Starts and unloads a map of many blocks. "PerObject" should hardly grow with their number.
+// Starts and unloads a map of many blocks. "PerObject", the time for each block, should hardly grow with their number.
 static void StartMapWithBlocks(benchmark::State& state)
 {
     const u32 side = 100, height = u32(state.range(0)) / (side * side);
@@ -55,7 +55,7 @@ static void StartMapWithBlocks(benchmark::State& state)
 }
 BENCHMARK(StartMapWithBlocks)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 
-// Does the same as StartMapWithBlocks, with items on which characters stand.
+// Does the same as StartMapWithBlocks, with items that characters can touch, and for which they have an animation.
 static void StartMapWithItems(benchmark::State& state)
 {
     SBenchGame game({ 8, 16, 8 });

@@ -78,7 +78,8 @@ struct MapStart : testing::Test, SStagedEnvironment {
             zone.CorpusCats.size(), size_t(bool(zone.GetVertexPacker())), size_t(scene->GetRefCount()),
             // what lets the player see and hear the scene
             Port->HmsListeners.size(), Viewport.GetLayerSet().Cameras.size(), size_t(bool(Viewport.HmsAmbientOcc)),
-            // the reference counts of these objects, and whether the game still holds a scene, a map or a decoration
+            // the reference counts of the map, its decoration and the application, and whether a scene, a map, a
+            // decoration or parameters for files are still in use
             size_t(Map->GetRefCount()), size_t(Decoration->GetRefCount()), size_t(App->GetRefCount()),
             size_t(bool(App->GameScene || App->GameCamera || App->GetChallenge())),
             size_t(bool(CGameCtnDecoration::GetCurrent())), size_t(CSystemFidParameters::GetCurrent().IsDefault())

@@ -52,7 +52,8 @@ private:
     bool m_IsForgotten = false;
 };
 
-// Copies the replay that is named after the map, so that it exists under its new name.
+// Copies the replay that is named after the map, so that there is one under the map's new name, too. A replay that
+// already has this name stays.
 void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CGameCtnChallenge& map)
 {
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);

@@ -197,7 +197,7 @@ TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)
 {
     const struct {
         const char16_t *Name, *Folder;
-        const char* Path; // the file that the map is saved to; null if the map is not saved
+        const char* Path; // the file in "Maps", without its ending; null if the map is not saved
     } cases[] = { { u"$f00Red/Rock", u"My Maps", "My Maps/Red_Rock" },
                   { u"x", u"..\\..\\Config\\", "Config/x" },
                   { u"$f00", u"", nullptr } };

@@ -56,7 +56,7 @@ static void SetUpView(CHmsViewport& viewport, const CScene3d& scene, const CGame
     SetupMapShadows(viewport, map, lightMap, SMapShadows::EMode(shadowMode));
 }
 
-// Adds a camera above a corner of the map, which looks at the middle of the ground. It is the listener as well.
+// Adds a camera above a corner of the map, which looks at the middle of the ground. The listener moves with the camera.
 static CMwNodRef<CGameCamera> AddCamera(CScene3d& scene, const CGameCtnChallenge& map, CHmsViewport* viewport,
                                         CAudioPort* port)
 {
@@ -127,7 +127,7 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
     return true;
 }
 
-// Takes over the player's choice whether horns may sound without limit.
+// Takes over the player's choice whether vehicles may sound their horns as often as they like.
 static void SetUpHorns(CGamePlayerProfile* profile)
 {
     if (profile) SVehicleVis::s_IsHornUnlimited = profile->GetGameSettings().EnableUnlimitedHorns;
@@ -191,7 +191,7 @@ void CGameCtnApp::DestroyChallengeScene()
     SetAdvertisingContext(*this, nullptr);
     if (game->MarksMobil) game->MarksMobil->RemoveFromScene();
     game->MarksMobil = nullptr;
-    // Deleted first, otherwise it would be brought up to date for each block that is removed.
+    // The vertex packer is deleted first, otherwise it would be brought up to date for each block that is removed.
     scene->GetDefaultZone()->DeleteVertexPacker();
     game->Stage = nullptr;
     scene->DeleteManager(ClassIdOf<CSceneDecalsManager>);

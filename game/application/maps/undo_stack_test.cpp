@@ -92,7 +92,7 @@ TEST_F(MapUndoStack, KnowsNothingOfFormerMaps)
 {
     for (int i = 0; i < 3; ++i) Stack.PushState();
     Stack.RestoreState(true);
-    Stack.ResetCounts(); // begins another editor of the same map
+    Stack.ResetCounts(); // another editor of the same map begins
     EXPECT_FALSE(Stack.HasStates());
     EXPECT_TRUE(Stack.CanRedo());
     Enter();

@@ -192,9 +192,10 @@ static void SetUnreadableAside(const CFastString& profileName)
     RenameFile(file->GetFullFileName(), file->Folder->GetFullDirName() + name, true);
 }
 
-// The list.
+// The list of profiles.
 
-// Tells the profile the current title, because results are kept for each title.
+// Tells the profile the current title, because results are kept for each title. Vehicles without a skin get one at
+// random.
 static void BindToCurrentTitle(const CGameCtnApp& app, CGamePlayerProfile& profile)
 {
     const CMwId title = app.GetCurrentTitleId();
@@ -273,7 +274,7 @@ void RemoveUnsavedProfiles(CGameCtnApp& app)
     std::erase_if(app.PlayerProfiles, [](const FProfile& profile) { return profile->NoSave; });
 }
 
-// Applying what a profile says.
+// The skins and settings of a profile.
 
 void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile)
 {
@@ -358,7 +359,8 @@ CFastStringInt GetWishedNickName(const CGameCtnApp& app)
     return profile.empty() ? app.CommandLine.GetOptionText("/login") : profile;
 }
 
-// Uses an existing profile only if the command line asks for its name.
+// Makes a new profile the current one, without saving it. Uses an existing profile only if the command line asks for
+// its name.
 void CreateDefaultCurrentProfile(CGameCtnApp& app)
 {
     const CFastStringInt wished = GetWishedNickName(app);
