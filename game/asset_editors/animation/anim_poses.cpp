@@ -14,8 +14,8 @@ void CGameEditorAnim::CopyPose()
     Notice(u"Pose copied.", White);
 }
 
-// Pastes only `joints`, which were selected when the pose was copied. The limbs that they belong to then bend until
-// their hands and feet are where `pose.Globals` has them.
+// Pastes only `joints`, which were selected when the pose was copied. Their limbs then bend so that a hand or foot
+// among `joints` is where it was in the copied pose, and any other hand or foot stays where it is.
 static void PasteJoints(SPlugAnimPose& pose, const SPlugAnimPose& copied, std::span<const u32> joints,
                         const CPlugSkel& skel)
 {
