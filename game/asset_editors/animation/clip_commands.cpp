@@ -274,7 +274,7 @@ void CGameEditorAnimClip::ResetAllJointsRotLocal()
     pose.UpdateGlobals(*GetSkel());
 }
 
-// Gives the selected joints the rotations that they have in the character's rest pose. Handles parents before their
+// Gives the selected joints the global rotations that they have in the rest pose. Handles parents before their
 // children, because the rotation of a child is stored relative to its parent.
 void CGameEditorAnimClip::ResetJointRotGlobal()
 {
