@@ -35,7 +35,8 @@ static void SetSceneFxShown(const CGameCtnApp& app, bool isShown)
     if (scene && !app.Game.IsDedicatedServer) scene->SetFxEnabled(isShown);
 }
 
-// Corrects a start far outside of all maps, or at no valid position: players would never see their map from there.
+// Returns where players start: at `location`, or near the map if `location` is no valid position, or so far away that
+// players would never see their map.
 static GmIso4 MakeStart(GmIso4 location)
 {
     constexpr float kFarthest = 100000;
@@ -101,7 +102,8 @@ void CGameSwitcher::ActivateEditor(CGameEditorModule& editor)
 
 void CGameSwitcher::CreateEditor(u32 kind) { SetEditor(m_App.CreateEditorModule(kind)); }
 
-// The puzzle editor allows less than the others: undoing the changes of another editor would break its rules.
+// Returns whether `editor` is the puzzle editor. The steps for undo are dropped when the user enters or leaves it,
+// because undoing the changes of another editor would break its rules.
 static bool IsPuzzle(const CGameEditorModule* editor)
 {
     return editor && editor->GetMapEditor() == CGameEditorModule::EMapEditor::Puzzle;

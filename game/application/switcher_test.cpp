@@ -165,7 +165,7 @@ TEST_F(Switcher, PlayersStartWhereTheEditorLooks)
     }
 }
 
-// By default, an application has no editor and no menus. Other kinds of games override these functions.
+// CGameCtnApp by itself has no editor and no menus: the classes that derive from it add them.
 TEST(PlainApplication, HasNoEditorAndNoMenus)
 {
     const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;

@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CGameControlCameraThirdPerson) = {
     .Factory = MwNew<CGameControlCameraThirdPerson>,
 };
 
-// Returns the factor by which the view narrows while the character zooms.
+// Returns the factor for the angle of the view, which gets smaller while the character zooms in.
 static float GetZoomFactor(const SCharVisInstance& character)
 {
     const CFuncKeysReal* const curve =

@@ -180,7 +180,8 @@ void CGameControlCameraEditorOrbital::MoveTarget(const GmVec3& way)
     UpdateLocation();
 }
 
-// Returns how far the map scrolls in a second.
+// Returns how far the view moves in a second while the pointer is at `pointer`: to the side and ahead, as the camera is
+// turned. Both are 0 away from the border.
 GmVec2 CGameControlCameraEditorOrbital::GetScrollWay(GmVec2 pointer) const
 {
     const float x = std::fabs(pointer.x), y = pointer.y, side = std::copysign(1.f, pointer.x);

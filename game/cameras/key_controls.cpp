@@ -146,7 +146,8 @@ bool CGameCtnEdControlCamPath::OnInputEvent(const SInputValue& event)
     return true;
 }
 
-// Moves the key to the middle of a cell of 4 x 2 x 4 m, and turns it to the nearest quarter turn.
+// Moves the camera's key to the middle of its cell of 4 x 2 x 4 m, and turns it to the nearest quarter turn. Where a
+// coordinate is below 0, the next cell towards 0 is taken.
 void CGameCtnEdControlCamPath::SnapToGrid()
 {
     const auto toMiddle = [](float x, float cell) { return cell / 2 + cell * std::trunc(x / cell); };

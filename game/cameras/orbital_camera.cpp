@@ -125,7 +125,7 @@ void CGameControlCameraOrbital3d::UpdateTargetLocation()
     target->GetBBox(&box);
     const GmIso4& location = target->GetLocation();
     Radius = FrameBox(box.Transform(location));
-    // `FrameBox` turns `TargetLocation` to where the camera is. If the camera followed that in each frame, it would
+    // `FrameBox` turns `TargetLocation` the way the camera looks. If the camera followed that in each frame, it would
     // spin.
     if (UseFollowedOrientation) TargetLocation = { location, TargetLocation.Transl };
 }

@@ -60,7 +60,7 @@ void CGameControlCardGeneric::SetDisplayedNod(CMwNod* nod)
     CGameControlCard::SetDisplayedNod(nod);
 }
 
-// Values.
+// The values of the shown item, or the card's own ones.
 
 template <auto Field> const TFieldType<Field>& CGameControlCardGeneric::GetValue() const
 {
@@ -110,7 +110,7 @@ void CGameControlCardGeneric::OnUseOwnDataChanged(bool usesOwnData)
          &CItem::StrInt7);
 }
 
-// Files.
+// The card's own data in files and in saved states.
 
 void CGameControlCardGeneric::ArchiveOwnData(CClassicArchive& archive, u8 layout)
 {

@@ -47,7 +47,7 @@ CGameControlDataType* CGameControlCardManager::GetDataType(u32 index) const
     return index < DataTypes.size() ? DataTypes[index].Get() : nullptr;
 }
 
-// Entries of `DataTypes` are null if their files are missing.
+// Returns null if no type has this name. Entries of `DataTypes` can be null, too, if their files are missing.
 CGameControlDataType* CGameControlCardManager::FindDataTypeByName(std::string_view name) const
 {
     const auto found =

@@ -250,7 +250,7 @@ TEST_F(Cards, CallWhomTheyBelongTo)
     const auto card = AddCard({ "ButtonSelection" });
     CMwNodRef<CListener> owner = new CListener;
     CListener::Log.clear();
-    // Works although the card does not know its button yet.
+    // The callbacks can be set before the card has looked for its button.
     card->SetSelectionCallback({ *owner, &CListener::OnSelect });
     card->SetFocusGainedCommand({ *owner, &CListener::OnGained });
     card->SetFocusLostCommand({ *owner, &CListener::OnLost });
@@ -486,7 +486,7 @@ TEST(CardFiles, OldLayoutsOfGenericOnes)
     }
 }
 
-// The state of a copied card holds its own data, and that of the cards within it.
+// The state of a copied card holds the card's own data. The state of a copied frame holds that of the cards in it.
 TEST_F(Cards, TheirDataIsPartOfTheStateOfACopy)
 {
     const auto model = NewCard({});

@@ -117,8 +117,8 @@ TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
     }
 }
 
-// A profile is found by its nickname in any alphabet, or by the name of its file. A name that is only similar finds
-// none.
+// A profile is found by its nickname in any alphabet, or by a name that leads to the same file, such as "one lee" for
+// "One Lee". A nickname with one letter more finds none.
 TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
 {
     for (const char16_t* name : { u"Александр", u"Søren", u"One Lee" }) Create(name);
@@ -133,8 +133,8 @@ TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
     }
 }
 
-// If the command line names no player, the program creates a new profile, even if an earlier player has taken the name
-// of this machine's user.
+// If the command line names no player, the program creates a profile that is never saved, even if an earlier player has
+// a profile with the name of this machine's user.
 TEST_F(Profiles, AreNotTakenByTheNextPlayer)
 {
     const CMwNodRef<CGamePlayerProfile> first = Create(GetHostLoginName().c_str());
@@ -339,7 +339,8 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
             const CFullDisk disk(10);
             EXPECT_FALSE(App->SaveCurrentProfile());
         }
-        // Loading a map, for example, closes all messages. This one must come again until the player has answered it.
+        // The message about the full disk comes again until the player has answered it, because loading a map, for
+        // example, closes all messages.
         for (int i = 0; i < 2; ++i) {
             Program.Frames(3);
             EXPECT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
@@ -417,7 +418,8 @@ TEST_F(Profiles, ShareTheirScores)
     EXPECT_TRUE(map->SoloScores.empty());
 }
 
-// A player may have copies of the map in several folders. They all show the same record, and campaigns count it.
+// A player may have copies of a map in several folders. The entries of all copies show the record, so that campaigns
+// count it whichever copy they hold.
 TEST_F(Profiles, AMapHasItsRecordInAllItsFiles)
 {
     const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann");
@@ -435,7 +437,8 @@ TEST_F(Profiles, AMapHasItsRecordInAllItsFiles)
     for (const auto& map : files) EXPECT_EQ(map->BestTime, 2000u);
 }
 
-// Ann is the author of both maps, and has driven a better time since. The first map is from an older program.
+// The records show Ann's best time, not the slower one that she has driven as the author of the maps. The first map is
+// from an older program.
 TEST_F(Profiles, AreNotSlowerThanTheyWere)
 {
     const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann"), bob = Create(u"Bob");

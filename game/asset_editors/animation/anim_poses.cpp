@@ -14,8 +14,8 @@ void CGameEditorAnim::CopyPose()
     Notice(u"Pose copied.", White);
 }
 
-// Pastes only `joints`, which were selected when the pose was copied. The limbs that they belong to then bend until
-// their hands and feet are where `pose.Globals` has them.
+// Pastes only `joints`, which were selected when the pose was copied. Each limb among them then bends: its hand or foot
+// goes where it was in the copied pose if it is one of `joints`, and stays where it is otherwise.
 static void PasteJoints(SPlugAnimPose& pose, const SPlugAnimPose& copied, std::span<const u32> joints,
                         const CPlugSkel& skel)
 {

@@ -33,8 +33,8 @@ void CGameEditorAnim::SelectSpot(u32 spot)
     if (m_Screen && m_Screen->Spots) m_Screen->Spots->SelectCard(spot);
 }
 
-// Changes the selected spot. The clip editor is closed first, because other clips may take the places of the spot's
-// clips.
+// Calls `change` for the selected spot, then selects its first phase. The clip editor is closed before, because other
+// clips may take the places of the spot's clips.
 void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 {
     if (!HasSpot()) return;

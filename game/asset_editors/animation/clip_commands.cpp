@@ -11,8 +11,9 @@
 
 #include <algorithm>
 
-// After the user has changed the keys of the root motion or the camera, MakeMissingTracks leaves that track alone until
-// the poses change. If no key is left, it makes the track anew.
+// Call it after a command has changed keys of `layer`. If poses have changed, root motion and camera will be made anew
+// from them. If the user has changed the root motion or the camera, that track stays as it is until the poses change
+// again, unless it has no keys left.
 void CGameEditorAnimClip::OnKeysChanged(ELayer layer)
 {
     if (layer <= ELayer::EffectorLayer)
@@ -273,7 +274,8 @@ void CGameEditorAnimClip::ResetAllJointsRotLocal()
     pose.UpdateGlobals(*GetSkel());
 }
 
-// Handles parents before their children, because the rotation of a child is stored relative to its parent.
+// Gives the selected joints the global rotations that they have in the rest pose. Handles parents before their
+// children, because the rotation of a child is stored relative to its parent.
 void CGameEditorAnimClip::ResetJointRotGlobal()
 {
     CPlugSkel* const skel = GetSkel();

@@ -311,8 +311,8 @@ void CGameEditorAnimClip::OnRotateDrag(EGameControlDrag phase, const GmVec3& dra
     if (isFollowing) TurnJoints(drag);
 }
 
-// Tilts the key up and down about its own axis, or turns it about the upright axis of the character, whichever way the
-// pointer went further.
+// Turns the first-person camera, or in the AuxLayer the pose of its key: up and down about its own axis, or sideways
+// about the upright axis, whichever way the pointer went further.
 void CGameEditorAnimClip::TurnSpecialKey(const GmVec3& drag)
 {
     const bool isCamera = State.Options.GetLayer() == ELayer::CameraLayer;

@@ -93,7 +93,7 @@ static GmTransQuat GetEffector(const SPlugAnimEditionClip& clip, u32 channel, fl
     return clip.Effectors.List[channel].Target.EvalOffset(time, clip.Looping ? clip.Duration : -1);
 }
 
-// The hips have to be the first channel, because they carry the others along.
+// Does nothing unless the hips are the first channel: they are changed first, because they carry the others along.
 void AddEffectorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel, float time, const SPlugAnimPose& pose)
 {
     constexpr u32 kEffectorCount = 5;

@@ -105,7 +105,8 @@ void CGameEditorAnimClip::DrawHandle(const SSceneHelperDrawSet& set, const GmVec
     set.Lines0->AddFrustum({ false, -half.x, -half.y, 0.2f, half.x, half.y, 1 }, handle.Location, color);
 }
 
-// Marks the parts of the skin that follow joints with a weight in the clip, or the joint DbgJoint.
+// Marks parts of the skin: with the option DrawJointWeights, those that follow joints with a weight in the clip;
+// otherwise those that follow the joint DbgJoint.
 void CGameEditorAnimClip::DrawSkin(const SSceneHelperDrawSet& set) const
 {
     constexpr GmVec4 kWeighted{ 1, 1, 0, 0.1f }, kMarked{ 1, 0, 0, 0.1f }, kNone{ 1, 1, 0, 0 };

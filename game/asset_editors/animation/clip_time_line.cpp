@@ -92,7 +92,7 @@ void CGameEditorAnimClip::ShowTimeLine() const
     timeLine->SetTime(State.Time);
 }
 
-// Takes the undo state when a drag begins, so that the whole drag is one step.
+// Takes an undo state in the first call of a drag, and none in the later calls, so that the whole drag is one step.
 void CGameEditorAnimClip::BeginTimeLineDrag()
 {
     if (m_TimeLineDrag) return;

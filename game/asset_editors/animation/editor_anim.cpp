@@ -112,7 +112,8 @@ void CGameEditorAnim::Notice(std::u16string_view text, SGameEditorNotices::EColo
 
 // The character.
 
-// Returns a place high above a corner of the map, unless `m_Start` gives another one.
+// Returns where the character stands: at the place that `m_Start` gives, or, if it gives none, high above a corner of
+// the map.
 GmIso4 CGameEditorAnim::GetStartLocation() const
 {
     const GmVec3& given = m_Start.Location.Transl;
@@ -158,7 +159,7 @@ EMwParamResult CGameEditorAnim::ClipSelect(const CFastString& name)
     return kParamDone;
 }
 
-// If the clip belongs to a spot, selects this spot and the phase with the clip.
+// Selects a clip. If it is a phase of a spot, selects this spot and phase, otherwise no spot.
 void CGameEditorAnim::SelectClip(u32 clip)
 {
     for (u32 spot = 0; clip != kNoAnimIndex && spot < AnimFile->PhasedClips.size(); ++spot)

@@ -95,7 +95,7 @@ void CAnimPosing::MoveJoints(SPlugAnimPose& pose, const GmVec3& way, bool& keeps
         } else if ((info.Role == HeadChain || info.Role == LimbChain) && end != kNoJoint) {
             keepsEndRotations |= isLocked;
             const u16 middle = m_Skel->Setup->IkChains[u32(info.ChainIndex)].MidJoint;
-            if (middle == kNoJoint) continue; // in this file, the limb has no middle joint
+            if (middle == kNoJoint) continue; // in this skeleton, the limb has no middle joint
             pose.BendChainTowardPoint(*m_Skel, m_Start.Globals[middle].Trans + way, u32(info.ChainIndex),
                                       keepsEndRotations);
             pose.UpdateGlobals(*m_Skel);
@@ -141,7 +141,8 @@ void CAnimPosing::HoldLimbs(SPlugAnimPose& pose, bool holdsAll, bool keepsEndRot
     }
 }
 
-// While other joints move, a pinned limb goes on reaching for the place where it was pinned.
+// Notes where the ends of the limbs are now, for HoldLimbs. During a move, a pinned limb that is not dragged keeps its
+// former target: the place where it was pinned.
 void CAnimPosing::UpdateTargets(bool isMove)
 {
     for (u32 limb = 0; limb < kLimbCount; ++limb) {

@@ -98,8 +98,8 @@ TEST(Posing, WhatRunsIntoAWallStaysWhereItWentLast)
     EXPECT_TRUE(posing.HoldsLimbs);
 }
 
-// By the rule of the left hand, dragging the hand to the side turns it about its first axis, and dragging it up turns
-// it about its second axis.
+// With both rules, a drag to the side turns the joint about its first axis, and a drag up about its second one. Seen
+// from other sides, axes and signs change, so that the joint follows the pointer.
 TEST(Posing, JointsTurnWithThePointer)
 {
     const SPlugSkelBoneRule hand{ {}, 2, 0, 1, 2, 0 }, spine{ {}, 2, 0, 1, 2, 1 };

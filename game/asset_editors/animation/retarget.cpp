@@ -66,7 +66,7 @@ private:
         return count;
     }
 
-    // Returns where the first three branches begin, or nothing if there are fewer.
+    // Returns the first joint of each of the first three branches that leave `joint`, or nothing if there are fewer.
     std::optional<std::array<u16, 3>> GetBranches(u16 joint) const
     {
         const auto found = m_Children.find(joint);
@@ -102,9 +102,9 @@ private:
         return true;
     }
 
-    // Finds neck and shoulders. The left side of the chest is that of the hips, turned along with the chest, because
-    // this works however people bend and twist. If the shoulders lie further apart along the left side of the hips
-    // itself, the axes of the two joints cannot be compared, and the hips alone tell the sides.
+    // Finds neck and shoulders. The left side of the chest is the left side of the hips, turned as the chest is turned
+    // against the hips, because this works however people bend and twist. If the shoulders lie further apart along the
+    // left side of the hips as it is, the axes of the two joints cannot be compared, and the hips alone tell the sides.
     bool MapChest(u16 chest)
     {
         auto branches = GetBranches(chest);
@@ -181,7 +181,7 @@ private:
 
 std::optional<CStdJointMap> MapStdJoints(const CPlugSkel& skel) { return CBodyReader(skel).Map(); }
 
-// The motion.
+// Giving the motion to the character's skeleton.
 
 static GmVec3 GetNearestAxis(const GmVec3& way)
 {

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Makes the skeleton of the same body in another size, with other names of joints.
+// Makes a skeleton from the first `jointCount` joints of `source`, in another size and with other names of joints.
 CMwNodRef<CPlugSkel> MakeForeignSkel(const CPlugSkel& source, float size, u32 jointCount)
 {
     CMwNodRef<CPlugSkel> skel = new CPlugSkel;
@@ -39,8 +39,9 @@ TEST(Retarget, FindsTheJointsOfAnyHumanBeing)
     EXPECT_FALSE(MapStdJoints(CPlugSkel()));
 }
 
-// Writes an actor as programs for motion capture do: some joints lie exactly on their parents, and the hips have the
-// actor's turn. With `isBuiltBackwards`, the actor faces the other way in the rest pose, as some programs have it.
+// Returns the text of a motion capture file (BVH) with one pose of an actor, whose hips are turned by `yaw` degrees. As
+// in many such files, some joints lie exactly on their parents. With `isBuiltBackwards`, the actor faces the other way
+// in the rest pose, as in some of them.
 static std::string MakeActor(float yaw, bool isBuiltBackwards)
 {
     std::string text = "HIERARCHY\n", frame = "0 90 0 0 " + std::to_string(yaw) + " 0";

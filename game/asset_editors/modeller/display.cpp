@@ -94,7 +94,7 @@ struct CModellerDisplay::SFrame {
         CameraDirection.MultMat3Transposed(model.GetLocation());
     }
 
-    // Returns how much larger the helpers of a mode are for a moment after it was chosen.
+    // Returns the factor by which the helpers of a mode are enlarged for a moment after it was chosen; later, it is 1.
     float GetGrowth(Model::EComponentMode mode) const
     {
         const float seconds =

@@ -147,7 +147,7 @@ TEST_F(EditPos3D, StaysOnAnEdgeThatItIsBoundTo)
     EXPECT_GT(moves, 50u);
 }
 
-// The cursor stays if the user drags the camera while it still glides to the cursor.
+// A drag of the camera moves the 3D cursor, but not while the camera still glides to the cursor.
 TEST_F(EditPos3D, StaysWhileTheCameraGlidesToIt)
 {
     Cursor->GlideTo({ 1, 2, 3 });

@@ -144,7 +144,8 @@ TEST(Modeller, ClicksSelect)
     EXPECT_TRUE(stage.Model->CurrentErrorMessage.starts_with(u"This vertex has no edge."));
 }
 
-// An element that was moved or turned over stays selected. A new edge is selected together with its end.
+// A vertex that was moved, or a face that was turned over, stays selected. A new edge is selected together with the
+// vertex to which it was drawn.
 TEST(Modeller, EditsLeaveTheSelectionAlone)
 {
     SModellerStage stage;
@@ -249,7 +250,7 @@ TEST(Modeller, TurnsAndScalesInSteps)
     EXPECT_GT(stage.Mesh().Vertices.GetById(7)->Position.x, 0.5f) << "never to nothing";
     stage.Run({ "Scale_Cancel" });
 
-    // A pivot that the user has set stays there.
+    // A rotation turns the mesh about the pivot that the user has set, so the vertex there stays where it is.
     stage.Model->PivotMode = Model::EPivot::UserDefine;
     stage.Model->EditPos3D->PlaceOnPoint({ 1, 0, 0 });
     stage.Run({ "SetPivotFromCursor", "Rotate_Start", "Rotate_RightAngleZCw", "Rotate_Finish" });

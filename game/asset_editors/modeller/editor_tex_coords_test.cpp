@@ -138,7 +138,7 @@ TEST_F(TexCoords, TheViewNeverShrinksToNothing)
     EXPECT_FALSE(editor.IsBusy());
 }
 
-// EditTexCoords_HackNextMaterial also gives the face materials that nothing has used yet.
+// EditTexCoords_HackNextMaterial goes through all materials of a folder, also those that were not loaded before.
 TEST(ModellerMaterials, AllOfAFolderAreTried)
 {
     CInstallation files;

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// The commands that change the mesh at once.
+// Commands that change the mesh in a single step. Tools, which go on until they are finished, are in tools.cpp.
 
 void CGameEditorModel::AddFaces(CCrystalFaces faces)
 {
@@ -21,7 +21,8 @@ GmVec3 CGameEditorModel::GetViewDirection() const
     return Camera->GetLocation().GetAxisZ().MultMat3Transposed(m_Place.Location);
 }
 
-// Creates a face that looks at the camera.
+// Creates a face between the selected edges, which looks at the camera. Does nothing unless `minCount` to `maxCount`
+// edges are selected, and form a loop that has room for a face.
 void CGameEditorModel::CreateFaceFromEdges(u32 minCount, u32 maxCount)
 {
     const auto edges = GetSelectedEdges();
@@ -84,7 +85,7 @@ void CGameEditorModel::Paste()
     StartMove();
 }
 
-// Adds mirrored copies of the selected faces on the other side of the cursor.
+// Adds copies of the selected faces, mirrored at the cursor along its active axis.
 void CGameEditorModel::Mirror()
 {
     CCrystal& mesh = GetMesh();

@@ -15,7 +15,8 @@ CCrystalVertex* CGameEditorModel::FindVertexAtCursor() const
     return GetMesh().FindVertexNear(GetCursor(), m_VertexReach * m_VertexReach);
 }
 
-// The first edge and the vertex in which it begins are undone as one step.
+// Begins a chain of edges at the cursor, with a new vertex if there is none. This vertex and the first edge are undone
+// as one step.
 void CGameEditorModel::StartCreateEdge()
 {
     BeginTool(EOperation::CreateEdge);
@@ -122,7 +123,8 @@ void CGameEditorModel::EndSplitEdge2()
 
 // Moving, rotating and scaling the selection.
 
-// Moves the cursor to the middle of the selection, snapped to the grid, or exactly onto a single vertex.
+// Moves the cursor to the middle of the selection, snapped to the grid, or exactly onto a single vertex. Returns false
+// if nothing is selected.
 bool CGameEditorModel::GoToSelection()
 {
     const auto vertices = GetSelectedVertices();

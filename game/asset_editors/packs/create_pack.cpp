@@ -130,7 +130,7 @@ CFastStringInt CGameEditorPacks::GetFileName(const CFastStringInt& packName)
     return PathSanitize(StripStyleCodes(packName), 0);
 }
 
-// Returns what is wrong with the pack, or null if it can be made.
+// Returns what is wrong with the pack, or null if it can be made. Writes the descriptor, too, if the pack is a title.
 const char16_t* CGameEditorPacks::FindFault()
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;

@@ -106,7 +106,8 @@ void CGameEditorPacks::GatherTitleContents()
 
 constexpr size_t kLongestTitleName = 40; // the dialog for the name accepts no more characters
 
-// Returns `text` in ASCII, because all computers have these characters, whatever language the player writes in.
+// Returns the name for a title's id: the first 40 characters of `text`, with "_" for "@" and for those that are not
+// ASCII, because all computers have ASCII, whatever language the player writes in.
 static CFastString MakeTitleName(std::u16string_view text)
 {
     CFastString name;
@@ -142,8 +143,8 @@ CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view text) const
     return name;
 }
 
-// Returns false if the user has already published a title of this name, or has begun another title with it. A begun
-// title counts as this one, not as another, if its displayed name is `text` or the pack's current name.
+// Returns whether a title can get the name `name`. Returns false if the user has published a title of this name, or has
+// begun one whose displayed name is neither `text` nor the name of this pack.
 bool CGameEditorPacks::IsTitleNameFree(const CFastString& name, std::u16string_view text) const
 {
     const CFastStringInt names[] = { StripStyleCodes(m_Contents.Desc.Name), CFastStringInt(text) };

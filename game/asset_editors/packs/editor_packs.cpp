@@ -218,8 +218,8 @@ void CGameEditorPacks::StartNewPack()
     ShowFrames({ "FramePackInfo" });
 }
 
-// Returns whether the player may leave the pack: if the descriptor of a title was written, if nothing has changed, or
-// if the player gives the changes up.
+// Writes the descriptor of a title, until this succeeds or the player gives up. For any other pack, asks the player
+// whether unsaved changes may be lost. Returns false if the player wants to stay.
 CMwRoutineOf<bool> CGameEditorPacks::ConfirmLeavePack()
 {
     if (GetIsTitlePack()) {

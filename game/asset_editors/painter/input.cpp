@@ -22,7 +22,8 @@ void CGameCtnPainter::DropReleasedKeys()
     if (IsInputReleased(Input("_MouseButLeft"))) m_IsStroking = false;
 }
 
-// Handles the keys and buttons that work everywhere, even if the event is meant for a control.
+// Handles the keys and buttons that work everywhere. Returns false, so that a control for which the event is meant gets
+// it as well.
 bool CGameCtnPainter::OnInputBefore(const SInputValue& event)
 {
     const bool isPressed = event.Value != 0;

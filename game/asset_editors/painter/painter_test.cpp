@@ -467,7 +467,7 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
     EXPECT_EQ(Disk.Read("user/Skins/Vehicles/Car/Red.zip"), former) << "that is the other one";
 }
 
-// "Save" and "Save as" write the same bytes.
+// "Save as" asks before it overwrites another skin, but not if the player keeps the name of the painted one.
 TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
 {
     const auto getBlue = [&] { return Disk.Read("user/Skins/Vehicles/Car/Blue.zip"); };

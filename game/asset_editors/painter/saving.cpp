@@ -66,7 +66,8 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
         co_await ShowMessage(dialogs, Translated(u"Could not save file."));
 }
 
-// Reads the skin again, because another program may have changed it. Keeps the former content if nothing can be read.
+// Reads the skin's file again, because another program may have changed it, and saving keeps its other files. Keeps the
+// former content if nothing can be read.
 void CGameCtnPainter::UpdateSkin()
 {
     std::optional<SSkinContent> skin = ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName);
@@ -103,7 +104,7 @@ bool CGameCtnPainter::Write(CSystemFid& target)
     return true;
 }
 
-// Loads the skin again from its file, which another program may have changed.
+// Replaces the painting by the texture in the skin's file, which another program may have changed.
 void CGameCtnPainter::ReloadSkin()
 {
     if (!m_Session) return;

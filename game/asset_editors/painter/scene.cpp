@@ -65,8 +65,8 @@ CPaintScene::~CPaintScene()
 
 CSceneCamera& CPaintScene::GetCamera() const { return *m_Camera->SceneCamera; }
 
-// Sets up the cameras of the player and of the icon. The player's view leaves out the bottom of the screen, where the
-// controls are.
+// Sets up the cameras of the player and of the icon. The player's view is fitted into the screen above `bottom`,
+// because the controls lie below. With `isBottomClipped`, the camera also draws only there.
 void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
 {
     CScene3d& scene = *m_Menu->GetScene();

@@ -65,7 +65,7 @@ struct PaintedCharacter : testing::Test, SGameProgram, SPlayerFiles {
                    ZipOf({ { "Diffuse.dds", std::string(picture.begin(), picture.end()) } }));
         return GetSkinFile(Widen(name));
     }
-    // Returns the colour of a body that wears the skin.
+    // Returns the colour of a body that wears the skin. With `forLong`, the body goes on wearing it afterwards.
     u32 Wear(CSystemFid& skin, bool forLong = true)
     {
         const CMwNodRef<CSystemPackDesc> desc = &CSystemPackManager::s_Instance->GetPackDescForFid(skin);

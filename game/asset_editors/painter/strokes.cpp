@@ -20,7 +20,7 @@ CPaintStrokes::CPaintStrokes(CPaintScene& scene, CPaintCanvas& canvas, const SPa
 {
 }
 
-// The pointer.
+// What the pointer is on.
 
 const CHmsPicker::SResult& CPaintStrokes::GetPick() const { return m_Viewport->Picker->Result; }
 
@@ -61,7 +61,8 @@ SPaintImage CPaintStrokes::GetImage() const
 
 void CPaintStrokes::Paint(SPaintImage image, float roll, const GmMat4& projection, const SPaintFade& fade, bool commit)
 {
-    const bool isImage = m_Tool.Mode == EPaintMode::Sticker && !m_Tool.IsText(); // images keep their own colours
+    // Stickers keep their own colours, unless they are texts.
+    const bool isImage = m_Tool.Mode == EPaintMode::Sticker && !m_Tool.IsText();
     const auto paint = [&](const GmMat4& from, bool isOtherSide) {
         m_Canvas.Project({ .Image = GmMat4().SetMult(image.GetMatrix(roll), from),
                            .Fade = fade.GetMatrix(isOtherSide),

@@ -101,7 +101,7 @@ static bool WriteArchive(std::span<const SExport> files, CSystemFid& target)
     std::set<std::u16string> names;
     for (const SExport& file : files) {
         if (!file.Result) return false;
-        // A converted picture may get the name of a texture that is there already.
+        // A converted picture may get the name of a texture that is there already. The first of the two is kept.
         if (!names.insert(FoldCase(file.Path)).second) continue;
         if (!zip.AddPacked(ToZipName(file.Path), *file.Result)) return false;
     }

@@ -176,7 +176,7 @@ void CSkinPreview::ResetToReferencePose() const
     if (shown && shown->VisCst) shown->VisCst->Visual.ResetFromModel();
 }
 
-// Figures about the shown model, and helpers for artists.
+// Texts about the shown model, and helpers for artists.
 
 CPlugSolid2Model* CSkinPreview::GetModel() const
 {
