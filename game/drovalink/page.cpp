@@ -73,7 +73,7 @@ CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetHost() const
 {
-    // Returns an empty text for pages from another host and for pages from files.
+    // Returns an empty text for pages from files, and if another host than that of `Url` has sent the page.
     return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
 }
 
@@ -196,7 +196,7 @@ void CGameDrovalinkPage::AttachToFrame(CControlFrame& frame, float scale)
     UpdateLinksInhibition(true);
 }
 
-// Puts the page on the screen. While it is not complete, it is drawn off the screen, piece by piece.
+// Puts the page on the screen or, while it is not read to the end, beside the screen.
 void CGameDrovalinkPage::Place()
 {
     constexpr float kFarOff = 1000;
@@ -260,7 +260,8 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
     // Keys go to the script only while the player types nowhere.
     if (isKey && MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus())
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
-    // These keys open the menu. They do not count as an action in this page, which would allow it more.
+    // Escape and the key of the menu lead away from the page, which then loses the rights that a former click or key
+    // has given it, such as to open links.
     m_HasUserAction &= !isLeaving && event.Input != PlayAction("Menu");
 }
 
@@ -364,7 +365,7 @@ EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className
     return kParamDone;
 }
 
-// Scripts refer to an element by its place, which no other element ever gets.
+// Scripts refer to an element by its index in `Elements`, which no other element ever gets.
 bool CGameDrovalinkPage::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     const auto* const element = NodAs<CGameDrovalinkControl>(&target);
@@ -417,7 +418,8 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     if (!m_Params.Host || !IsPageMediaUrl(url)) return nullptr;
     if (const auto known = m_Media.find(url); known != m_Media.end()) return known->second.Get();
     if (m_Media.size() >= kMax) return LogLimitExceeded("pictures"), nullptr;
-    // Files are looked up for each page, because players may have changed their pictures. They are no web downloads.
+    // Files are looked up anew for each page, because players may have changed their pictures. They do not count
+    // towards the limit for web downloads.
     const bool isFile = EqualsNoCase(std::string_view(url).substr(0, 4), "file");
     CMwNodRef<CSystemData> data = isFile ? nullptr : m_Params.Host->FindSystemData(url);
     if (!data) {

@@ -171,7 +171,7 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
     m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));
 }
 
-// Returns the nearest element around `reached` that hears the pointer.
+// Returns the innermost element with `WantsPointerEvents` to which the control `reached` belongs, or null.
 CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reached) const
 {
     const auto* control = NodAs<CControlBase>(reached);
@@ -189,8 +189,8 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reach
     return nullptr;
 }
 
-// Tells the script when the pointer or the focus has reached another element. The page can also move an element below a
-// still pointer, or away from it. This is not told if the player has moved on to another element with the keys.
+// Tells the script when the pointer or the focus has reached another element. The pointer also reaches or leaves an
+// element that the page moves, but this does not count while the keys have led the player to another element.
 void CGameDrovalinkPage::FollowPointer()
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();

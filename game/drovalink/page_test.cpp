@@ -208,7 +208,8 @@ TEST_F(Pages, PicturesAppearWhenTheyArrive)
     Host.Media.clear();
 }
 
-// While the pictures of players are still missing, a page may be shown again and again, and uses up no downloads.
+// Pictures of players do not count towards the limit for downloads, however often a page is shown while they are
+// missing.
 TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
 {
     CInstallation files;
@@ -399,7 +400,7 @@ TEST_F(Pages, HaveSoManyLines)
          { .Share = std::make_shared<CPageBudget>(true) });
     EXPECT_EQ(Text(Find("narrow"), "Value"), "");
     EXPECT_EQ(Text(Find("entry"), "Value"), "");
-    // a text that was replaced no longer counts towards the limit for the texts of the page
+    // the lines of a text that was replaced no longer count towards the limit for controls
     for (int i = 0; i < 3; ++i) {
         WriteMember(Find("narrow"), "Value", FromUtf8(words.substr(0, 8'000)));
         EXPECT_EQ(Text(Find("narrow"), "Value").size(), 8'000u);
@@ -435,7 +436,8 @@ TEST_F(Pages, AreReadOnWhenThereIsTime)
     EXPECT_EQ(Out(), "all");
 }
 
-// The time for loading may run out at any element of the page, even at the last one.
+// A page takes the place of the former one when all of it is read, no matter at which element the time for reading has
+// run out.
 TEST_F(Pages, TakeThePlaceOfTheFormerOneOnceTheyAreWhole)
 {
     const std::shared_ptr<CPageBudget> share = std::make_shared<CPageBudget>(true);

@@ -54,7 +54,8 @@ EMwParamResult CGameScriptHandlerBrowser::BuddyDo(SGameDrovalinkHost::EBuddyActi
     return kParamDone;
 }
 
-// Returns whether the page may do `action`. The player is asked only once about all invitations of a page.
+// Returns whether the page may do `action`. The player's first answer about adding or inviting a friend holds for all
+// friends whom the page wants to add or invite, but each removal needs an answer of its own.
 CMwRoutineOf<bool> CGameScriptHandlerBrowser::MayDo(SGameDrovalinkHost::EBuddyAction action, CFastString login,
                                                     CMwNodLink<CGameDrovalinkPage> page)
 {

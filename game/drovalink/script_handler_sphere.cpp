@@ -79,7 +79,7 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
 {
     CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
     if (!overlay) return;
-    // A link on a page of news replaces only this page, so there is no former page to come back to.
+    // A page of news that sets `SubPageUrl` replaces itself, so there is no former page to come back to.
     const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews;
     if (!m_IsOfProgram && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageAddress();
     SPageAddress address{ url };

@@ -67,7 +67,7 @@ TEST_F(PageScripts, HearWhatHappensInOrder)
     EXPECT_EQ(Out(), "Type::MouseClick:a Type::MouseClick:b Type::EntrySubmit:c Type::KeyPress:" + escape + " ");
 }
 
-// The script hears of the pointer no matter what has the focus, and also when the element moves below the pointer.
+// The script hears which element the pointer reaches, also when an element moves below the still pointer.
 TEST_F(PageScripts, HearWhereThePointerIs)
 {
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");",
@@ -83,7 +83,8 @@ TEST_F(PageScripts, HearWhereThePointerIs)
     EXPECT_EQ(Out(), "Type::MouseOver:a Type::MouseClick:a Type::MouseOut:a Type::MouseOver:b ");
 }
 
-// The mouse lies still while the player uses the keys.
+// While the player uses the keys, the script hears which element has the focus, and not what moves below the still
+// pointer.
 TEST_F(PageScripts, HearOfKeysWhileThePointerLiesStill)
 {
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");",
@@ -103,8 +104,8 @@ TEST_F(PageScripts, HearOfKeysWhileThePointerLiesStill)
     EXPECT_EQ(Out(), reached + "Type::MouseOut:b Type::MouseOver:c ");
 }
 
-// A player who uses the keys sees what the page shows for the element with the focus. An element that is off the screen
-// never has the focus.
+// An element that gets the focus by the keys counts as reached by the pointer. An element that was moved off the screen
+// loses the focus.
 TEST_F(PageScripts, HearWhereKeysAre)
 {
     Run("foreach (Event, PendingEvents) { Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");"
@@ -175,7 +176,7 @@ TEST_F(PageScripts, WorkWithTheirElements)
     }
 }
 
-// A field of the chat, of the browser's bar or of an editor has the focus.
+// The script hears no keys while the player types outside the page, such as in the chat.
 TEST_F(PageScripts, HearNoKeysThatAreTypedElsewhere)
 {
     Run("foreach (Event, PendingEvents) Say(Event.CharPressed);");
@@ -259,7 +260,8 @@ TEST_F(PageScripts, LeadOutOfTheProgramOnceForEachClick)
     EXPECT_EQ(Opened.size(), 3u);
 }
 
-// Pages over a race don't cover it before somebody has clicked in them, and driving is no click.
+// A page over a race, or of a title, can open another page only after the player has clicked or pressed a key in it.
+// "Escape" does not count.
 TEST_F(PageScripts, OpenNothingByThemselves)
 {
     const CMwNodRef<CInputPort> port = new CInputPort;
@@ -364,7 +366,7 @@ TEST_F(PageScripts, KeepVariablesForTheirOwnHost)
     }
 }
 
-// Requests.
+// Web requests.
 
 TEST_F(PageScripts, OfTwoPagesHaveTheirOwnRequests)
 {
@@ -459,8 +461,8 @@ TEST(PrivateHosts, AreKnownByTheirNumbers)
         EXPECT_FALSE(IsPrivateHost(host)) << host;
 }
 
-// The name of a site does not tell that the site is in the player's network. This is known after the first visit, and
-// then the site may lead on to its own pages.
+// The name of a site does not tell whether the site is in a private network, but IsPrivateHost knows it after the first
+// visit.
 TEST(PrivateHosts, AreKnownByTheirNamesAfterAVisit)
 {
     const std::string name = GetHostName();

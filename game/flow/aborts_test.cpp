@@ -79,7 +79,8 @@ struct Aborts : SLocalPlay {
         note(Game->Network->PlayerInfos.size() != 1, "players ");
         return traces;
     }
-    // Ends the routine after one frame, then after two, and so on.
+    // Starts the routine again and again, and ends it after one frame, then after two, and so on. Nothing may be left
+    // behind each time. `isEndless`: the routine never ends by itself.
     void EndAtEachWait(const std::function<CMwRoutine()>& start, bool isEndless = false)
     {
         const u32 most = isEndless ? 25 : 300;
@@ -149,8 +150,8 @@ TEST_F(Aborts, Replays)
     }
 }
 
-// If the simple editor opens a film of the full editor, it keeps all tracks. Otherwise it does not open the film at
-// all.
+// The simple editor opens a film with all its tracks if the first one is a track of game cameras. For any other film,
+// the player is asked whether to begin a new one.
 TEST_F(Aborts, AFilmOfTheFullEditorIsNeverBegunAnew)
 {
     static_cast<CReplayFlow&>(*Game->Flow).Action = CGameFlow::kSimpleEdit;

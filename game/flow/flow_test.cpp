@@ -192,7 +192,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     file->UnlinkNod();
     EXPECT_EQ(load(), 1500u) << "he has saved a film there";
     CSystemFid& named = *UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis in the snow.Replay.kvz", true);
-    // The player has chosen the name of this film.
+    // The player has chosen the name of this film, so the game must neither take a run from its file nor replace it.
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveForReading));
     named.UnlinkNod();
 

@@ -145,7 +145,7 @@ TEST_F(Life, TheMasterServerLearnsWhatThePlayerHasDone)
     game->Shutdown();
 }
 
-// The master server takes the request to leave, and says nothing.
+// The game ends after some seconds even if the master server does not answer when the player signs out.
 TEST_F(Life, NobodyWaitsForTheMasterServerForLong)
 {
     CStandInMasterServer server;

@@ -34,7 +34,7 @@
 
 using FMap = CMwNodRef<CGameCtnChallenge>;
 
-// The default steps of a local game.
+// The steps of a local game. Kinds of games can override them.
 
 CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChallenge(SPlaylistPlace& place)
 {
@@ -145,7 +145,7 @@ private:
     std::optional<CHotSeat> m_HotSeat;
     EGameState m_State = kStateNone;
     u32 m_Start = 0;                    // in ms: when CountTime was last called
-    u64 m_PlayTime = 0, m_EditTime = 0; // in ms: how long the player has played, and edited maps
+    u64 m_PlayTime = 0, m_EditTime = 0; // in ms: how long the map was played, and edited, since BeginMap
     u32 m_ResetCount = 0, m_FinishCount = 0;
     bool m_IsKept = true;
 };

@@ -187,7 +187,7 @@ TEST_F(LocalPlay, PlayersShareAScreen)
     }
 }
 
-// The dialog tells the player how long the video will be.
+// The dialog estimates from the length of the replay how long the computer will need to make the video.
 TEST_F(LocalPlay, AVideoLastsAsLongAsItsReplay)
 {
     Open({});

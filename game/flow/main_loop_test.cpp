@@ -83,7 +83,8 @@ TEST_F(MainLoop, GoesOnAfterAnError)
     EXPECT_NE(Lines.Text.find("Back to the main menu after an error: a page is broken\n"), CFastString::npos);
 }
 
-// Nobody sits before a server: it needs no profile and no network.
+// Nobody sits before a server, so it comes to its menus without a question, even if it has no saved profile and no
+// network.
 TEST_F(MainLoop, AServerComesToItsMenusByItself)
 {
     Open({}, true);
@@ -94,7 +95,7 @@ TEST_F(MainLoop, AServerComesToItsMenusByItself)
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
 }
 
-// After a power cut, a server can be up before its router.
+// A server tries again and again to sign in, because after a power cut it can be up before its router.
 TEST_F(MainLoop, AServerSignsInWhenItsLineIsThere)
 {
     Open({}, true, [&] {

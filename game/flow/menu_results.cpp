@@ -216,7 +216,7 @@ static FNext PlayOnInternet(CGameCtnApp& app)
 
 static FNext PlayOnLan(CGameCtnApp& app) { return IsGameRequested(app) ? PlayAsAsked(app) : PlayOnline(app, false); }
 
-// Small things that the menus leave to the application.
+// Quitting, the avatar, keys, friends, and the seats of players at this machine.
 
 static FNext QuitFromMenus(CGameCtnApp& app)
 {
@@ -343,7 +343,7 @@ static FNext ChangePassword(CGameCtnApp& app)
 static FNext SaveProfilePage(CGameCtnApp& app)
 {
     const SGameAccountPage page = app.Menus->Part<CProfilePage>().FindChanges();
-    // If the changes cannot be sent, the page opens again with what the player has typed.
+    // If the changes could not be sent, and the player wants to try again, the page opens again with what was typed.
     if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app);
     CTypedPassword(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // the password must not outlive its page
     app.Menus->CurrentPage = EMenuPage::Main;

@@ -28,7 +28,7 @@ static void LogStep(const CGameCtnApp& app, const CFastString& line)
     if (app.Game.IsDedicatedServer) Log(line);
 }
 
-// Keeps the reason for tools, which may ask for it later. It is empty if nothing went wrong.
+// Keeps the reason why the player could not go online, for tools that ask for it later. An empty `reason` clears it.
 static void NoteFailure(CGameCtnApp& app, const CFastStringInt& reason)
 {
     if (auto* const session = GetSession(app)) session->LastErrorText = reason;
@@ -126,7 +126,8 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
         isSilent, profile ? profile->EnsureAccountSettings().GetSessionId() : CFastString());
     if (!server->IsConnected) {
         if (server->IsClosing) co_return true;
-        // The server that was used the last time may be gone. The next try asks the waiting queue for another one.
+        // The master server that was used the last time may be gone, so the next try asks the waiting queue for another
+        // one.
         if (profile && !std::exchange(profile->EnsureAccountSettings().IsQueueRequired, true))
             server->SetServer(address, path);
         NoteFailure(App, end.Text.empty() ? u"Connection failed" : end.Text);

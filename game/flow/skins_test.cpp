@@ -95,7 +95,7 @@ TEST_F(Skins, AreChosenFromTheEditorsPage)
     ASSERT_TRUE(Pages.GetChooser() && Pages.GetChooser()->GetArticle());
     Pages.GetChooser()->SelectSkin(Cars.Skins[1].Get());
 
-    // Without a device for painting, the player only gets a message.
+    // Without a CHmsPaintDevice the painter cannot start, and the player gets a message.
     EXPECT_TRUE(Pages.Press("CardPaint"));
     EXPECT_EQ(Pages.GetDialog(), "FrameMessage");
     EXPECT_TRUE(Pages.Answer("ButtonOk"));
@@ -134,7 +134,8 @@ TEST_F(Skins, OfTheProfileAreKept)
     EXPECT_FALSE(Pages.Step()) << "the next page has its result already";
 }
 
-// Maps are driven with the vehicle of the title, else with that of their environment.
+// The player chooses skins for the vehicles that are driven: that of the title or, if it has none, those of its
+// environments.
 TEST_F(Skins, AreThoseOfTheVehiclesThatAreDriven)
 {
     Cars.AddVehicle(*Game, "Truck");

@@ -76,7 +76,7 @@ float GetSlideOpacity(u32 time, u32 duration, u32 fade)
 
 namespace {
 
-// A picture that fills the screen. Only the system overlay and general dialogs lie above the picture.
+// A picture that fills the screen. Only the system overlay, system dialogs and basic dialogs lie above the picture.
 class CSlidePicture {
 public:
     CSlidePicture(CHmsViewport* viewport, CPlugFileImg& image) : m_Viewport(viewport)
@@ -126,7 +126,7 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
 
     std::optional<CSceneClipPlayback> stage;
     if (hasReplay) {
-        // This loads the title of the map, or else one that has the map's environment.
+        // OnCmdLineReplay loads the title of the map, or else one that has the map's environment.
         if (!app.IsQuitting()) co_await app.OnCmdLineReplay(replay->GetChallenge());
         co_await StartChallengeMinimal(app, replay->GetChallenge(), false);
         if (!app.GetChallenge()) co_return ESlideEnd::CannotBeShown;

@@ -386,7 +386,7 @@ static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
     for (const CFastString& name : ListUnreadableProfiles(app))
         co_await Tell(app, u"Could not load the profile \"%1\".", Widen(name));
     const bool isOffline = !co_await FindMasterServer(app);
-    // Pages of the in-game web may show these files.
+    // Installs the packs of files that pages of the in-game web may show.
     if (SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web) web->InstallDrovalinkResourcePacks(true);
     ShowNews(app, "TavokLiveFrameBeforeProfile");
     isOnline = co_await ChoosePlayerAndAccount(app, isOffline);

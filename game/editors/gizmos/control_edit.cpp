@@ -23,7 +23,7 @@ void CGameControlEdit::UpdateEnabled()
 
 bool CGameControlEdit::OnInput(const SInputValue& event)
 {
-    const auto held = Hold(this); // the owner may drop the gizmos when it is called
+    const auto held = Hold(this); // the owner may drop the gizmos in OnDrag
     if (Move.IsDragging()) return Move.OnInput(event);
     if (Rotate.IsDragging()) return Rotate.OnInput(event);
     if (Selection.IsDragging()) return Selection.OnInput(event);
@@ -31,7 +31,8 @@ bool CGameControlEdit::OnInput(const SInputValue& event)
     if (event.Value && event.Input == Input("_1")) SetMode(EMode::Select);
     if (event.Value && event.Input == Input("_2")) SetMode(EMode::Move);
     if (event.Value && event.Input == Input("_3")) SetMode(EMode::Rotate);
-    // With `SelectFirst`, the handles of a single selected object get the input unless an object is under the pointer.
+    // With `SelectFirst`, the selection gets the input before the handles if nothing is selected, or if one object is
+    // selected and the pointer is over an object.
     const size_t count = Selection.Selected.size();
     const bool isForSelection = count == 0 || (count == 1 && Selection.PickObject() != kNothingPicked);
     if (SelectFirst && isForSelection && Selection.OnInput(event)) return true;

@@ -12,7 +12,7 @@ GmVec3 GetGizmoCorner(const SGameEditViewContext& view)
     return GmVec3{ corner.XMin, corner.YMin, depth }.InverseTransform(view.GetViewIso());
 }
 
-// Returns `N` points of a circle around an axis, in equal steps.
+// Returns `N` points of the circle with radius 1 around `axis`, in equal steps.
 template <size_t N> static std::array<GmVec3, N> GetCircle(const GmVec3& axis)
 {
     const GmMat3 across = GmMat3().SetFromDir(axis);

@@ -158,7 +158,7 @@ TEST(Gizmos, AMoveEndsWhereItWasLeft)
     stage.Point({ 0.5f, 0 });
     stage.Press("_MouseButLeft");
     stage.Point({ 0.25f, 0.5f });
-    move.SetLocation({ {}, { 9, 9, 0 } }); // this place counts only after the drag
+    move.SetLocation({ {}, { 9, 9, 0 } }); // during a drag, the gizmo ignores this place
     stage.Point({ 0.25f, 1.5f });          // outside the view
     stage.Release("_MouseButLeft");
     EXPECT_EQ(stage.TakePhases(), "bue");

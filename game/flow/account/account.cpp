@@ -134,9 +134,9 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
     return AskMasterServer(server.UpdateOnlineProfile(profile, upload, kByPlayer, change));
 }
 
-// Returns the nickname that the master server has told, or `own` without a connection to that server. A name that the
-// player has chosen offline or in the chat is still unknown there, and sending it would use up one of the changes of
-// nickname that the server allows.
+// Returns the nickname that the master server has told, or `own` if it has told none or there is no connection. A name
+// that the player has chosen offline or in the chat is still unknown there, and sending it would use up one of the
+// changes of nickname that the server allows.
 static CFastStringInt GetKnownNickName(const CGameCtnApp& app, const CFastStringInt& own)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();

@@ -183,7 +183,7 @@ TEST_F(Account, ItsPageIsSent)
     EXPECT_EQ(Messages.back(), "An error occurred when updating your profile.:\nno");
 }
 
-// The player may change the nickname twice more.
+// Before each change of the nickname, the player is told how many changes are left: at first two.
 TEST_F(Account, NickNameChangesAreCounted)
 {
     Server.Answers["GetOnlineProfile"] = "<c><nn>Ann</nn><rc>2</rc></c>";

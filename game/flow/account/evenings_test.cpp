@@ -178,7 +178,7 @@ TEST_F(Evenings, SendNothingOverWhatTheyDoNotKnow)
     }
 }
 
-// The player changes the account on two computers and on the web, and answers get lost.
+// The account has what the player has changed last, on one of two computers or on the web, even if answers get lost.
 TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
 {
     struct {
@@ -267,7 +267,8 @@ TEST_F(Evenings, ANewAccountGetsTheNameOfItsPlayer)
     EXPECT_EQ(SignIn("ann", "<c><nn>Ann</nn><rc>3</rc><up>20200101000000</up></c>"), "");
 }
 
-// The clock of a computer may be wrong, because its battery is empty or its player travels.
+// Whether an offline change is newer than the account must not depend on the clock of the computer, which may be wrong:
+// its battery can be empty, or its player travels.
 TEST_F(Evenings, ClocksDoNotTellWhatIsNew)
 {
     constexpr const char *kAccount = "<c><nn>Ann</nn><rn>1</rn><rc>9</rc><up>20990101000000</up></c>",
@@ -313,7 +314,8 @@ TEST_F(Evenings, StationsStayAsTheyWereLeft)
     EXPECT_EQ(SignIn("ann", kAccount), "") << "it was taken";
 }
 
-// The answer was lost. What the player then sets back is sent as well, because the account may have the first change.
+// If the answer to a change gets lost, and the player then sets the former values back, these are sent as well, because
+// the account may have the change.
 TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
 {
     SignIn("ann", "<c><nn>Ann</nn><em>ann@home</em><rn>1</rn><up>20200101000000</up></c>");
@@ -329,8 +331,8 @@ TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
         EXPECT_NE(sent.find(own), sent.npos) << own << sent;
 }
 
-// The master server refuses the session, because the password was changed on the web, or the player has signed in on
-// another computer.
+// The player goes offline if the master server refuses the session, because the password was changed on the web, or
+// because the player has signed in on another computer.
 TEST_F(Evenings, EndWithASessionThatIsRefused)
 {
     SignIn("ann", "<c><nn>Ann</nn></c>");
@@ -362,7 +364,8 @@ TEST_F(Evenings, EndWithASessionThatIsRefused)
     EXPECT_TRUE(Client->IsConnected);
 }
 
-// The player has two accounts. The master server gives each letter only once.
+// A player with two accounts finds the letters of each account again. The profile keeps them, because the master server
+// gives each letter only once.
 TEST_F(Evenings, LettersWaitForTheirAccount)
 {
     const auto signIn = [&](const std::string& login, const std::string& mail = {}) {

@@ -179,7 +179,7 @@ TEST_F(GoesOnline, NickNamesCostAChange)
     }
 }
 
-// The date is sent with the change, so that no later login takes the change for a new one.
+// An offline change is sent with its date, so that later logins see that the account has it, and do not send it again.
 TEST_F(GoesOnline, OfflineChangesAreSentOnce)
 {
     Profile->NoSave = false;
@@ -357,7 +357,7 @@ struct SOnlineProgram : SGameProgram {
         ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "") << Server.TakeNames().size();
     }
 
-    void FillInAccount() // fills in the page that is shown; a new account needs two pages
+    void FillInAccount() // fills in a page of a new account, or cancels the dialog if it has a button for this
     {
         if (!Menus->Dialogs->IsDisplayed) return;
         CControlBase* const cancel = FindControlByName(Menus->Dialogs->GetCurrentFrame(), "ButtonCancel");
@@ -537,8 +537,8 @@ TEST_F(OnlineStart, TakesTheNameOfTheCommandLine)
 
 namespace {
 
-// A player who has an account signs in from the menus, after another player or as the first one of the day. What does
-// the player find, and what do others learn?
+// A player who has an account signs in from the menus, after another player or as the first one of the day. Describe
+// tells what this player then finds, and what the servers were asked.
 struct SSecondPlayer : SOnlineProgram {
     explicit SSecondPlayer(bool isFirst)
     {

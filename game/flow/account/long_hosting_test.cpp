@@ -49,7 +49,8 @@ struct LongHosting : COnlineGame {
 
 } // namespace
 
-// Many internet connections get a new address each night.
+// The master server's list names the present address of a host, because many internet connections get a new one each
+// night.
 TEST_F(LongHosting, TheListNamesTheAddressOfToday)
 {
     Server.Answers["Connect"] = "<c><l>bob</l><s>S1</s><ip>80.9.9.9</ip></c>";
@@ -76,7 +77,7 @@ TEST_F(LongHosting, AServerRenewsItsSession)
     EXPECT_EQ(Count("LiveUpdate"), 1u);
 }
 
-// The master server has no room for new players, but the host was there before.
+// A host that was signed in before keeps the key for its requests when the master server has no room for new players.
 TEST_F(LongHosting, AFullMasterServerKeepsWhoIsThere)
 {
     Client->RequestCipher = std::make_unique<CBlowfishKey>(std::array<u8, 16>());
@@ -86,7 +87,8 @@ TEST_F(LongHosting, AFullMasterServerKeepsWhoIsThere)
     EXPECT_TRUE(Client->RequestCipher) << "what this host asks would not be signed any more";
 }
 
-// The master server has given the host a new key, but then fails before the host is signed in with it.
+// The host soon signs in again if the master server has given it a new key, but has failed before the host was signed
+// in with it.
 TEST_F(LongHosting, AHalfFinishedSignInIsSoonRepeated)
 {
     Server.Answers["OpenSession"] = "<c><k>" + Base64Encode("0123456789abcdef") + "</k></c>";

@@ -80,7 +80,7 @@ CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
                             cost + Translated(u"\n(if you select no, other information will be updated anyway)") });
 }
 
-// Returns what the player has changed offline. It is kept here for the next time, until the master server has it.
+// Returns what the player has changed offline. The profile keeps these changes until the master server has them.
 SOnlineProfileChange FindOfflineChanges(const CGamePlayerProfileChunk_AccountSettings& account)
 {
     SOnlineProfileChange changes;

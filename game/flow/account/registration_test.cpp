@@ -26,7 +26,8 @@ struct Registration : testing::Test, SOnlineMenus {
         while (shown == "Creating the account...");
         return shown;
     }
-    // Gives the player's answers to the pages and messages, one after the other.
+    // Each of `answers` names the page or message that must be shown next, and the button that the player presses
+    // there.
     void Answer(CMwRoutineOf<bool>& registering, std::initializer_list<std::pair<const char*, const char*>> answers)
     {
         for (const auto& [shown, button] : answers) {

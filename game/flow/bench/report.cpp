@@ -62,7 +62,7 @@ CFastString GetChoice(CSystemConfigDisplay& display, const char* member)
     return ToUtf8(I18nSkipContextTag(text));
 }
 
-// Returns the text of a report: remarks, and the values below them.
+// Returns the text of a report, in which a remark above each value tells what the value is.
 CFastString CGameCtnBench::ComposeReport(const SBenchFigures& figures) const
 {
     CFastString report;

@@ -16,7 +16,7 @@
 #include "scene/scene3d.h"
 #include "scene/scene_phy.h"
 
-// Creates an empty scene for the character to stand in, if there is no map.
+// Creates the empty scene in which the character stands if there is no map.
 static void CreateEmptyScene(CGameCtnApp& app)
 {
     const CMwNodRef<CScene3d> scene = new CScene3d;
@@ -54,7 +54,7 @@ private:
 
 } // namespace
 
-// Opens the animation editor, on the map that the title has for it.
+// Runs the animation editor until the player leaves it, on the map that the title has for it, or in an empty scene.
 CMwRoutine OpenAnimationEditor(CGameCtnApp& app)
 {
     if (!app.Switcher) co_return;

@@ -26,7 +26,8 @@ static CGameCtnBlockInfoVariant* FindShownVariant(const CGameCtnBlock& block)
     return nullptr;
 }
 
-// A look that this editor has added to a model, and not the file of the model. It is meant for one block alone.
+// A look of a block's model that comes from this editor, and not from the model's file. Only one block is meant to use
+// it.
 class CEditedLook final : public CGameCtnBlockInfoMobil {
 public:
     explicit CEditedLook(const CGameCtnBlockInfoMobil& source) : CGameCtnBlockInfoMobil(source) { SolidFrequency = 0; }

@@ -460,7 +460,8 @@ TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
     }
 }
 
-// If there are several maps, the player chooses one by its type.
+// The simple editor begins with a copy of a map of the title. If the title has several such maps, the player chooses
+// one by its map type.
 TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;

@@ -47,7 +47,8 @@ static bool IsPuzzle(const CGameCtnChallenge* map)
     return map && map->Kind == EMapKind::OldPuzzle && map->BlockStock && !map->BlockStock->Stocks.empty();
 }
 
-// Makes an editor with all tools, or with few. Kinds of games may have their own.
+// Makes the map editor: with few tools in the simple editor and for old puzzles, otherwise with all. A title can have
+// an editor of its own instead.
 static FEditor MakeMapEditor(CGameCtnApp& app)
 {
     using enum CGameEditorModule::EMapEditor;

@@ -150,7 +150,7 @@ void CGameOnlineScores::ReleaseTitle()
     LadderScores = {};
 }
 
-// Stops all tasks, and forgets what waited to be asked, because it belongs to the title.
+// Stops all tasks that fetch scores, and forgets the requests that still wait, because they belong to the title.
 void CGameOnlineScores::StopTasks()
 {
     for (CGameTask* const task : { &CampaignScoresCompleterTask, &ChallengesScoresRequesterTask, &SoloScoresTask,

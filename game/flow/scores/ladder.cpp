@@ -68,8 +68,8 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
     OnLadderRankingsReceived();
 }
 
-// Ranks the player in the rankings on this machine, also if another player has fetched them. The result stays until the
-// master server tells the player's points anew.
+// Finds the player's place in the ladder rankings that this machine has stored, even if they were fetched for another
+// player. The place stays until the master server tells the player's points anew.
 void CGameOnlineScores::RankPlayer()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
@@ -79,7 +79,7 @@ void CGameOnlineScores::RankPlayer()
     const SPlayerLadderInfo& ladder = player->Ladder;
     const bool hasRank = ladder.LadderRank != SPlayerLadderInfo::kUnknown;
     if (!hasRank && ladder.LadderScore == 0 && scores->LadderRecord) return;
-    // Adds the player's own points and place to the curve, which otherwise only estimates the place.
+    // Adds the player's own points and place to the ranking curve, because the curve alone only gives an estimate.
     if (hasRank && !account->LeagueSteps.empty())
         LadderScores->SetPlayerPoints(account->LeagueSteps[0], ladder.LadderRank, ladder.LadderScore);
     UpdateLadderPlayerScores(*LadderScores, false);

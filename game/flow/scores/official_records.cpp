@@ -31,7 +31,7 @@ void UpdateOfficialRecordsPeriod(CGameCtnApp& app)
     if (period) app.Recorder->NextStart = GetTimeIn(period->Value);
 }
 
-// The start of a run.
+// The start of an official run.
 
 using FRecord = CMwNodRef<CGameOfficialRecord>;
 

@@ -56,7 +56,7 @@ struct OnlineScores : CWebGame {
         Client->IsConnected = true;
         Server.TakeAsked();
     }
-    // A script of the title ranks the players of France by their skill.
+    // Gives the title skill points, which `script` computes, and rankings of the players of France.
     void OfferSkill(const char* script)
     {
         Offer("SoloSkillsScores");
@@ -235,7 +235,7 @@ TEST_F(OnlineScores, CountEachMapOnce)
         u32 Points;
     } visits[] = {
         { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r>", "5000", 45 },
-        { "<r>2000</r><c>1</c>", "5000", 1 }, // the player is behind the last one in the list
+        { "<r>2000</r><c>1</c>", "5000", 1 }, // the place behind the listed players is unknown, so <c> counts
         { "<r>2000</r>", "5000", 1 },          { "<r>2000</r><c>1</c>", "1", 45 }
     };
     // The computer is new: it knows the player's sums, but not the points of each map.

@@ -18,8 +18,8 @@ void SetPlayerRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::S
     if (CGamePlayerProfileChunk_GameScores* const own = GetSignedInScores()) own->RecordMapResult(map);
 }
 
-// Counts the medals that rank the player. Folders of maps are campaigns without a type of their own, so all of their
-// maps count.
+// Counts the medals on the campaign's maps of this `kind`, which decide the player's place. A campaign that comes from
+// a folder has the kind Script, for which all of its maps count.
 u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind)
 {
     const bool isOwnKind = kind == CampaignTypeToMapTypeCode(campaign.Type);

@@ -119,8 +119,8 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     co_return true;
 }
 
-// Waits first until ScoresComputerScriptsTask has fetched a new script for skill points, if there is one. Meanwhile,
-// `UpdateCampaign` waits for the end of this task.
+// Updates the player's points in solo games, and the rankings, once ScoresComputerScriptsTask has ended, which may
+// fetch a new script for skill points. `UpdateCampaign` waits until this update has ended.
 CMwRoutine CGameOnlineScores::UpdateSoloScores()
 {
     while (!ScoresComputerScriptsTask.IsIdle()) co_await NextFrame();
