@@ -86,13 +86,13 @@ bool CGameControlGrid::OnRemoteRangeReady(u32 first, u32 last)
     return isShown;
 }
 
-// What a request has brought is shown before this call. If a page is still awaited but not on its way, its request has
-// failed, or it has no items.
+// Called when a request has ended, after the items that it brought were shown. If the awaited page is not on its way by
+// then, its request has failed, or the page has no items.
 void CGameControlGrid::OnRemotePageCompleted(s32 error, const CFastStringInt&, bool)
 {
     if (PendingPage == kUnknown || !m_RemoteBuffer) return;
     const u32 first = GetFirstItemOf(PendingPage);
-    // Returns if the page that the grid waits for is still on its way.
+    // The grid goes on waiting while PendingPage is still on its way.
     if (m_RemoteBuffer->IsRangePending(first, GetFirstItemOf(PendingPage + 1) - 1)) return;
     if (error != 0)
         CancelPendingPage();

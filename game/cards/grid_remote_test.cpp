@@ -4,7 +4,7 @@
 
 namespace {
 
-// The lists of a master server whose answers come when the test calls `Answer`.
+// A grid that shows a list of the master server. The answers come when the test calls `Answer` or `Fail`.
 struct RemoteCardGrids : PagedCardGrids {
     RemoteCardGrids()
     {

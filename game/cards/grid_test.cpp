@@ -350,7 +350,8 @@ TEST(CardFiles, OfManagersAndGrids)
     EXPECT_TRUE(grid->HaveLocalData && !grid->HideLocalDataIfNone);
 }
 
-// Buttons that turn pages are bound to the pages, which refer to the buttons. A file may hold either first.
+// The buttons that turn pages are bound to the control that holds the pages, and this control refers to the buttons. A
+// file may hold either first.
 TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
 {
     for (const u32 classId : { ClassIdOf<CGameControlGrid>, ClassIdOf<CControlPager>, ClassIdOf<CControlListCard> })
@@ -384,7 +385,7 @@ TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
         }
 }
 
-// In a damaged file, a grid may hold a copy of a model that holds the grid.
+// A grid does not load from a damaged file in which it holds a copy of a model that holds the grid.
 TEST(CardGridFiles, NoGridHoldsItselfByACopyOfAModel)
 {
     const auto grid = CreateControl<CGameControlGrid>(), other = CreateControl<CGameControlGrid>();

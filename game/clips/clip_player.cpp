@@ -340,7 +340,8 @@ void CGameCtnMediaClipPlayer::ApplyBucket(EBucket bucket, SMediaBlockTime time)
     }
 }
 
-// Ghosts follow the game's time, also while they are not seen.
+// Shows the ghosts at the game time that the clip sets, not at the clip's own time. Ghosts move on also while they are
+// not seen.
 void CGameCtnMediaClipPlayer::ApplyGhosts(EBucket bucket, const SMediaBlockTime& time)
 {
     const auto isInRange = [this](const CGameCtnMediaBlock& block) { return IsInRange(block, GetTime()); };
@@ -415,5 +416,5 @@ u32 CGameCtnMediaClipPlayer::PrevGhostIndex(u32 index, bool noWrap) const
 u32 CGameCtnMediaClipPlayer::NextGhostIndex(u32 index, bool noWrap) const
 {
     const u32 count = u32(m_Buckets[kGhosts].size());
-    return index + 1 <= count ? index + 1 : noWrap ? kNone : 0; // kNone leads to 0, the local player
+    return index + 1 <= count ? index + 1 : noWrap ? kNone : 0; // after kNone comes 0, the local player
 }

@@ -138,7 +138,8 @@ TEST(ClipPlayer, LetsGoOfWhatLeavesTheClip)
     EXPECT_FALSE(isOn);
 }
 
-// A map and an editor may show the same clip, each with its own clip player.
+// A map and an editor may show the same clip, each with its own clip player. The one that started last controls the
+// blocks.
 TEST(ClipPlayer, TakesAClipOverFromAnotherOne)
 {
     SPlayedClip clip;

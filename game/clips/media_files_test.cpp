@@ -16,7 +16,8 @@ TEST(MediaFiles, ANewGroupKeepsItsBytes)
                   "01 DE CA FA")));
 }
 
-// A file with a block of an unknown class does not load. A class without a row in the list of kinds cannot be edited.
+// Each class of blocks needs a row in the list of kinds, otherwise the editor cannot edit these blocks. Each kind needs
+// a class, because files with a block of an unknown class do not load.
 TEST(MediaFiles, EveryKindOfBlockExists)
 {
     for (const CMwClassInfo* const info : CollectCreatableClasses(CGameCtnMediaBlock::ClassInfo))
@@ -39,7 +40,7 @@ namespace {
 
 constexpr u32 kEnd = 0xFACADE01, kNothing = 0xFFFFFFFF;
 
-// A file as a list of words; the texts in it have four letters.
+// Returns the bytes of a file that consists of `words`. Texts in it have four letters, which make one word.
 std::vector<u8> Words(std::initializer_list<u32> words)
 {
     const auto* const bytes = reinterpret_cast<const u8*>(words.begin());

@@ -113,7 +113,7 @@ static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGame
     return numbers;
 }
 
-// Removes the blocks of a map's film that choose the moment to be seen, and the parts that a video shows: the replay
+// Removes the blocks that set the time of the game, and those that mark the parts for a video, because the replay
 // decides both itself. Marks the ghosts of the film, because they have not driven in the replay.
 static void LeaveTheReplayItsOwn(CGameCtnMediaClip& film)
 {

@@ -90,7 +90,8 @@ TEST(RunClips, ShowWhatTheRunTriggered)
     EXPECT_EQ(text->StartTime, 1) << "the map keeps its clips";
 }
 
-// A film of the map shows a ghost of its author, and cameras that follow this ghost, the driver and another player.
+// A clip of the map has cameras that follow a ghost of its author, the driver and another player. In the clip of a
+// replay, they still follow the same ones.
 TEST(RunClips, StayThoseOfTheirDriver)
 {
     const auto newGhost = [](u32 seconds) {

@@ -92,7 +92,7 @@ TEST_F(ChooseArticle, TheCardThatIsPickedIsTheAnswer)
     EXPECT_EQ(Grid->GetItemCount(), 0u);
 }
 
-// Two dialogs are open at once. Each caller gets the answer to its own question.
+// A second question closes the dialog of the first one, which counts as cancelled.
 TEST_F(ChooseArticle, TwoMayAskAtOnce)
 {
     AddMood("Day"), AddMood("Night");

@@ -54,7 +54,7 @@ CMwRoutineOf<CGameCtnApp::ELargerCache> CGameCtnApp::DialogAskIncreaseCacheSize(
                                                  : ELargerCache::No;
 }
 
-// Dialogs about money for medals.
+// The dialog that tells how much money the player has got for medals.
 
 CGameCtnMenus::CAnswer CConfirmations::DialogGainMedalMoney_Show(const SMedalMoney& money)
 {
@@ -100,7 +100,7 @@ template <u32 Code> void CConfirmations::AnswerOfficialRecord()
     Menus.AnswerSystem(Code);
 }
 
-// Requests to the master server, which may cost money.
+// The question before a request to the master server, which may cost money.
 
 static CFastStringInt GetCostText(const CConfirmations::SRequest& request)
 {

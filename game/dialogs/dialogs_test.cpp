@@ -107,7 +107,7 @@ TEST_F(Dialogs, SizesAreShort)
     for (const auto& [bytes, text] : kCases) EXPECT_EQ(FormatByteSize(bytes), text);
 }
 
-// Requests that cost something say so, and what the player has.
+// If a request costs something, the dialog shows the price and the player's money.
 TEST_F(Dialogs, RequestsTellTheirPrice)
 {
     Menus->SystemDialogs = NewMenu("FrameDialogConfirmRequest: Button ButtonOk, Label LabelMessage, Label "

@@ -158,7 +158,7 @@ bool CGameDrovalinkBrowser::OnInputEvent(const SInputValue& event)
     return isOpen;
 }
 
-// Addresses.
+// Opening addresses, and going back and forth between them.
 
 void CGameDrovalinkBrowser::Open(SAddress address)
 {

@@ -209,7 +209,7 @@ TEST_F(PageScene, AContainerKeepsThePageUntilThereIsAnother)
     EXPECT_EQ(Host.Requests, "http://h.x/a\nhttp://h.x/b\nhttp://h.x/b\nhttp://h.x/b\n");
 }
 
-// Players.
+// Lists of players.
 
 namespace {
 

@@ -14,7 +14,7 @@ public:
 };
 
 struct CalendarCards : CardScene {
-    // Adds `count` months to the card.
+    // Gives the card the controls of `count` months.
     template <class T> CMwNodRef<T> AddMonths(CMwNodRef<T> card, u32 count)
     {
         for (u32 i = 1; i <= count; ++i) {

@@ -2,7 +2,7 @@
 #include "game/cards/card.h"
 #include "system/fids.h"
 
-// A campaign, and how many gold medals the player has won in it.
+// A card that shows a campaign, and how many gold medals the player has won in it.
 class CGameControlCardCtnCampaign : public CGameCardOf<CGameCtnCampaign> {
     MW_CLASS(CGameControlCardCtnCampaign, CGameControlCard)
 

@@ -75,9 +75,9 @@ MW_CLASS_TABLE(CGameControlCardCtnChapter) = {
 };
 
 static constexpr SGameCardChild kCatalogChilds[] = {
-    // "ButtonBannerChallenge" is only on the cards of chapters.
     { "ButtonIcon", "Icon" },
     { "EntryName", "StrName" },
+    // This button is only on the cards of chapters.
     { "ButtonBannerChallenge", "BannerChallenge" },
 };
 CGameControlCardCtnVehicle::CGameControlCardCtnVehicle() : CGameCardOf(std::span(kCatalogChilds).first(2)) {}

@@ -5,7 +5,7 @@
 
 namespace {
 
-// The code that fills an inventory and is called when the player picks something.
+// Notes which card the player picks in an inventory.
 struct CInventoryOwner : CMwNod {
     void OnPick() { Picked = Inventory->GetFreeCardIndex(); }
 

@@ -254,7 +254,7 @@ TEST(CardKindFiles, KeepTheirSettings)
 
 namespace {
 
-// A page that shows cards.
+// Stands for the page that shows the cards, and notes what their buttons pass on.
 struct CPage : CMwNod {
     void Take(CGameBuddy* buddy) { Last = buddy; }
     void TakeServer(CGameCtnNetServerInfo* server, bool state) { Last = server, State = state; }
@@ -583,7 +583,8 @@ TEST_F(CardKinds, League)
     EXPECT_EQ(Member<CFastString>(*card, "StrOnlinePlayersCount"), "");
 }
 
-// The file of a screen also holds the card manager of a grid: here, one with a card of each kind.
+// A grid is saved with its card manager, which has a card for each kind of object. The loaded grid shows each object on
+// its card.
 TEST_F(CardKinds, AreTheTemplatesOfAGrid)
 {
     struct CNamer : CMwNod {

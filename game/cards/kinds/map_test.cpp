@@ -68,7 +68,8 @@ TEST_F(MapCards, TellWhatWasReached)
     // Menus of titles may use an entry for numbers here.
     FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural;
     const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
-    card->SetDisplayedNod(replay.Get()); // ignored, because a replay is no map; the card does not know its controls yet
+    // A replay is no map, so the card ignores it, even before it has looked for its controls.
+    card->SetDisplayedNod(replay.Get());
     EXPECT_FALSE(card->GetDisplayed());
     card->SetDisplayedNod(Map.Get());
     Frame();
@@ -197,7 +198,7 @@ TEST_F(MapCards, RecordsOfALeague)
     EXPECT_EQ(records.GetSelectedIndex(), 12u);
     EXPECT_TRUE(records.GetCard(2)->IsCardSelected());
     EXPECT_FALSE(FindControlByName(card.Get(), "ButtonDownloadReplay")->IsReadOnly);
-    card->SetLeague(nullptr); // new records have come: the player stays on the same page
+    card->SetLeague(nullptr); // the same league again, because new records have come: the player stays on the same page
     EXPECT_EQ(records.GetCurrentPage(), 1u);
 
     const CMwNodRef<CGameLeague> league = new CGameLeague;

@@ -126,7 +126,7 @@ void CGameControlCardCtnNetServerInfo::UpdateStates()
     if (GetDisplayed()) SetSelectionEnabled(m_HasAddress && !IsLockedByPage());
 }
 
-// Returns the number that the server announces: its own count plus an offset.
+// Returns `Count` plus PlayerOffset or SpectatorOffset, which is the number that the server announces.
 template <auto Count> CFastString CGameControlCardCtnNetServerInfo::GetCount() const
 {
     if (!GetDisplayed()) return {};

@@ -53,7 +53,8 @@ TEST(MediaBlocks, PlayWhereNothingIsThere)
     }
 }
 
-// Replays extend the last block of a track that keeps playing, up to the next film or to the end of the replay.
+// Replays extend the last block of a track that keeps playing, until the next clip of the map begins or the replay
+// ends. So each kind of block can be extended.
 TEST(MediaBlocks, LastAsLongAsTheirTrackPlaysOn)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
@@ -190,7 +191,7 @@ TEST_F(MediaTexts, AreMovedByTheirEffects)
     for (u32 i = 0; i < 3; ++i) EXPECT_EQ(text->GetKeyTime(i), float(i + 1));
 }
 
-// Players share the pictures of a clip along with the clip.
+// Blocks show pictures from the user's folder, or the default picture if the game refuses custom data.
 TEST_F(MediaTexts, ShowPicturesOfTheUser)
 {
     CInstallation files;

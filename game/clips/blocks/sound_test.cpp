@@ -91,7 +91,7 @@ TEST_F(MediaSound, LastsAsLongAsItPlays)
     EXPECT_NEAR(Block->GetKeyAt(13).Volume, 0.5f, 1e-6f) << "as loud as before";
 }
 
-// New keys lie in the corner of the map, far from the listener.
+// New keys lie in the corner of the map, which counts as no place. So their sound is heard at full volume everywhere.
 TEST_F(MediaSound, IsHeardAsItIsUntilItGetsAPlace)
 {
     const CMwNodRef<CHmsZone> zone = new CHmsZone;

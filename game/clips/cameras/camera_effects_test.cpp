@@ -55,7 +55,7 @@ TEST(CameraShake, MovesTheGamesCamera)
 
 namespace {
 
-// A fixed camera, a player in front of it, and the effect that follows the player.
+// A camera that stands still, a player in front of it, and the effect that keeps the player in the picture.
 struct SPursuit : SPlayedClip {
     explicit SPursuit(float distance)
     {
@@ -126,7 +126,7 @@ TEST(CameraTracking, TurnsNoFasterThanAnOperator)
     EXPECT_EQ(paused, (GmVec3{ 0, 0, 1 })) << "as the camera has it";
 }
 
-// Both cameras face the player, one from each side.
+// The clip cuts to a camera on the other side of the player, which looks at the player from its first frame on.
 TEST(CameraTracking, LooksAtThePlayerFromEachCameraAtOnce)
 {
     SPursuit pursuit(50);

@@ -21,7 +21,7 @@ void SMediaViewKey::SetInterpolated(const SMediaViewKey& a, const SMediaViewKey&
 {
     const float eased = EaseFactor(t);
     View.Location.SetInterpolated(a.View.Location, b.View.Location, eased);
-    // the other values of the lens are stored, but have no effect
+    // the other values of the lens have no effect, although files hold some of them
     View.Lens.Fov = (1 - eased) * a.View.Lens.Fov + eased * b.View.Lens.Fov;
 }
 

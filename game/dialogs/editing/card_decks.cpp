@@ -60,7 +60,8 @@ CGameControlFrameInventory* CCardDecks::FindInventory(const char* name) const
     return FindNamed<CGameControlFrameInventory>(Menus.FindDialog(name == kDecks ? kListFrame : kDeckFrame), name);
 }
 
-// Makes the editor ask whether to save the map before the player leaves it. The map can still be driven as before.
+// Makes the editor ask whether to save the map before the player leaves it. Leaves IsCourseModified as it is, because
+// decks do not change how the map is driven.
 static void MarkMapAsModified() { CurrentGame().Map->IsModified = true; }
 
 u32 CCardDecks::GetPicked(const char* name) const

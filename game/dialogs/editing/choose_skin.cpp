@@ -160,8 +160,8 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
         downloads->CreatePackDescDataDownload(*skin, {}); // the skin is shown once it has come
 }
 
-// Remembers the skin that was selected when the dialog opened, and previews it again at the end unless the player has
-// chosen another one. Keeps the skin itself, because its index may change.
+// Remembers the skin that was selected when the dialog opened, and previews it again at the end, unless the player has
+// confirmed a choice. Keeps the skin itself, because its index may change.
 class CFirstSkin {
 public:
     CFirstSkin(CMwNodRef<CGameCtnArticle> article, CSystemPackDesc* skin, CSystemPackDesc* ofArticle,
@@ -181,7 +181,7 @@ public:
 
 private:
     const CMwNodRef<CGameCtnArticle> m_Article;
-    // m_Skin: the skin that was selected when the dialog opened; m_OfArticle: the skin that new blocks get
+    // m_Skin: the skin that was selected when the dialog opened; m_OfArticle: the skin of the article after a cancel
     const CMwNodLink<CSystemPackDesc> m_Skin, m_OfArticle;
     const std::function<void(u32 skin)> m_Preview;
 };

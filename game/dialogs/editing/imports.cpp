@@ -77,8 +77,8 @@ CMwRoutineOf<std::optional<SChosenFile>> ChooseImportFile(CMwNodRef<CGameDialogs
     co_return SChosenFile{ source, target };
 }
 
-// Writes a scrambled copy of a music file, because the format of the game's musics requires it. The old file stays
-// until the new one is complete.
+// Writes a scrambled copy of the music file `from`, because the format of the game's musics requires it. An older file
+// at `to` stays until the new one is complete.
 bool ScrambleFile(const CFastStringInt& from, const CFastStringInt& to)
 {
     // No secret: every program that reads such files has to know it.

@@ -233,7 +233,7 @@ void CMapBrowser::ShowFound()
     ShowSelection();
 }
 
-// Shows only the maps whose name or id contains `text`.
+// Shows only the maps whose name or id contains `text`, besides folders and extra maps.
 void CMapBrowser::SetFilter(const CFastStringInt& text)
 {
     MenuChooseChallenge_FilterString = text;
@@ -467,7 +467,7 @@ void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
                    .OnYes = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed } });
 }
 
-// Deletes the file first: the profile and the cache only forget the map when its file is gone.
+// Deletes the file of the map first. If that fails, the profile and the cache keep the map.
 void CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed()
 {
     const CMwNodRef<CGameCtnChallengeInfo> map = std::exchange(m_Removed, {}).Get();

@@ -41,7 +41,7 @@ static double FilterMaps(u32 count)
     return time;
 }
 
-// "growth" is the time for ten times as many maps, divided by the usual time.
+// "growth" is the time for 100,000 maps, divided by the time for 10,000.
 static void MapBrowserFilter(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -68,7 +68,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnChapter>> CGameCtnApp::DialogChooseCollection()
     co_return co_await CNewMapDialogs::DialogChooseEnvironment(Menus);
 }
 
-// The simple editor.
+// The map type for the simple editor.
 
 CMwRoutineOf<std::optional<u32>> CNewMapDialogs::DialogChooseMapTypeForEditorSimple(CMwNodRef<CGameCtnMenus> menus)
 {

@@ -60,7 +60,8 @@ TEST_F(MenuBackground, PicturesTakeTurns)
         former = bitmap->Image;
         Background.SetEnabled(false);
     }
-    // Each call that hides the background needs a call that shows it again. One call too many changes nothing.
+    // Each call that hides the background needs a call that shows it again. A call that shows it while it is not hidden
+    // changes nothing.
     Background.SetEnabled(true);
     for (const bool isHidden : { false, true, true, false }) Background.PushHidden(isHidden);
     former = bitmap->Image;

@@ -115,7 +115,7 @@ TEST_F(ChoosePack, ShowsEightAtATime)
     EXPECT_EQ(Finish(std::move(dialog)), CPackDialog::kDefault);
 }
 
-// An imported file replaces an existing one only if the player agrees, and only when it is complete.
+// An imported file replaces an existing one only if the player agrees.
 TEST_F(ChoosePack, MusicIsImported)
 {
     const std::string song(10000, 's');

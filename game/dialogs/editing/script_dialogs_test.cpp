@@ -122,7 +122,7 @@ TEST_F(ScriptDialogs, SavingUnderTheNameOfAnotherScriptAsks)
     Frames(2);
     EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), kA);
 
-    // A write-protected script cannot be saved under its own name either.
+    // A write-protected script cannot be saved under its own name.
     std::filesystem::permissions(Disk.Host / "user/Scripts/Main.Script.txt", std::filesystem::perms::owner_read);
     SaveAs(u"Main");
     EXPECT_EQ(GetMessage(), u"\"$<Main.Script.txt$>\"\n is read-only.");

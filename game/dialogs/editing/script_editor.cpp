@@ -275,8 +275,8 @@ bool CScriptEditorDialog::IsReadOnly(const SEditedFile& file) const
     return m_Main.IsReadOnly || (file.Fid && file.Fid->Exists() && IsWriteProtected(*file.Fid));
 }
 
-// Copies the text of the editor to the current file, but only if the text has changed there: the editor does not show
-// all that a file may hold. Lines end as they did in the file.
+// Copies the text of the editor to the entry of the current file in `m_Files`, but only if it has changed in the
+// editor, which does not show all that a file may hold. Lines end as they did in the file.
 void CScriptEditorDialog::TakeText()
 {
     if (!m_Editor || m_Includes.empty()) return;
@@ -303,7 +303,7 @@ u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
     return u32(m_Files.size() - 1);
 }
 
-// Lists the scripts that the present text of the main script includes, with the main script first.
+// Lists the main script, and after it all scripts that its present text includes, directly or through others.
 void CScriptEditorDialog::ListFiles()
 {
     const CScriptEngine* const engine = CScriptEngine::Get();

@@ -14,7 +14,8 @@
 #include "tests/members.h"
 #include "tests/pages.h"
 
-// A routine that waits for a dialog may be destroyed at any moment, and the dialog may be missing in the menu file.
+// A dialog closes when the routine that waits for it is destroyed. A routine whose dialog is missing in the menu file
+// ends at once.
 TEST(DialogRoutines, EndWithWhoeverWaits)
 {
     SGameMenus game;

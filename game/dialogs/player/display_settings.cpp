@@ -73,8 +73,8 @@ private:
     CGameMenuFrame* GetFrame() const { return Menus.FindSystemDialog("FrameDialogGraphicSettings"); }
     CSystemConfig* GetConfig() const { return Menus.App ? Menus.App->Config.Get() : nullptr; }
     CHmsViewport* GetViewport() const { return Menus.App ? Menus.App->Viewport.Get() : nullptr; }
-    // Returns true if the device can draw several bitmaps at once. Then the picture is finished on the whole screen,
-    // and its edges are smoothed there.
+    // Returns true if the device can draw into several bitmaps at once. Edges are then smoothed in the finished
+    // picture, not while the scene is drawn.
     bool IsDeferred() const
     {
         return GetViewport() && (GetViewport()->Device.Caps & SHmsDeviceState::kDrawsSeveral) != 0;

@@ -153,7 +153,7 @@ CGameMenuFrame* CGroupDialogs::SetUpAdd()
     return frame;
 }
 
-// The groups of the player.
+// Choosing one of the player's groups.
 
 CGameMenuFrame* CGroupDialogs::SetUpSelect(bool canCancel)
 {
@@ -179,7 +179,7 @@ void CGroupDialogs::DialogSelectGroup_OnSelect()
     Menus.Answer(kSelected);
 }
 
-// One group.
+// Managing one group.
 
 CGameMenuFrame* CGroupDialogs::SetUpManage(CGameLeague& group)
 {

@@ -261,7 +261,7 @@ void CMessenger::Write(const FMessage& answered)
     DialogMessenger_Update();
 }
 
-// Actions.
+// Sending, saving and removing messages.
 
 CMwNodRef<CGameMasterServerRequest> NewRequest(const char* name, const FMessages& messages)
 {

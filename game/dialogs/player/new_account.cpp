@@ -182,7 +182,7 @@ void CNewAccountDialogs::DialogOnlineAccountPersonnal_OnOk()
     Menus.AnswerAndClose(CDialogLayer::kOk);
 }
 
-// The data of the account.
+// The dialog from which the player copies the login and the password.
 
 CGameMenuFrame* CNewAccountDialogs::SetUpInfo()
 {

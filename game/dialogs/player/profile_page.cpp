@@ -47,7 +47,7 @@ static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.
 
 void CProfilePage::MenuProfile()
 {
-    constexpr u32 kProfileNews = 2; // a bit for SetToolBarForced
+    constexpr u32 kProfileNews = 2; // one of the bits by which callers of SetToolBarForced keep the tool bar open
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.MenuResult = EMenuResult::EditProfile;
 }
@@ -123,7 +123,7 @@ void CProfilePage::MenuProfile_OnGroupSelected()
     Menus.MenuResult = EMenuResult::ManageGroup;
 }
 
-// The page.
+// What the page shows.
 
 void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
 {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-// Reads the numbers in `text`, and returns how many of them make sense. A number that makes none leaves its value as it
-// was; a word ends the list.
+// Reads the numbers in `text`, and returns how many of them are usable. A number that is too large leaves its value as
+// it was; a word ends the list.
 static u32 ScanReals(std::string_view text, std::span<float> values)
 {
     u32 count = 0;

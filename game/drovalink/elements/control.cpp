@@ -316,7 +316,8 @@ CControlFrame* CGameDrovalinkControl::GetParentControl(u32* index) const
     return m_Place < childs.size() ? frame : nullptr;
 }
 
-// Rounds a value, because scripts wait for the number that they have written.
+// Converts `place` to the unit of scripts. Removes rounding errors, because scripts wait for the number that they have
+// written.
 static float ToScript(float place, float unit)
 {
     const float value = place / unit, rounded = float(std::round(double(value) * 1000) / 1000);

@@ -99,7 +99,7 @@ CMwNodRef<CGameDrovalinkControl> CGameDrovalinkFrame::MakeChild(const TiXmlEleme
     return new CGameDrovalinkMediaPlayer(page, node, m_Format, this);
 }
 
-// Scripts.
+// Functions for scripts.
 
 CGameDrovalinkControl* CGameDrovalinkFrame::GetFirstChild(const CFastString& controlId) const
 {

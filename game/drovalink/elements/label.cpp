@@ -84,7 +84,7 @@ bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
     auto* const card = NodAs<CGameControlCardGeneric>(copy.Get());
     if (!card) return false;
     Control = card;
-    card->Id = {}; // the copies of a card share its id, and the frame would number them
+    card->Id = {}; // all copies of a card have the same id, to which the frame would add numbers
     card->SetUseOwnData(true);
     if (isOldTable) return true;
     for (u32 i = 0; i < card->GetChilds().size(); ++i) {
@@ -118,7 +118,7 @@ void AlignPageCard(CControlBase& control, SPageAlignment alignment)
     }
 }
 
-// Scripts.
+// Functions for scripts.
 
 void CGameDrovalinkLabel::SetText(const CFastStringInt& newText)
 {

@@ -111,7 +111,7 @@ void CGameDrovalinkQuad::LookForPictures(bool asks)
     Await();
 }
 
-// Scripts.
+// Functions for scripts.
 
 template <CFastString CGameDrovalinkQuad::*Field> void CGameDrovalinkQuad::SetText(const CFastString& text)
 {
