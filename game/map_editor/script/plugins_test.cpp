@@ -247,7 +247,7 @@ TEST_F(EditorPlugins, CellsOutsideTheMapAreRefused)
 }
 
 // The ramp needs a hill that is larger than its own column. In a puzzle, the blocks around it came with the map and
-// must stay, so the ramp is not placed. A free editor removes them.
+// must stay, so the ramp is not placed. A free editor removes those in the way.
 TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
 {
     const auto hut = AddModel<CGameCtnBlockInfoClassic>("Hut");
