@@ -55,7 +55,7 @@ SInputActionMap* CGameCtnEditorCommon::CreateActionMap()
     return port ? CreateMapActionMap(*port, Kind == EMapEditor::Simple) : nullptr;
 }
 
-// Beginning and end.
+// Beginning and end of a session.
 
 void CGameCtnEditorCommon::InitEditor(CGameCtnApp& app)
 {
@@ -149,7 +149,7 @@ void CGameCtnEditorCommon::BuildInterface()
     if (EditorInterface) GetScreen()->Init(*this);
 }
 
-// Activate and Deactivate: the editor makes way for test drives and the like.
+// Deactivate makes way for a test drive, Suspend for a menu. Activate and Resume come back from them.
 
 // Applies the weather again, because the weather sets how far the cameras of the scene see.
 static void ApplyWeather(const CGameScene* scene)
@@ -231,7 +231,7 @@ bool CGameCtnEditorCommon::GetView(SView* view) const
     return true;
 }
 
-// Frames.
+// Each frame, and changes of the map.
 
 bool CGameCtnEditorCommon::OnInputEvent(const SInputValue& event) { return m_Input->OnEvent(event); }
 void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }

@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Returns how long 1,000 frames without events take on a map with `blockCount` blocks.
+// Returns how many seconds 1,000 frames without events take on a map with `blockCount` blocks.
 static double MeasureFrames(u32 blockCount)
 {
     SMapEditorStage stage({ 255, 40, 255 });

@@ -21,7 +21,7 @@ struct MapEditor : testing::Test, SMapEditorStage {
     using SMapEditorStage::SMapEditorStage;
 };
 
-// A tool that lasts as long as its mode.
+// A tool that does nothing. `count` tells how many of these tools are running.
 class CTestTool : public CMapEditorTool {
 public:
     explicit CTestTool(int& count) : Count(count) {}
@@ -164,7 +164,8 @@ TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
     EXPECT_EQ(GetCell(), cell);
 }
 
-// If a dialog or a tool gets the release of a key or button, the editor no longer counts it as held.
+// A mode that lasts as long as its key is held also ends when a dialog opens, and a drag of the camera when the mode
+// changes.
 TEST_F(MapEditor, HeldModesAndDragsEndWithWhatBeganThem)
 {
     Do({ { GetInput(EraserMode), 1 } });

@@ -119,7 +119,8 @@ void CGameCtnEditorCommon::ShowChoice(EInventory page, const CGameCtnCollector* 
 
 void CGameCtnEditorCommon::OnArticleChosen()
 {
-    // In the simple editor, users can choose a block in all modes, even in those that place none.
+    // In the simple editor, the user can also choose a block in a mode that places none. This leads back to the mode
+    // for blocks.
     if (Modes.GetInventory(ShowsMacroDecals) == EInventory::None && !Modes.IsEditingBlockModel())
         SetPlaceMode(EPlaceMode::Block);
     if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);

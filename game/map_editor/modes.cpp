@@ -233,7 +233,7 @@ void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
         HideOutline(UndergroundBox);
 }
 
-// Leaving the editor, also for a test drive, or to edit the object of a block.
+// Leaving the editor, also for a test drive, or to edit the solid of a block.
 
 void CGameCtnEditorCommon::Quit() { SetStatus(EEditorStatus::Quit); }
 

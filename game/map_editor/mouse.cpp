@@ -91,7 +91,8 @@ void CMapEditorInput::UpdatePick(SGameCtnEditEvent& event)
         event.To.Coord = item->BlockUnitCoord;
 }
 
-// Makes the cursor place the model of the picked block or item from now on. A block keeps its direction.
+// Makes the cursor place the model of the picked block or item from now on. The cursor also takes the direction of a
+// picked block.
 void CMapEditorInput::TakePickedModel(SGameCtnEditEvent& event) const
 {
     const CGameCtnBlock* const block = m_Editor.PickedBlock.Get();

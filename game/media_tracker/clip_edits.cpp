@@ -109,7 +109,7 @@ void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 index)
     if (block.GetEnd() > next) block.CropToRange(-FLT_MAX, std::max(GetTimeJustBefore(next), block.GetStart()));
 }
 
-// Cuts.
+// Cutting clips and blocks.
 
 static bool IsWithin(const CGameCtnMediaBlock& block, float time)
 {

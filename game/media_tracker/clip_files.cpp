@@ -68,7 +68,7 @@ std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod)
     return ghosts;
 }
 
-// Files.
+// Saving and loading files.
 
 static CFastStringInt GetPath(std::u16string_view folder, std::u16string_view name)
 {
@@ -85,7 +85,7 @@ CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_
 bool SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file)
 {
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, clip, kSaveCompressed | kSaveForReading, true);
-    file.UnlinkNod(); // forgets the loaded clip, so that each load makes a new one
+    file.UnlinkNod(); // the file forgets this clip, so that each load makes a new one
     return isSaved;
 }
 

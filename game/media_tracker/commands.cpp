@@ -26,7 +26,7 @@ using Editor = CGameCtnZizuzUzeveda;
 
 namespace {
 
-// When a command may run.
+// Conditions for commands. Each returns whether a command may run now.
 bool Always(const Editor&) { return true; }
 bool WhileIdle(const Editor& editor) { return !editor.IsBusy(); }
 bool Unmodal(const Editor& editor) { return !editor.IsModal(); }

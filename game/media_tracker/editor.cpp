@@ -260,7 +260,7 @@ static CMwNodRef<CGameCtnMediaTrack> MakeTrack(CGameCtnMediaBlock& block)
     return track;
 }
 
-// Returns the time at which `ghost` comes into the cells that start the edited clip.
+// Returns how far the run of `ghost` is when it starts the edited clip, in seconds, or 0 if it never does.
 static float GetEntryTime(const CGameCtnZizuzUzeveda& editor, const CGameCtnGhost& ghost)
 {
     const CGameCtnChallenge* const map = editor.GetMap();

@@ -51,8 +51,8 @@ void CGameCtnZizuzUzeveda::UpdateSafeFrame()
     SafeFrame->ApplyToCamera();
 }
 
-// Stores what the user sets in the selected key. If none is selected, shows the values of the block while the clip
-// plays.
+// Stores the values on the screen into the selected key, because the user may have changed them. If no key is selected,
+// shows the values of the block while the clip plays.
 void CGameCtnZizuzUzeveda::EditValues()
 {
     CGameCtnMediaBlock* const block = GetSelectedBlock();

@@ -54,7 +54,7 @@ CEditorInventory::SPanel CEditorInventory::FindPanel(CControlContainer* screen, 
     return panel;
 }
 
-// Articles.
+// The articles of each page.
 
 // Copies the numbers of blocks that the map allows to their articles, which count from then on what is left. Returns
 // these articles.
@@ -140,7 +140,7 @@ void CEditorInventory::FillPage(EInventory page, const FArticles& articles)
 void CEditorInventory::AddByPage(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const
 {
     CGameCtnArticleNodeDirectory* directory = &root;
-    u32 depth = 0; // directories that lie deeper could not be opened in any panel
+    u32 depth = 0; // counts the directories on the way to the article; no panel could open more than kSubPanels
     for (const CFastString& name : article.PagePath)
         if (!name.empty() && depth++ < kSubPanels) directory = &directory->OpenDirectory(name, article);
     directory->AddArticle(article);
@@ -172,7 +172,7 @@ bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
     return true;
 }
 
-// The lists of articles.
+// Showing a page and its lists.
 
 CGameCtnArticleNodeDirectory* CEditorInventory::GetRoot(EInventory page) const
 {
@@ -207,7 +207,7 @@ void CEditorInventory::Show(EInventory page)
     m_ShowsStock = showsStock;
     ClosePanelsFrom(1);
     m_Page = page;
-    // Without a choice, the only directory is open from the beginning.
+    // The simple screen only shows its list of directories if there are several.
     const bool hasChoice = !m_IsSimple || m_Pages[0].Directory->ChildNodes.size() > 1;
     for (u32 i = 0; i < kPageCount; ++i) SetControlVisible(m_Pages[i].Frame.Get(), hasChoice && i == u32(page));
     FillList(0);
@@ -315,7 +315,7 @@ void CEditorInventory::PlacePanel(SPanel& panel, const SPanel& parent, u32 row) 
     frame->SetChildPlace(frame->FindIndex(panel.Frame.Get()), place);
 }
 
-// Input.
+// Selecting articles.
 
 CGameCtnArticle* CEditorInventory::GetArticle(u32 level, u32 index)
 {
@@ -329,7 +329,8 @@ void CEditorInventory::Select(u32 level, u32 index)
     CGameCtnArticle* const article = GetArticle(level, index);
     if (!article) {
         OpenDirectory(level, index);
-        // On the page of decals, chooses the selected decal, or the first one of the open directory.
+        // On the page of decals, the user then places the selected decal or, if none is selected, the first one of the
+        // open directory.
         if (m_Page == EInventory::Decals) ApplyCurrentDecal(m_Editor);
         return;
     }

@@ -34,7 +34,8 @@ static SPlace WithVariant(SPlace place, const SBlockPlacementCheck& check)
     return place;
 }
 
-// Completes `place` by the rules of the map alone, because some kinds of editors allow their users less.
+// If `place` has no variant yet, chooses the variant and the direction. Only the rules of the map count here, because
+// some kinds of editors allow their users less.
 static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const SPlace& place)
 {
     if (place.VariantIndex != CGameCtnBlock::kNone) return place;
@@ -112,8 +113,8 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
     }
 }
 
-// Removes what stands in the cells that a new block gets, as it is turned now. Pillars are removed first, together with
-// the blocks that they hold up, because this may bring other blocks back.
+// Removes what stands in the cells that a new block will cover. Pillars are removed first, together with the blocks
+// that they hold up, because this may bring other blocks back.
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
     // Neighbours are adapted later. Otherwise they could put clips into cells that are cleared already.
@@ -161,8 +162,8 @@ bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
     return hasRemoved;
 }
 
-// Creates a block without its pillars. If the same road is there already, returns that road. Returns null if the
-// variant does not exist or does not fit on the map.
+// Creates a block without its pillars. If a road of the same kind is there already, returns that road. Returns null if
+// the variant does not exist or does not fit on the map.
 static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model,
                                   CMwNodRef<CGameCtnBlockSkin> skin, SPlace place)
 {
@@ -246,7 +247,8 @@ void CGameCtnEditorCommon::PlacePillars(CGameCtnBlockInfoVariantAir& variant, CG
     }
 }
 
-// Returns whether a block stays where a new one is to be placed: it has the same shape, or lets the new one pass.
+// Returns whether a block stays where a new one is to be placed: it is the same block in the same direction, or lets
+// the new one pass.
 static bool StaysFor(const CGameCtnBlock& block, const CGameCtnBlockInfo& model, const SPlace& place)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
@@ -305,10 +307,10 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
     return block;
 }
 
-// Placing by tools and scripts.
+// Placing a block together with its ground.
 
 // Places a transition, which is a piece of ground that also changes the ground around it. Returns the ground block that
-// is there now.
+// is there then, or null if the ground cannot take this shape.
 static CGameCtnBlock* PlaceTransition(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& cell,
                                       u32 dir, bool noDestruction)
 {

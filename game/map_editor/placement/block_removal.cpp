@@ -152,7 +152,8 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
 
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    for (const auto& unit : block.BlockUnits) // leaves out the cells in which another block covers the ground
+    // leaves out cells in which another block covers this ground, or was placed later
+    for (const auto& unit : block.BlockUnits)
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
             editor.Placement->CellsToClear->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);
@@ -257,8 +258,8 @@ void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixe
 
 namespace {
 
-// Tells whether a piece of a lane lies in some cells. Points on the border of a cell also belong to the next one:
-// between two such points, the middle decides.
+// Tells whether a piece of a lane is cut when some cells are emptied: it is if one of its ends lies in them. An end on
+// the border of these cells does not count, but if both ends are there, the middle decides.
 class CTrafficCut {
 public:
     CTrafficCut(const CMapGrid& grid, const CellKeys& cells) : m_Grid(grid), m_Cells(cells) {}
@@ -285,7 +286,7 @@ private:
 
 } // namespace
 
-// Removes the parts of lanes that lie in these cells.
+// Removes each piece of a lane that has an end in these cells. A piece leads from one point of the lane to the next.
 static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cells)
 {
     CPlugTrafficGraph* const graph = editor.Challenge->Traffic.Graph.Get();

@@ -106,7 +106,7 @@ private:
     {
         return GetCell(GmInt3{ s32(offset.x), s32(offset.y), s32(offset.z) });
     }
-    // Returns the lowest corner of the cells that a block covers.
+    // Returns the lowest corner of the cells that a block will cover on the map.
     GmNat3 GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant) const;
 
     CGameCtnEditorCommon& m_Editor;
@@ -320,7 +320,7 @@ void CMacroblockPlacer::AddOffZone() const
     OnOffZoneChanged(m_Editor);
 }
 
-// Joins the given ends of two lanes.
+// Adds the points of `added` to `lane`, so that the given ends of both meet.
 void JoinLanes(CPlugSpline3D& lane, bool isAtStart, const CPlugSpline3D& added, bool isAddedAtStart)
 {
     if (isAtStart)

@@ -266,7 +266,7 @@ TEST_F(PlacedParts, MacroblocksBringTheirOffZones)
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
 }
 
-// The macroblock needs rocks beside it, and there are none.
+// The ground of the macroblock only fits among rocks. The map has none there, so nothing is placed.
 TEST_F(PlacedParts, MacroblocksNeedTheirGround)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> camp = new CGameCtnMacroBlockInfo;

@@ -24,7 +24,7 @@ static void Compare(benchmark::State& state, double (*measure)(u32 size), u32 sm
     static void name(benchmark::State& state) { Compare(state, measure, small, large); }                               \
     BENCHMARK(name)->UseManualTime()->Iterations(1)->Repetitions(3)->ReportAggregatesOnly()
 
-// Returns how long it takes to raise a hill of `size` by `size` columns.
+// Returns how many seconds it takes to raise a hill of `size` by `size` columns.
 static double MeasureHill(u32 size)
 {
     SPlacementStage stage({ 160, 16, 160 });

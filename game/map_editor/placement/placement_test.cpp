@@ -49,7 +49,8 @@ private:
 
 } // namespace
 
-// A block can replace a house only in the directions that ReplacementDir allows.
+// A new block may replace the house only in the directions that ReplacementDir allows. Of these it takes the first that
+// MultiDir offers.
 TEST_F(Placement, DirectionsAreTriedInTheirOrder)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate");
@@ -127,7 +128,8 @@ TEST_F(Placement, MapsStayConsistent)
     CGameCtnBlockInfo* const models[] = { AsBlockInfo(Environment.House.Nod()).Get(),
                                           AsBlockInfo(Environment.Tower.Nod()).Get(),
                                           AsBlockInfo(Environment.Road.Nod()).Get(), AsBlockInfo(bridge.Nod()).Get() };
-    // PlaceMacroblock does not check whether the variants of a macroblock's blocks fit where they are placed.
+    // The yard has a block for the ground and one for the air. PlaceMacroblock does not check whether they fit where it
+    // places them.
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
     yard->Blocks = { { .Ident = Environment.Tower->Ident, .Coord = { 0, 0, 1 }, .Dir = kSouth, .IsGround = true },
                      { .Ident = Environment.House->Ident, .Coord = { 2, 1, 0 }, .Dir = kWest } };

@@ -1,5 +1,5 @@
-// Removes blocks, raised ground, items or the off-zone from the edited map, or all of these, or what is in the selected
-// cells.
+// Empties the edited map of blocks, shaped ground, items or the off-zone, or of all these. Can also empty only the
+// selected cells.
 #include "core/scoped_value.h"
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
@@ -20,8 +20,8 @@
 
 #include <algorithm>
 
-// Reports a change, if there was one. Plug-ins are only told if `saves` is true. Otherwise the caller is a plug-in,
-// which knows of the change, or code that reports it later.
+// If the map has changed, tells the editor, and returns true. With `saves`, this also makes an undo step and tells the
+// plug-ins. Without it, the caller is a plug-in, which knows of the change, or code that does both later.
 static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
     const CScopedValue quiet(editor.Placement->IsQuiet, !saves);
@@ -114,7 +114,7 @@ bool CGameCtnEditorCommon::SuperSweep(bool saves)
     return Report(*this, blocks || terrain || offZone || objects, saves);
 }
 
-// The selection.
+// Emptying the selected cells.
 
 CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells)
 {

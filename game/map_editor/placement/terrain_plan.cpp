@@ -61,7 +61,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetTerrainUnitTarget(const CGameCtnAutoTerrain&
     return target;
 }
 
-// Checks.
+// Whether a block fits the ground, and on which level.
 
 // Returns whether a clip leads to the column of a unit, and fits there: it connects to the block beyond, or is left
 // open above or below the ground.

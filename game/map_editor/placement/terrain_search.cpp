@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-static constexpr u32 kSlots = 9; // the eight neighbours of a column, and itself
+static constexpr u32 kSlots = 9; // the points of a column: one towards each of its eight neighbours, and the middle
 
 // One look of a column, with the ground at each of its nine points. Equal looks are the same object, and points are
 // numbers, because they are compared all the time.

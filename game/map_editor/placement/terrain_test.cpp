@@ -32,7 +32,8 @@ struct EditedTerrain : testing::Test, SPlacementStage {
             }
         return text;
     }
-    // Checks that neighbouring columns agree in all points that they share, and that each column shows its block.
+    // Checks that neighbouring columns agree in all points that they share, and that each column has the ground block
+    // of its zone.
     void CheckGround() const
     {
         const CGameCtnCollection& collection = *Environment.Ground.Collection;

@@ -41,7 +41,7 @@ MW_PART_TABLE(CPluginBuilding, FindBuilding) = { 0x025, {
 } };
 // clang-format on
 
-// Arguments.
+// Checking the cells and models that scripts name.
 
 std::optional<GmNat3> CPluginBuilding::GetGroundCell(const GmInt3& cell) const
 {

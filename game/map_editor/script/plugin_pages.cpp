@@ -92,8 +92,8 @@ void CPluginPages::OnInputEvent(const SInputValue& event)
             page->OnInputEvent(event);
 }
 
-// Shows the new page at once, because the script may look at it. If a script sets many texts in one run, the later ones
-// are only shown when it pauses.
+// Shows the new page at once, because the script may look at it. After kMaxAtOnce pages in one run, the next ones are
+// only shown when the script pauses.
 void CPluginPages::SetDrovalinkText(const CFastString& text)
 {
     constexpr u32 kMaxAtOnce = 10;

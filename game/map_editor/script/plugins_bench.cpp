@@ -6,7 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Measures 10,000 frames with ten plug-ins that only wait, on a map with `blockCount` blocks.
+// Returns how many seconds 10,000 frames take with ten plug-ins that only wait, on a map with `blockCount` blocks.
 static double MeasureWaitingPlugins(u32 blockCount)
 {
     SMapEditorStage stage({ 255, 40, 255 });

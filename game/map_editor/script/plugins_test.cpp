@@ -246,7 +246,8 @@ TEST_F(EditorPlugins, CellsOutsideTheMapAreRefused)
     EXPECT_EQ(GetCell(), (GmNat3{ 3, 2, 2 }));
 }
 
-// The ramp needs a hill that is larger than its own column, but blocks that came with the map stand around it.
+// The ramp needs a hill that is larger than its own column. In a puzzle, the blocks around it came with the map and
+// must stay, so the ramp is not placed. A free editor removes those in the way.
 TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
 {
     const auto hut = AddModel<CGameCtnBlockInfoClassic>("Hut");
@@ -793,7 +794,8 @@ TEST_F(EditorPlugins, TheGoalsOfTheMapsTypeAreNotLostUnasked)
     EXPECT_FALSE(Map->IsValidated()) << "nobody has reached these goals";
 }
 
-// Items have ids of their own, too, whether they stand on a block or free.
+// For scripts, all items and the blocks with a waypoint are anchors. Each has its own id, even where several are in one
+// place.
 TEST_F(EditorPlugins, EachAnchorHasItsOwnId)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;

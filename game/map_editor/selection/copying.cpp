@@ -31,7 +31,7 @@ public:
     {
         for (const GmNat3& cell : m_Cells) m_Keys.insert(GetCellKey(cell));
     }
-    // Returns null if nothing is there that can be placed again.
+    // Makes the macroblock. Returns null if neither a block nor shaped ground is selected.
     CMwNodRef<CGameCtnMacroBlockInfo> Run();
     std::vector<CGameCtnAnchoredObject*> GetItems() const;
     bool HasSpot(const SGameCtnAnimSlot& spot) const;
@@ -167,7 +167,7 @@ void CSelectionCapture::AddItems()
     }
 }
 
-// Adds a lane for each part of a lane that lies in the selection.
+// Each part of a lane that lies in the selection becomes a lane of the copy.
 void CSelectionCapture::AddLanes()
 {
     if (!m_Map.Traffic.Graph) return;
@@ -265,7 +265,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor, true)) return;
     bool hasChanged = false;
-    // limited editors never remove items, spots and lanes: these came with the map
+    // items, spots and lanes are cut, too, unless the editor is limited, whose users cannot have placed any
     const bool isWholeMap = !editor.IsLimited();
     const CSelectionCapture selection(editor);
     if (isWholeMap) {

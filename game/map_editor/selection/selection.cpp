@@ -11,7 +11,7 @@
 
 namespace {
 
-// Goes from a block to all that belongs to it, and marks their cells.
+// Goes from a block to all that belongs to it, and selects or deselects their cells.
 class CSelectionWalk {
 public:
     CSelectionWalk(CGameCtnEditorCommon& editor, bool isAdded)
@@ -93,8 +93,9 @@ private:
     const bool m_IsAdded;
     SGameCtnBoxVolume::SGrid m_Marks;                      // the selection, by cells
     std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // by cell: blocks there that GetBlockAt does not return
-    s32 m_LowestLevel = std::numeric_limits<s32>::max();   // of the selected ground, before this walk deselects cells
-    CellKeys m_RectGroups;                                 // the rectangles that the walk has visited, by their corners
+    // the lowest level of selected ground, before this walk deselects cells
+    s32 m_LowestLevel = std::numeric_limits<s32>::max();
+    CellKeys m_RectGroups; // the rectangles that the walk has visited, by their corners
     std::vector<SStep> m_Open, m_Next;
 };
 

@@ -43,7 +43,8 @@ STimes Measure(u32 width)
     return times;
 }
 
-// Measures 1,000 updates of a cursor that does not move and holds a macroblock of `blockCount` blocks.
+// Returns how many seconds 1,000 updates of the cursor take while it stands still and holds a macroblock of
+// `blockCount` blocks.
 double MeasureFrame(u32 blockCount)
 {
     SPlacementStage stage({ 96, 40, 96 });

@@ -105,7 +105,7 @@ TEST_F(MapSelection, CopiesWhatItHas)
     EXPECT_EQ(copy->Blocks.size(), 2u);
     ASSERT_EQ(copy->Items.size(), 1u);
 
-    // A copy that is placed where it came from changes nothing. At any other place, it looks the same as the original.
+    // The copy is the same as the original, both in its place and elsewhere.
     for (const u32 x : { 4u, 10u }) {
         SCOPED_TRACE(x);
         const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *copy, { x, 2, 4 }, kNorth);

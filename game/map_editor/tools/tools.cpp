@@ -31,7 +31,7 @@
 
 #include <algorithm>
 
-// Articles.
+// Deleting articles.
 
 static void RemoveArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article)
 {
@@ -133,7 +133,7 @@ void RefreshBases(CGameCtnEditorCommon& editor)
     editor.Placement->IsBaseWrong = isWrong;
 }
 
-// Pictures.
+// Taking pictures, without what belongs to the editor.
 
 static void ShowTerrain(const CGameCtnEditorCommon& editor, bool isShown)
 {

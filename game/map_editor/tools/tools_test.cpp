@@ -24,7 +24,7 @@ namespace {
 struct MapTools : testing::Test, SPlacementStage {
     MapTools() { ShowMessages(*App->BasicDialogs); }
 
-    // Saves a macroblock of the user, and selects it.
+    // Saves a macroblock in `folder`, lists it as an article, and selects it.
     CMwNodRef<CGameCtnArticle> SaveMacroblock(CSystemFids& folder)
     {
         const CMwNodRef<CGameCtnMacroBlockInfo> village = new CGameCtnMacroBlockInfo;

@@ -57,7 +57,8 @@ std::vector<CMwNodRef<CGameCtnObjectInfo>> AddOwnItems(SPlacementStage& stage, u
 struct STimes {
     double Click = 0, Undo = 0;
 };
-STimes Measure(u32 count, u32 ownItemCount, u32 filmCount) // for a map with `count` blocks and as many items
+// Returns how many seconds a change and its undo take on a map with `count` blocks and as many items.
+STimes Measure(u32 count, u32 ownItemCount, u32 filmCount)
 {
     SPlacementStage stage({ 160, 40, 160 });
     stage.Use(new CUndoingEditor);

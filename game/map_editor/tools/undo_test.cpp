@@ -185,7 +185,7 @@ TEST_F(MapUndo, RoadsComeBackInTheirShape)
     EXPECT_EQ(Describe(), before);
 }
 
-// Giving a block a waypoint property makes an undo step like any other change.
+// Undo takes away the waypoint property that the user has given to a block, and redo brings it back.
 TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;

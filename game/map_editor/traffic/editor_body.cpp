@@ -170,11 +170,11 @@ bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
     if (!isJoined && (isFull(from) || isFull(to))) return false;
     if (graph->AddEdge(graph->AddVertex(u32(from)), graph->AddVertex(u32(to)), path) < 0) return false;
     if (!isJoined) m_Joined.emplace_back(from, to);
-    m_Editor->Challenge->IsModified = true; // the map can still be driven as before
+    m_Editor->Challenge->IsModified = true; // the map keeps its validation, because it can still be driven as before
     return true;
 }
 
-// Removes the way between two spots. Returns false if one of the spots has no way at all.
+// Removes the way between two spots, if there is one. Returns false if one of the spots has no way at all.
 bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();
@@ -222,8 +222,8 @@ bool CGameCtnEditorBody::OnUndo(const SInputValue& event)
     return Disconnect(from, to), true;
 }
 
-// The user chooses a first spot, and then walks from there, or chooses the spot that it shall lead to, or shall not
-// lead to any more.
+// Depending on the mode, lets the user walk from this spot, or takes it as one end of a way that is made or removed.
+// The next spot is then the other end.
 bool CGameCtnEditorBody::OnSpotPressed(s32 spot)
 {
     if (m_PathMode == EPathMode::Spots || spot == m_StartSpot) return false;

@@ -31,7 +31,7 @@ void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
     if (!reason.empty()) m_Editor.ShowMessage(reason, false);
 }
 
-// Returns whether rectangles are filled with this block.
+// Returns whether the user draws rectangles of this block, and places no single ones.
 static bool FillsRects(const CGameCtnBlockInfo& model)
 {
     return model.GetKind() == EBlockKind::RectAsym &&
@@ -93,7 +93,8 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
-    if (!reason.empty()) Refuse(reason); // with the rules off, CanPlaceBlock does not find this out
+    // While the rules are off, CanPlaceBlock checks nothing, so that a variant without cells is only found here.
+    if (!reason.empty()) Refuse(reason);
 }
 
 void CEditRequest::ClickBlock()
@@ -156,7 +157,7 @@ void CEditRequest::PlaceItem()
                                 .Yaw = m_Event.To.Yaw.AngleFromSteps(),
                                 .Pitch = m_Event.To.Pitch,
                                 .Roll = m_Event.To.Roll,
-                                // The item stays where it is if its model gets pivots later.
+                                // An item whose model has no pivots must not move if the model gets some later.
                                 .PivotIndex = model->PivotPositions.empty() ? 0xFFFFFFFF : m_Editor.CurrentPivot };
     if (PlaceAnchoredObject(m_Editor, *model, place, linked, true)) return Finish(kPlaced);
     Refuse();
@@ -194,8 +195,8 @@ void CEditRequest::Delete()
     const bool isSelecting = m_Modes.Place == CopyPaste && m_Modes.IsSelecting();
     const bool isGround = m_Modes.Place == Terraform || (isSelecting && m_Grid.IsGroundCell(m_Cell));
     if (isGround) {
-        // The ground is not deleted at once: the user draws a rectangle first, and FinishGround removes the ground in
-        // it.
+        // A click begins a rectangle, whose ground FinishGround removes at the end. The key that deletes removes the
+        // ground of one cell at once.
         if (m_IsPressed || m_Editor.IsDraggingBox) return;
         return DeleteGround() ? Finish(kDrawn) : Refuse({}, true);
     }

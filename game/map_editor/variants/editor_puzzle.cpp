@@ -66,7 +66,7 @@ void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPla
     article->UpdateAmountString({ .Current = true, .Max = true });
 }
 
-// Also takes the blocks that stand on the map already out of the stock, because the map's numbers include them.
+// Also takes the blocks that the player has placed before out of the stock, because the map's numbers include them.
 void CGameCtnEditorPuzzle::BuildInterface()
 {
     CGameCtnEditorFree::BuildInterface();
@@ -100,7 +100,7 @@ SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& mode
     return check;
 }
 
-// Blocks.
+// Placing and removing the player's blocks, and loading solutions.
 
 CGameCtnBlock* CGameCtnEditorPuzzle::PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                                   const CGameCtnBlock::SPlace& place, bool fixesNeighbours,
