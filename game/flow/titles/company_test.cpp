@@ -2178,7 +2178,7 @@ void HostSides(u16 port, int first, int second)
     game.QuitServer();
 }
 
-// Cid visits the server for a moment. Afterwards Bob plays alone, without teams.
+// Runs the program of Cid, who visits the server for a moment, or of Bob, who afterwards plays alone, without teams.
 void JoinSides(u16 port, int host, bool isCid)
 {
     STeamPlayer game(isCid ? u"Cid" : u"Bob", port);
@@ -2381,7 +2381,7 @@ TEST(Company, IsNotLetIntoABrokenMode)
     game.ComeBack();
 }
 
-// A tool controls the server from another computer. So nobody can press "OK" when the server shows a message.
+// A tool can start the server again although it shows a message, because nobody may be there to press "OK".
 TEST(Company, IsLedByToolsBehindAMessage)
 {
     SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);

@@ -265,7 +265,7 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz"));
     EXPECT_TRUE(IsFolderEmpty(Files->GetFolderByPath(u":user:\\Tmp\\")->GetFullDirName()));
 
-    // The editor is closed at any moment of the creation.
+    // If the editor is closed at any moment of the creation, the old pack stays.
     for (int waits = 1; waits < 30; ++waits) {
         FindControlByName(GetCard(), "CardOk")->OnAction();
         for (int i = 0; i < waits; ++i) Step(), Press("ButtonYes");
@@ -856,7 +856,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"Fine");
 }
 
-// Files may be missing for a while, for example because they are on a removable disk.
+// A title still lists a file that is missing for a while, for example because it is on a removable disk.
 TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";

@@ -328,7 +328,7 @@ TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
-// One player has arrived, and the other one would like to try again.
+// One player has arrived when the other one begins the race anew. The time of the first one stays.
 TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
 {
     Dialogs += "\nFrameDialogInGameMenu: Button ButtonRestart";

@@ -140,7 +140,7 @@ TEST_F(ShownMode, IsSeenByWhoPlaysAlone)
     }
 }
 
-// The skin and the horn were chosen a moment ago, on the pages of the profile.
+// The player drives with the skin and the horn that were chosen a moment ago, on the pages of the profile.
 TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
 {
     Start();
