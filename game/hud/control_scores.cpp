@@ -118,7 +118,7 @@ void CGamePlaygroundControlScores::SetPlayers(std::vector<SDrovalinkPlayer> play
         }
 }
 
-// The pages.
+// The pages of the table.
 
 void CGamePlaygroundControlScores::SetPageCount(u32 count)
 {

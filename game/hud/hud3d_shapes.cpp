@@ -107,7 +107,7 @@ void CHud3dShapes::AddQuad(CPlugVisualIndexedTriangles& quads, const SQuad& quad
         { center + width - height, center - width - height, center - width + height, center + width + height },
         { 1, 1, 1, opacity });
     const auto uvs = quads.FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
-    if (!uvs || quads.GetRecordCount() == first) return; // the visual was full, so AddQuad has added nothing
+    if (!uvs || quads.GetRecordCount() == first) return; // if the visual is full, AddQuad has added nothing
     GmRect part = { 0, 0, 1, 1 };
     const CPlugBitmapAtlas* const atlas = m_Pictures && m_Pictures->Image ? m_Pictures->Atlas.Get() : nullptr;
     if (const s32 sprite = atlas ? atlas->FindSpriteIndex(picture) : -1; sprite >= 0) {

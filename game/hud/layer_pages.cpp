@@ -65,7 +65,7 @@ void CLayerPages::Load(CGamePlaygroundUILayer& layer) const
     const auto document = std::make_shared<CXmlTree>();
     const bool isRead = DrovalinkWrapPageText(layer.GetPage(), document.get());
     const TiXmlElement* const root = isRead ? document->FirstChildElement("drovalink") : nullptr;
-    if (!root) { // the log tells the page's author why
+    if (!root) { // the page is not shown, and the log tells its author why
         Log(isRead ? CFastString("A page is not shown: its root element has to be <drovalink>.")
                    : Format("A page is not shown. Line %d: %s", document->ErrorRow(), document->ErrorDesc()));
         return Drop(layer);

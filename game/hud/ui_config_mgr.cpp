@@ -214,7 +214,8 @@ void CGamePlaygroundUIConfigMgr::ShowTo(u8 playerId, CGamePlaygroundUIConfig& sc
     screen.SetValues(MergeUIValues(own ? own->GetValues() : SGameUIValues(), UIAll->GetValues()));
 }
 
-// Sends nothing if the screen has been changed back. A screen that is too large is tried again when it changes.
+// Sends a player what has changed in the interface, or nothing if it has been changed back. An interface that is too
+// large is tried again when it changes.
 bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages)
 {
     SGameUIMessageRef& sent = ui.m_Sent.Message;
@@ -285,7 +286,8 @@ void CGamePlaygroundUIConfigMgr::SetLocalOverrides(u32 flags, u32 scoreTable)
     ReadReceived();
 }
 
-// Layers that were there before stay the same objects, with the pages that show them.
+// Reads the player's interface anew from the last message of the server. Layers that were there before stay the same
+// objects, with the pages that show them. Returns false if the message is damaged.
 bool CGamePlaygroundUIConfigMgr::ReadReceived()
 {
     CGamePlaygroundUIConfig& ui = *LocalPlayerConfig;

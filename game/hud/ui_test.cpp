@@ -183,7 +183,7 @@ TEST_F(PlayersUI, WhatIsTooLargeIsTriedOnce)
     EXPECT_EQ(Session.Ids.size(), 1u);
 }
 
-// States the rules of merging once more, member by member.
+// Checks merged values by the rules of merging, which stand here once more, member by member.
 TEST(PlayersUIValues, MergeAsTheRulesSay)
 {
     std::mt19937 random(1);

@@ -1,4 +1,4 @@
-// Two players, each with a program and a folder of their own: one starts a server from the menus, the other finds it.
+// Players with a program and a folder each: one starts a server from the menus, the others find it.
 #include "control/entry.h"
 #include "core/text/xml_tree.h"
 #include "game/application/content/catalog.h"
@@ -57,7 +57,7 @@
 
 namespace {
 
-// A race in which all players drive the same way. Each machine hears how far the others are.
+// A race that measures how far each car is from its start. Each machine tells the others how far its player has come.
 class CNetRace : public CTestPlayground {
 public:
     static constexpr float kLength = 30;
@@ -158,7 +158,7 @@ public:
     {
         char byte = 0;
         m_IsThere = Exchange(kStalls) && recv(m_Other, &byte, 1, 0) == 1;
-        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // the next frame counts as long as that
+        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // the next frame counts as long as the stall
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
@@ -459,7 +459,7 @@ template <class Program> void PressBy(char hand, SHands<Program>& game, const ch
         game.PressPad(0);
 }
 
-// The home folder of a player from another country. Names and numbers are written as in that country.
+// Gives the files of a program a path with Japanese or Russian letters, as home folders there may have.
 struct SHome {
     explicit SHome(const char* folder)
     {
@@ -595,7 +595,7 @@ void HostMode(u16 port, int guest)
     for (const CFastString map : { "Bay", "Oasis" }) {
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
-        game.Frames(50); // on the first map, the guest meanwhile begins another line
+        game.Frames(50); // on the first map, the guest begins to type another line of chat meanwhile
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
@@ -729,7 +729,7 @@ void JoinHoldingPage(u16 port, int host)
     game.ComeBack();
 }
 
-// The page of this mode opens a shop, and counts the keys that it hears.
+// The page of this mode counts the keys that it hears.
 constexpr const char* kListeningMode = R"(
 main() {
     RequestLoadMap();
@@ -1119,7 +1119,7 @@ struct SMaker : SCompany {
     void OpenProgram()
     {
         OpenNetwork();
-        // the catalogue already knows the environment
+        // Adds the environment to the catalogue, which otherwise learns of it only when a title is loaded.
         AddOrRefreshCollectionChapter(*Game, Environment.Chapter->CollectionFid.Get());
         // Houses have a sign, and towers wear the look that the title has for its environment.
         GiveSkin(*Environment.House, *Environment.House, u"Wall.Solid.kvz");
@@ -1132,7 +1132,7 @@ struct SMaker : SCompany {
         };
     }
     static CSystemFids& User() { return *CSystemEngine::s_Instance->GetUserFolder(); }
-    // the radius of the surface that cars touch
+    // Returns the radius of the sphere that cars touch in a solid with `vertexCount` vertices.
     static float GetRadius(u32 vertexCount) { return float(vertexCount) / 100; }
     static CMwNodRef<CPlugSolid> SaveSolid(const CFastStringInt& path, u32 vertexCount, CSystemFids& folder)
     {
@@ -1279,7 +1279,8 @@ struct SMaker : SCompany {
         for (const CFastString& each : seen) text += each + ", ";
         return text;
     }
-    // Saves something from the menu of the game.
+    // Runs an action of the menu over the game that saves something. `answer` is the message that must follow, and
+    // `name` the name of the file if the game asks for one.
     void Keep(const char* action, const char* answer, const char16_t* name = u"Kept")
     {
         OpenMenu();
@@ -1391,7 +1392,7 @@ void JoinMaker(u16 port, int host)
 {
     SMaker game(u"Bob", port);
     const CProgramSync pace(host);
-    game.MakeItem("Lamp", 6); // the guest has other items with these names
+    game.MakeItem("Lamp", 6); // the guest has other models than the host under these names
     game.MakeBlock("Hut", 9);
     const auto find = [&](const char* name) {
         const CGameCtnArticle* const article =
@@ -1429,7 +1430,8 @@ void JoinMaker(u16 port, int host)
     game.BuildOnKept();
 }
 
-// A map and an item that name private files of other players as their own.
+// A map and an item from a stranger, which name private files of the host as their parts. Guests must not get these
+// files.
 struct STrap : SMaker {
     using SMaker::SMaker;
     static constexpr const char16_t *kKey = u"Config\\Key.Solid.kvz", *kShot = u"ScreenShots\\Shot.tga",
@@ -1712,7 +1714,7 @@ struct SArtist : SMaker {
         const size_t count = Game->GetChallenge()->Blocks.size();
         EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
         editor.SelectBlockModel(Environment.Tower.Get());
-        // one level higher, so that this tower differs from all others on the map
+        // one level higher, because a tower in the air looks different from those on the ground
         editor.Press(EMapAction::CursorRaise);
         Place(editor);
         EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
@@ -1792,7 +1794,8 @@ void JoinEvening(u16 port, int host)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     seesAll("after a crash");
     game.UseMacroblockAtHome();
-    CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20); // without room in the cache, no file may be downloaded
+    // Makes room in the cache again, without which no file may be downloaded.
+    CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20);
     pace.Call();
     visit(3, true);
     seesAll("after his second visit", 3);
@@ -1892,7 +1895,7 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
         game.Accept();
     }
     game.VoteForOasis();
-    // a guest says this after counting the players, so the host stays until then
+    // the host says this after counting the players, so the guests stay until then
     EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
     game.QuitServer();
 }
@@ -1965,7 +1968,8 @@ void HostMemory(u16 port, int first, int second)
     game.Reads("Tool: all");
     ASSERT_TRUE(game.RunUntil([] { return GetGameTime() > kTwentyDays; }));
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
-    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob for Ann"); // on another map, another match has begun
+    // With the next map, the mode has begun anew, and numbers the players anew.
+    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob for Ann");
     EXPECT_LT(GetGameTime(), 100'000u);
     game.ReadsNoMore("Tool");
     game.Say("Good night");
@@ -1999,7 +2003,7 @@ void JoinMemory(u16 port, int host, bool isCid)
     game.QuitServer();
 }
 
-// The page of this mode counts down, lists the players, and tells the mode the time on the guest's machine.
+// The page of this mode counts down, lists the players, and tells the mode the time on each player's machine.
 constexpr const char* kTeams = R"(main() {
     IsTeamMode = True;
     RequestLoadMap();
@@ -2032,7 +2036,8 @@ constexpr const char* kTeams = R"(main() {
 struct STeamPlayer : SCompany {
     STeamPlayer(const char16_t* name, u16 port) : SCompany(name, port, new CRuledCore) {}
 
-    // Returns the names on the visible cards below a frame, each with a sign for the colour of the team.
+    // Returns the names on the visible cards below a frame. Behind a name, '+' stands for a red stripe of the team, and
+    // '-' for a blue one.
     CFastString ReadPlayers(const char* frame) const
     {
         auto& root = static_cast<CControlContainer&>(*Screen->GetInterfaceRoot());
@@ -2173,7 +2178,7 @@ void HostSides(u16 port, int first, int second)
     game.QuitServer();
 }
 
-// Cid visits the server for a moment. Afterwards Bob plays alone, without teams.
+// Runs the program of Cid, who visits the server for a moment, or of Bob, who afterwards plays alone, without teams.
 void JoinSides(u16 port, int host, bool isCid)
 {
     STeamPlayer game(isCid ? u"Cid" : u"Bob", port);
@@ -2198,7 +2203,8 @@ void JoinSides(u16 port, int host, bool isCid)
     game.SeesMap("Home", "Bob");
 }
 
-// A guest in a program of its own.
+// Runs `join` in a new process, such as that of a guest. The destructor waits for its end, and fails the test if the
+// process has failed.
 class CGuest {
 public:
     CGuest(u16 port, const std::function<void(u16 port, int host)>& join)
@@ -2375,7 +2381,7 @@ TEST(Company, IsNotLetIntoABrokenMode)
     game.ComeBack();
 }
 
-// A tool controls the server from another computer. So nobody can press "OK" when the server shows a message.
+// A tool can start the server again although it shows a message, because nobody may be there to press "OK".
 TEST(Company, IsLedByToolsBehindAMessage)
 {
     SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
@@ -2456,7 +2462,8 @@ TEST(Company, KeepsWhatToolsHaveSet)
     EXPECT_TRUE(game.RunUntil([&] { return game.End->IsSet; }));
 }
 
-// Links are followed in the menus: at once, or when what the player does has ended. Tools hear whether they must wait.
+// A link that comes during a race is followed after it, in the menus. A tool that asks for a server meanwhile is told
+// that the race must end first.
 TEST(Company, IsCalledAwayAtAnyMoment)
 {
     SCompany game(u"Ann", ChoosePort());

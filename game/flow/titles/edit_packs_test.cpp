@@ -126,7 +126,7 @@ struct PackEditor : CWebGame {
         Platform->Packs.ScanAndInstall();
         Open();
     }
-    // Offers an environment for maps and blocks.
+    // Adds a title with the environment "Moon", and opens the editor anew, so that it finds blocks and items of Moon.
     void OfferMoon()
     {
         const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
@@ -265,7 +265,7 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz"));
     EXPECT_TRUE(IsFolderEmpty(Files->GetFolderByPath(u":user:\\Tmp\\")->GetFullDirName()));
 
-    // The editor is closed at any moment of the creation.
+    // If the editor is closed at any moment of the creation, the old pack stays.
     for (int waits = 1; waits < 30; ++waits) {
         FindControlByName(GetCard(), "CardOk")->OnAction();
         for (int i = 0; i < waits; ++i) Step(), Press("ButtonYes");
@@ -385,8 +385,8 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     for (const auto& [name, text] : files)
         EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\" + CFastStringInt(name) + u".txt"), text);
 
-    // The pack comes from another computer. Its version of a.txt is newer than the one here, so the editor asks before
-    // it replaces the file.
+    // The published pack has a newer version of a.txt than this computer, as if it came from another one. So the editor
+    // asks before the older file replaces the newer one.
     Files.Disk.Write("user/Maps/a.txt", "old");
     SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
                          Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
@@ -398,7 +398,8 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\a.txt"), "newer");
 
-    // The author deletes files while the editor is open.
+    // The author deletes a file and the pack that holds it while the editor is open. The editor then lists the file as
+    // missing.
     Files.Disk.Write("user/Maps/a.txt", "a is new");
     ComeBackNextDay();
     ChooseExisting();
@@ -770,7 +771,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     Do("Contents_OnClear");
     EXPECT_FALSE(isWarned());
 
-    // An item that the map got from a server is not among the files of the author.
+    // The editor warns of an item on a map if the author has no file of it.
     map->AnchoredObjects[0]->Identifier.Id = CMwId("Lantern");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\B.Map.Kvz"), *map));
     AddFile(u"Maps\\", u"B.Map.Kvz");
@@ -855,7 +856,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"Fine");
 }
 
-// Files may be missing for a while, for example because they are on a removable disk.
+// A title still lists a file that is missing for a while, for example because it is on a removable disk.
 TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
@@ -936,8 +937,9 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 
-    // The author opens the title by its name to go on with it, for example after a test.
-    for (const char16_t* const written : { u"Foo", u"Bar" }) { // the name that the title's descriptor has by now
+    // An author who types the name of a begun title is offered its id, to go on with it. For any other name, the editor
+    // offers a new id.
+    for (const char16_t* const written : { u"Foo", u"Bar" }) { // the name that the title has in its descriptor
         Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                          "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Foo"));

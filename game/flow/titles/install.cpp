@@ -81,8 +81,8 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
     const SGamePackagesResult end = co_await FetchPack(app, *title, expected, isSilent);
     if (!end.IsOk) {
         station->PrefersOwnPack = !title->Pack.IsImpostor;
-        // A server (`isSilent`) plays the pack that it has, unless this is an impostor, because nobody could choose the
-        // title again there.
+        // Nobody can choose the title again on a server (`isSilent`), so the server plays the pack that it has, unless
+        // this is an impostor.
         co_return isSilent && !title->Pack.IsImpostor;
     }
     title = app.FindTitle(id);
@@ -101,7 +101,7 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
         const bool prefersOwn = std::exchange(station->PrefersOwnPack, false) || !asksForNewer;
         if (title->Pack.Checksum == wanted->TitleChecksum || prefersOwn) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
-        // the player's own pack is the newer one, and the station now expects it
+        // Unless the master server knows a newer pack, the station now expects the one that is on this computer.
         if (title->Pack.Checksum == wanted->TitleChecksum) {
             if (!isSilent) co_await AskToUploadTitle(app, station, title);
             co_return true;

@@ -298,7 +298,7 @@ TEST_F(TitlePacks, MayHaveAnotherCampaign)
     EXPECT_EQ(played, Title->GeneratedCampaign);
 }
 
-// The maps are there as long as the title is loaded.
+// The maps in the pack of a title are known as long as the title is loaded.
 TEST_F(TitlePacks, BringMaps)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;

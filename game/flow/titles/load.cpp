@@ -40,7 +40,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-// What changes with the loaded title, part by part. Each function is also called without a title.
+// What changes with the loaded title, part by part. `title` is null when a title is unloaded.
 
 static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
@@ -117,7 +117,8 @@ void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file)
     app.Scores->RefreshForTitle(); // the new campaign has other records
 }
 
-// Takes over the title's modes and its map type, by the shortest names that lead to them.
+// Takes over the modes and the map type of the title. Each is known by the name of its script, without the folder
+// "Modes\" or "MapTypes\" in which it lies.
 static void ChangeScripts(CGameDrovaSphere& app, const CGameDrovaTitle* title)
 {
     const auto getName = [&](const char16_t* context, CGameDrovaTitle::FileRef CGameDrovaTitle::*member) {
@@ -297,7 +298,8 @@ CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::fun
     co_return true;
 }
 
-// Returns the base that the title needs but that is not here. Without it only the title's page would be there.
+// Returns the id of the base title that is missing here, or an unassigned id if none is. Without its base, a title
+// could show its page in the menus, but no game.
 static CMwId FindMissingBase(const CGameDrovaTitle& title)
 {
     if (title.BaseTitle) return FindMissingBase(*title.BaseTitle);

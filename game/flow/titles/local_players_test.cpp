@@ -114,7 +114,8 @@ struct LocalPlayers : testing::Test, STitleGame {
         Game->Menus->CurrentPage = EMenuPage::HotSeat;
         PlayMap(Oasis);
     }
-    void Confirm(const char* action) // chooses an action of the menu over the game
+    // Runs an action of the menu over the game, and answers "Yes" to the question that follows.
+    void Confirm(const char* action)
     {
         Press(SDL_SCANCODE_ESCAPE);
         Do(action);
@@ -327,7 +328,7 @@ TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
-// One player has arrived, and the other one would like to try again.
+// One player has arrived when the other one begins the race anew. The time of the first one stays.
 TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
 {
     Dialogs += "\nFrameDialogInGameMenu: Button ButtonRestart";
@@ -374,7 +375,7 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
         pad.SetButton(0, false);
     };
     arrive();
-    Confirm("DialogInGameMenu_OnNextMap"); // the player gives up
+    Confirm("DialogInGameMenu_OnNextMap"); // the player who has not arrived gives up
     ASSERT_TRUE(RunUntil([&] { return isOnBay() && IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     arrive();
     Press(SDL_SCANCODE_ESCAPE);
@@ -454,7 +455,8 @@ TEST_F(LocalPlayers, TakeTheirTurnsWhole)
     }
 }
 
-// The profiles of players who have left are also saved, as soon as there is room again.
+// Several players drive while the disk is full. Once it has room again, the profiles of all are saved, and not only the
+// current one.
 TEST_F(LocalPlayers, LoseNothingToAFullDisk)
 {
     for (const bool isShared : { false, true }) {
@@ -600,7 +602,7 @@ TEST_F(LocalPlayers, WinNoMedalsForEachOther)
     Account = nullptr;
 }
 
-// The rankings may be here already, because another player has asked for them.
+// The rank of a player in the ladder is not passed on to the next player at this computer.
 TEST_F(LocalPlayers, AreRankedByTheirOwnPoints)
 {
     SAccount account(u"ann");
@@ -628,7 +630,7 @@ TEST_F(LocalPlayers, StayWhoTheyAre)
     Pages += "\nFrameProfile2: Button CardBack";
     SAccount account(u"ann");
     Account = &account;
-    OnStart = [&] { // the player stays offline
+    OnStart = [&] { // if signing in fails, the player stays offline
         for (const auto& [dialog, button] : { std::pair("FrameAskYesNo", "ButtonNo"), { "FrameMessage", "ButtonOk" } })
             if (GetDialog() == dialog) Answer(Game->BasicDialogs->Dialogs, button);
     };

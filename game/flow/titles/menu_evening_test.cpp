@@ -518,7 +518,8 @@ TEST_F(MenuEvening, MapsComeWithAdvice)
     }
 }
 
-// When a title is left, its logos must go, and so must the changes that its campaign has made to maps.
+// The logos of a title go when the player leaves it. The changes that its campaign has made to maps go when it is
+// unloaded.
 TEST_F(MenuEvening, WhatATitleBringsEndsWithIt)
 {
     for (const auto& style : Logos) style->Id = CMwId("Logos");

@@ -1,4 +1,4 @@
-// What the menus ask of the platform.
+// What CGameDrovaSphere does for the menus.
 #include "game/application/account/buddies.h"
 #include "game/flow/titles/known_titles.h"
 #include "game/flow/titles/load.h"

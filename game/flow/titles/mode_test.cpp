@@ -28,7 +28,7 @@
 
 namespace {
 
-// A game in which pads drive by their first button, and fly by another one.
+// A game in which the first button of a pad drives the car, and the third one sets the camera free.
 class CPadPlayground : public CTestPlayground {
     SInputActionMap* CreateActionMap(CInputPort& port) override
     {
@@ -140,7 +140,7 @@ TEST_F(ShownMode, IsSeenByWhoPlaysAlone)
     }
 }
 
-// The skin and the horn were chosen a moment ago, on the pages of the profile.
+// The player drives with the skin and the horn that were chosen a moment ago, on the pages of the profile.
 TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
 {
     Start();
@@ -317,7 +317,7 @@ TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
     }
 }
 
-// The player pauses the game in the middle of everything. Whatever takes time must go on afterwards.
+// While the player pauses the game, the mode and its page stand still. Afterwards they go on as if no time had passed.
 TEST_F(ShownMode, WaitsForWhoHasPaused)
 {
     Start(R"(main() {
@@ -510,7 +510,8 @@ TEST_F(ShownMode, IsEditedByItsPlayer)
     }
 }
 
-// The error that has ended a mode can be read afterwards. Its author may mend the script in any other program.
+// The error that has ended a mode can be read afterwards. Once the script is mended, in whatever program, the mode can
+// be played.
 TEST_F(ShownMode, ThatFailsIsNotForgotten)
 {
     Start("main() {\n    RequestLoadMap();\n    yield;\n    log(1 / (Now - Now));\n}");

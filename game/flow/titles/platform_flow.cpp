@@ -20,7 +20,8 @@ CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
     if (!m_App.Stations.empty()) m_App.RefreshStations();
 }
 
-// Loads the title that the program is for, or none, because the slides of the intro may have loaded other titles.
+// Loads the title that the program is for. If it is for none, unloads the title that the slides of the intro have left
+// loaded.
 CMwRoutineOf<bool> CPlatformFlow::AfterStartUp()
 {
     FTitle own = m_App.StartupDrovaTitle.IsAssigned() ? m_App.FindTitle(m_App.StartupDrovaTitle) : nullptr;
@@ -40,7 +41,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CPlatformFlow::LocalLoopAfterPlay()
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopAfterPlay(*this) : CGameFlow::LocalLoopAfterPlay();
 }
 
-// Loads the title that the player has chosen on a page. On the pages of a title it is that title.
+// Loads the title that the player has chosen on a page. Without such a choice, the loaded title counts.
 CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
 {
     auto& menus = static_cast<CGameCtnMenusDrovaSphere&>(*m_App.Menus);
@@ -80,7 +81,7 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
     if (result == PlayAsAsked && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
         co_return EMenuNext::NotHandled;
     const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
-    // While the title is loaded, a tool may make another request, which then replaces this one.
+    // A tool may make another request while the title is being loaded. The new request then replaces this one.
     SGameServerRequest request = std::exchange(m_App.ServerRequest, {});
     if (!co_await GetTitleReady()) {
         if (m_App.Network) m_App.Network->PendingJoin.reset();

@@ -1,4 +1,4 @@
-// From the start page into a title and back, with the keys of the player.
+// From the start page into a title and back, by keyboard.
 #include "core/class_registry.h"
 #include "core/log.h"
 #include "game/application/drova_sphere.h"

@@ -65,7 +65,7 @@ static CMwRoutine QuitWithoutTitle(CGameDrovaSphere& app, CFastString id)
     co_await QuitGame(app);
 }
 
-// Loads StartupDrovaTitle, the title that the program is for.
+// Loads StartupDrovaTitle, the title that the program is for. The program quits if this title cannot be played.
 static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
 {
     FTitle title = app.FindTitle(app.StartupDrovaTitle);

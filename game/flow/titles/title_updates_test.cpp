@@ -55,7 +55,8 @@ struct TitleUpdates : testing::Test, STitleProgram {
     {
         return !FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->GetIsVisible();
     }
-    // Chooses a title. Returns what is played then.
+    // Chooses a title, and cancels its update if `aborts` is set. Returns the name of the title that is loaded then, or
+    // "none".
     CFastString Play(const char* id, bool aborts = false)
     {
         static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = Game->FindTitle(CMwId(id));

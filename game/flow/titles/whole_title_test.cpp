@@ -296,7 +296,7 @@ TEST_F(WholeTitle, RunsAreCutAndWatched)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonView";
     DriveOnOasis();
-    const auto getPlace = [&] { // the place of the car, which the camera follows
+    const auto getPlace = [&] { // the z of the car, which the camera follows
         const auto& seen = Game->GameScene->GetGameMobils();
         if (seen.size() != 1) throw std::runtime_error("his car is not there");
         const GmVec3 place = seen[0]->SceneMobil->GetLocation().Transl;
@@ -318,7 +318,8 @@ TEST_F(WholeTitle, RunsAreCutAndWatched)
     EXPECT_GT(getPlace(), start + 3);
 }
 
-// The player has saved the film under the name that the editor offers, and drives on.
+// The player saves a film of the best run under the name that the editor offers. The replay of the next best run must
+// not replace this film.
 TEST_F(WholeTitle, AFilmOfTheBestRunStays)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit";
@@ -987,7 +988,7 @@ TEST_F(WholeTitle, IsSeenAndHeardInItsMenus)
     }
 }
 
-// The player has chosen a server of a title that is not loaded.
+// Before the player joins a server, the program loads the title of this server.
 TEST_F(WholeTitle, IsThereBeforeItsServersAreJoined)
 {
     Open();
@@ -1179,7 +1180,7 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     EXPECT_EQ(songOf(load(u"Own")), &song);
     EXPECT_EQ(songOf(load(u"Other")), &former);
 
-    // Songs in packs are found in the same way, whoever plays the map, alone or with others.
+    // Maps in a pack find the song only if it lies in the same pack, whether they are played alone or on a server.
     struct {
         const CFastString Author;
         const char16_t* const Folder;

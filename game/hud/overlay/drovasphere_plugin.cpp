@@ -180,7 +180,8 @@ EMwParamResult CGameDrovaspherePlugin::UILayerDestroy(CGamePlaygroundUILayer* la
     return kParamDone;
 }
 
-// Shows each layer at the place for its type: in the tool bar, or on the whole screen.
+// Shows each layer at the place for its type: in the tool bar, or on the whole screen. Layers of other types stay
+// hidden.
 void CGameDrovaspherePlugin::ShowLayers()
 {
     if (!m_Pages) return;

@@ -38,7 +38,8 @@ void CGameScriptDebugger::SetVisibility(const EVisibility& visibility)
     m_IsDirty = true;
 }
 
-// Closes the debugger only with its next Update: a press of Escape is several events, and all of them are meant for it.
+// Opens the debugger at once, but closes it only with its next Update, because a press of Escape is several events, and
+// all of them are meant for the debugger.
 void CGameScriptDebugger::SetOpen(bool isOpen)
 {
     m_IsClosing = !isOpen;

@@ -155,7 +155,7 @@ TEST_F(ScriptDebugger, KnowsTheClassesOfAScriptByItsNames)
     }
 }
 
-// A server may send the same failing page again each second.
+// The debugger opens only for the first of several equal errors, because a script may fail again and again.
 TEST_F(ScriptDebugger, OpensOnceForAFailure)
 {
     for (const bool isNew : { true, false, false }) {
@@ -205,7 +205,7 @@ TEST_F(ScriptDebugger, KeepsWhatDidNotCompile)
     EXPECT_EQ(Find<CControlScriptEditor>("ScriptCode").GetCursorPosition().Line, 2u);
 }
 
-// Scripts of clips, and of pages that close at once, are gone before the debugger looks at them.
+// The debugger also reports the errors of scripts that are gone before it looks at them, such as those of clips.
 TEST_F(ScriptDebugger, HearsOfScriptsThatDidNotWaitForIt)
 {
     for (u32 i = 0; i < 2; ++i) {

@@ -23,7 +23,7 @@ TEST(AnchoredObject, IsStoredAsEver)
     EXPECT_TRUE(SaveFile(item).empty()) << "no byte holds this cell";
 }
 
-// In old files, the yaw of an item is stored in steps of 15 degrees.
+// Old files store the yaw of an item as one of four directions, and some add steps of 15 degrees to it.
 TEST(AnchoredObject, ReadsOldDirections)
 {
     CGameCtnAnchoredObject item;

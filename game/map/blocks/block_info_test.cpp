@@ -151,7 +151,7 @@ TEST(BlockInfoVariant, ToolsChangeWhatSlotsShow)
     EXPECT_FALSE(ground.HasMobils());
 }
 
-// A turned block covers the cells in which its location shows it.
+// RotateUnitOffset turns the cells of a block to where BlockLocation shows them.
 TEST(BlockInfoVariant, TurnsItsCells)
 {
     const GmNat3 wide{ 3, 1, 2 };
@@ -286,8 +286,8 @@ TEST(BlockInfo, OldChunksEndWhereTheyDid)
         while (count--) text += zero;
         return text;
     };
-    // All these chunks begin with an id, six numbers (one of them a flag), pillars, cells, two slots of the variant on
-    // the ground, and one slot of the variant in the air.
+    // `base` is how the chunks 00, 01, 04, 05 and 08 begin: an id, six numbers (one of them a flag), pillars, the cells
+    // on the ground and in the air, two slots of the variant on the ground, and one slot of the variant in the air.
     const std::string base = id + zeros(6) + none + zeros(2) + "02 00 00 00 " + zeros(2) + "01 00 00 00 " + zero;
     const std::pair<const char*, std::string> chunks[] = {
         { "00", base + none },

@@ -13,7 +13,8 @@
 
 namespace {
 
-// Stores a block as a map of the collection 202 does, whose blocks have no other author than kMakerId.
+// Returns in hex what a map of the collection 202 stores of a block, or "failed". If no author is stored, it is
+// kMakerId.
 std::string SaveRecord(CGameCtnBlock& block, u32 version = CGameCtnBlock::kRecordVersion)
 {
     CClassicBufferMemory buffer;
@@ -129,7 +130,7 @@ TEST(Block, ReadsOldRecords)
     EXPECT_EQ(oldest.Flags.MobilIndex, 5u);
     EXPECT_TRUE(oldest.Flags.IsGround && !oldest.Flags.Editable && oldest.Flags.IsPillar);
 
-    // The next chunk stores the place in bytes, and adds a skin: its text, and in some files the name of a pack.
+    // Chunk 0x03057002 stores the place in bytes, and adds a skin, which may be stored in an old form itself.
     for (const char* skin : { "00 90 05 03  01 00 00 00 41  01 00 00 00 42", //
                               "01 90 05 03  01 00 00 00 41  00 00 00 00 00" }) {
         CGameCtnBlock skinned;

@@ -132,7 +132,7 @@ TEST(Article, IsPurgedWithItsEnvironment)
     CGameCtnArticle::PurgeAll();
     EXPECT_TRUE(isLoadedAfter("A", own, "ada", nullptr));
     EXPECT_TRUE(isLoadedAfter("A", own, "ada", nullptr));
-    // The skin is new, but the map and its author are the same.
+    // A new skin unloads all articles if the author of the decoration stays the same.
     EXPECT_FALSE(isLoadedAfter("A", own, "ada", skin.Get()));
     EXPECT_FALSE(isLoadedAfter("A", other, "bob", skin.Get()));
     CGameCtnArticle::PurgeAll();
@@ -186,7 +186,8 @@ TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
         mobil->SetSolid(CPlugSolid::CreateFromModel(model.Get()).Get());
         mobil->Item->SetVisionStatic(true);
         const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
-        // the file then has one reference in chunk 0x0301C00A, as old files have
+        // DecoratorSolid is saved as the only reference in chunk 0x0301C00A. Below, this chunk gets the number of the
+        // old one that held the mobil.
         item->DecoratorSolid.SetNod(mobil.Get());
         getFid(u"Rock.ObjectInfo.kvz")->Compressed = false;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*getFid(u"Rock.ObjectInfo.kvz"), *item));
@@ -195,7 +196,8 @@ TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
     const size_t chunk = file.find("\x0A\xC0\x01\x03"), next = file.find("\x0B\xC0\x01\x03");
     ASSERT_TRUE(chunk != file.npos && next != file.npos);
     file[chunk] = 0;
-    file.replace(next, file.npos, "\x01\xDE\xCA\xFA"); // cuts off this chunk and the later ones, which old files lack
+    // Cuts off chunk 0x0301C00B and the later ones, which old files lack.
+    file.replace(next, file.npos, "\x01\xDE\xCA\xFA");
     files.Disk.Write("app/GameData/Rock.ObjectInfo.kvz", file);
 
     files.Restart();

@@ -16,7 +16,8 @@ void CGameCtnCollection::ReportUnknownZone(CMwId zoneId) const
         Log("[Map] \"" + CollectionId.GetText() + "\" has no zone \"" + zoneId.GetText() + "\"");
 }
 
-// Returns the frontier zones by which the ground changes from the void to `zone`, in this order.
+// Returns the frontier zones by which the ground changes from the void to `zone`, in this order. The list is empty if
+// there is no way, and holds null for a frontier that is missing.
 FrontierWay CGameCtnCollection::FindWayTo(const CGameCtnZone& zone) const
 {
     if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return { FindVoidFrontier(zone.ZoneId) };

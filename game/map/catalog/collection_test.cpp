@@ -373,7 +373,8 @@ TEST(Collection, FindsTheZonesOfColumnsAgain)
     }
 }
 
-// Maps that were made with another version of an environment may name zones that the environment lacks here.
+// Maps that were made with another version of an environment may name zones that the environment lacks here. Their
+// columns show the default ground instead, but keep the names.
 TEST(Collection, ColumnsKeepTheZonesThatItLacks)
 {
     const SEnvironment environment;
@@ -426,8 +427,8 @@ TEST(Collection, KnowsTheGroundBesideAColumn)
     }
 }
 
-// Blocks can end at a side of a column if the ground is equally high on both sides: either the lower or the higher
-// ground of the frontier.
+// If the ground is level along a side of a frontier, clips fit there only at the height of this ground, which is the
+// lower or the higher one of the frontier.
 TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
 {
     SEnvironment environment;

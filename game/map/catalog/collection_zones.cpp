@@ -168,7 +168,8 @@ void CGameCtnCollection::LinkZones()
     }
 }
 
-// Tells terrain blocks their zones. A frontier between two levels gets one more cell for each level of difference.
+// Tells terrain blocks their zones. If an old file has no cells for the height of a frontier, adds one for each level
+// between its two grounds.
 void CGameCtnCollection::FinalizeZones()
 {
     for (const auto& zone : CompleteZoneList) {
