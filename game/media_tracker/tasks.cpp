@@ -72,7 +72,8 @@ private:
 // While a CPreview exists, it plays a clip, and the clip player of the editor rests.
 class CPreview {
 public:
-    // The preview of a group runs beside the editor's screen. That of a single clip fills the whole view.
+    // The preview of a group runs in the editor's view, between the controls. That of a single clip fills the whole
+    // screen.
     CPreview(Editor& editor, CGameCtnMediaClip& clip, bool isOfGroup)
         : m_Editor(&editor), m_Resting(editor), m_Viewer(new CGameCtnMediaClipViewer)
     {
