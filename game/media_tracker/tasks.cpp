@@ -183,7 +183,7 @@ CMwRoutine RecordGhost(FEditor editor)
     if (!isReady || !editor->RecordGhostHook) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = editor->EditedClip;
     const float time = editor->GetTime();
-    // The editor selects the same clip when it comes back.
+    // After the drive, the editor selects the same clip again.
     editor->ZizuzUzevedaContext->Selection = { editor->GetSelection().Clip, -1, -1, -1 };
     editor->RecordingStart = start;
     CMwNodRef<CGameCtnGhost> ghost;

@@ -92,7 +92,7 @@ TEST_F(VideoShooter, GetsAFrameForEachStep)
 
 TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
 {
-    // the input settings that the menus use
+    // the port reports the inputs that menus know, such as Escape
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
     Frames(2);
     const std::string before = GetState();

@@ -129,7 +129,7 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
 {
     if (action.Kind == EAction::Join) {
         if (!menus->App) co_return;
-        menus->App->ServerRequest = action.Server; // the menus find the title of the server
+        menus->App->ServerRequest = action.Server; // the menus see this request, and end with PlayAsAsked
         menus->App->LaunchedAction = action;
         co_return;
     }
