@@ -322,7 +322,7 @@ TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
     shoot(display);
     ASSERT_TRUE(other.ImageFile);
     EXPECT_NE(other.ImageFile, map.ImageFile);
-    const auto again = CloneNodViaArchive(other); // a copy of the clip, as if it were loaded from a file
+    const auto again = CloneNodViaArchive(other); // a copy of the block, as if it were loaded from a file
     const CMwNodRef<CSystemPackDesc> former = other.ImageFile;
     EXPECT_EQ(again->FileName, other.FileName);
     shoot(display);

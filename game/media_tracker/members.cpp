@@ -91,7 +91,8 @@ CFastStringInt GetTargetName(const CGhostBlocks& ghosts, s32 index)
     return ghost ? FromUtf8(std::to_string(index)) + u"-" + ghost->Driver.Nickname : u"???";
 }
 
-// Selects the next or the previous camera of the list. The list goes round: after the last camera comes the first one.
+// Gives the selected block the next camera of the game, or the previous one if `by` is -1. After the last camera comes
+// the first one.
 void StepGameCamera(Editor& editor, u32 by)
 {
     auto* const block = editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>();

@@ -64,7 +64,8 @@ public:
         const CGameCtnMediaBlock* const selected = m_Editor.GetSelectedBlock();
         if (!CanEdit() || !selected) return;
         if (picked.GetClassId() == selected->GetClassId()) m_Editor.Values->LoadKey(picked, key);
-        // Blocks without values to edit can only copy one of their own keys to another.
+        // Within a block, the whole value of the key is copied, too, because some blocks, such as triangles, have no
+        // values that LoadKey could load.
         const s32 to = m_Editor.GetSelection().Key;
         if (&picked != selected || to < 0) return;
         picked.CopyKeyValue(key, u32(to));
@@ -107,7 +108,8 @@ private:
     CMwNodRef<CGameCtnMediaBlock> m_Copied;
 };
 
-// When the user may use a control.
+// When the user may use a control. kWithClip: only while a clip is edited. While the editor is modal (IsModal), only
+// the controls with kAnyTime can be used.
 enum EUse : u8 { kWithClip, kUnmodal, kAnyTime, kNever }; // kNever: the control shows something, but takes no input
 
 struct CTrackerScreen::SControlRow {

@@ -13,7 +13,8 @@
 
 namespace {
 
-// An effect of the scene that a shot switches on or off. The destructor restores the former state.
+// Switches an effect of the scene on or off with SetActive, for a shot or a preview. The destructor switches it back,
+// but does not restore its settings.
 template <class Fx> class CShotEffect {
 public:
     explicit CShotEffect(const CGameCtnMediaContext& context)

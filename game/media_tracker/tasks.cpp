@@ -72,7 +72,8 @@ private:
 // While a CPreview exists, it plays a clip, and the clip player of the editor rests.
 class CPreview {
 public:
-    // The preview of a group runs beside the editor's screen. That of a single clip fills the whole view.
+    // The preview of a group runs in the editor's view, between the controls. That of a single clip fills the whole
+    // screen.
     CPreview(Editor& editor, CGameCtnMediaClip& clip, bool isOfGroup)
         : m_Editor(&editor), m_Resting(editor), m_Viewer(new CGameCtnMediaClipViewer)
     {
@@ -182,7 +183,7 @@ CMwRoutine RecordGhost(FEditor editor)
     if (!isReady || !editor->RecordGhostHook) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = editor->EditedClip;
     const float time = editor->GetTime();
-    // The editor selects the same clip when it comes back.
+    // After the drive, the editor selects the same clip again.
     editor->ZizuzUzevedaContext->Selection = { editor->GetSelection().Clip, -1, -1, -1 };
     editor->RecordingStart = start;
     CMwNodRef<CGameCtnGhost> ghost;

@@ -39,7 +39,8 @@ static constexpr struct { const char *Control, *Member; } kTriangleControls[] = 
 };
 // clang-format on
 
-constexpr float kPickRadius = 0.01f; // distance on the screen
+// how far a vertex may be from the pointer to be hit, in the view, whose edges are at -1 and 1
+constexpr float kPickRadius = 0.01f;
 
 CGameCtnMediaBlockEditorTriangles::~CGameCtnMediaBlockEditorTriangles() { BindUi(nullptr); }
 
@@ -108,7 +109,7 @@ void CGameCtnMediaBlockEditorTriangles::SetMode(EMode mode)
     UpdateSelectables();
 }
 
-// The shape.
+// Changing vertices and triangles, and undoing the changes.
 
 void CGameCtnMediaBlockEditorTriangles::OnShapeChanged()
 {
@@ -179,10 +180,10 @@ void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vec
     OnShapeChanged();
     if (!m_Editor) return;
     const auto [clip, track, block, key] = m_Editor->GetSelection();
-    m_Editor->Select(track, block, key); // selects the key anew, because undo may have removed it
+    m_Editor->Select(track, block, key); // no longer selects the key if undo has removed it
 }
 
-// Moving.
+// Selecting and moving vertices.
 
 void CGameCtnMediaBlockEditorTriangles::UpdateSelectables()
 {
@@ -427,7 +428,8 @@ void CGameCtnMediaBlockEditorTriangles::DrawHelpers(const SEditorHelperDrawConte
         (m_Axis == 0 ? way.x : m_Axis == 1 ? way.y : way.z) = 10;
         return visuals->Lines0->AddLine(*m_Base - way, *m_Base + way, { 1, 1, 0, 1 });
     }
-    // The plane is shown as a grid that has the same size on the screen from any distance.
+    // The plane is shown as a grid, with kCells cells from its middle to each side. It has the same size on the screen
+    // from any distance.
     constexpr s32 kCells = 5;
     const GmVec3 &origin = m_Block->EditPlaneOrigin, &normal = m_Block->EditPlaneNormal;
     const GmVec3 a = { normal.z, normal.x, normal.y }, b = { normal.y, normal.z, normal.x };

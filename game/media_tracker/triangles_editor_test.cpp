@@ -110,7 +110,7 @@ TEST_F(TrianglesEditor, WhatIsEnteredIsUndoneToo)
     Tool().Gizmos()->Selection.Selected = { 1 };
     WriteMember(Tool(), "VertPos", GmVec3{ 1, 7, 0 });
     WriteMember(Tool(), "VertRGB", GmColor{ 1, 0, 0 });
-    // a slider that is dragged sends many values
+    // a slider that is dragged sends many values, which are undone together
     for (const float alpha : { 0.8f, 0.6f, 0.4f }) WriteMember(Tool(), "VertAlpha", alpha);
     WriteMember(Tool(), "VertAlpha", 0.4f);
     const struct {

@@ -127,8 +127,9 @@ CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
                                       : CHmsViewport::ECapture::Bmp;
 }
 
-// Makes a file name with a free number, or with that of the oldest picture if all 99 are taken. If each tile gets its
-// own file, the place of the tile is added to the name. So the file of the first tile tells whether a number is taken.
+// Makes the full name of a picture's file. The number in it is free, or that of the oldest picture if all 99 are taken.
+// If each tile gets its own file, the renderer adds the place of the tile to the name. So the file of the first tile
+// tells whether a number is taken.
 CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaShootParams& params)
 {
     using enum CGameCtnMediaShootParams::EFormat;
@@ -171,7 +172,8 @@ struct SSteps {
     void SetRate(u32 framesPerSecond) { Step = ToNs(1 / float(framesPerSecond)); }
     static s64 ToNs(double seconds) { return s64(seconds * 1e9); }
     float GetSeconds() const { return float(double(Now) * 1e-9); }
-    // Goes on by one frame of the video. With `clipSpeed`, the clip runs slower or faster than the video.
+    // Goes on by one drawn frame. A frame of the video may be made of several. With `clipSpeed`, the clip runs slower
+    // or faster than the video.
     void Advance(float clipSpeed)
     {
         Now += s64(double(Step) * clipSpeed);
@@ -267,7 +269,7 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         co_await ShowMessage(shot.Context->Dialogs.Get(), Translated(u"There is no display to take the picture from."));
         co_return true;
     }
-    // The blocks of the clip must know that a shot is made when they are installed.
+    // When the blocks of the clip are installed, they must already know that they are being shot.
     const CScopedValue shooting(shot.Context->IsShooting, true);
     if (shot.Ranges.empty()) shot.Ranges = { { shot.Clip->PlayStartTime, shot.Clip->GetDuration() } };
     const struct SPlaying {

@@ -92,7 +92,7 @@ TEST_F(VideoShooter, GetsAFrameForEachStep)
 
 TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
 {
-    // the input settings that the menus use
+    // the port reports the inputs that menus know, such as Escape
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
     Frames(2);
     const std::string before = GetState();
@@ -166,7 +166,7 @@ TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
     EXPECT_EQ(GetState(), before);
 }
 
-// A picture never replaces another one, also if each of its tiles gets a file of its own.
+// A new picture takes a free number and replaces no other picture, also if each tile gets a file of its own.
 TEST_F(VideoShooter, APictureReplacesNoOther)
 {
     using enum CGameCtnMediaShootParams::EFormat;

@@ -146,7 +146,7 @@ TEST_F(Hands, AFieldKeepsTheFocusInItsRow)
     }
 }
 
-// The player types the login of a friend and sends it off with a single input device.
+// Once the login of a friend is typed, the player can send it off with the keys alone, or with the mouse.
 TEST_F(Hands, EachAloneAddsAFriend)
 {
     Menus->Dialogs = Spread(NewMenu("FrameDialogAddBuddy: Entry EntryLogin, Button ButtonAdd, Button ButtonCancel"));
@@ -187,7 +187,8 @@ TEST_F(Hands, NamesOfTwoLettersAreNames)
     }
 }
 
-// At the first start, the player enters a name with a single input device. Keys and pads always show the focus.
+// The keys, the mouse or a pad alone are enough to make a profile. With keys or a pad, some control always has the
+// focus.
 TEST_F(Hands, EachAloneMakesAProfile)
 {
     Menus->Dialogs = Spread(NewMenu("FrameDialogCreateProfile: Button ButtonAvatar, Entry EntryNickname, "

@@ -206,8 +206,8 @@ private:
 
 } // namespace
 
-// Returns the key, button or axis that the player has just used. Skips those that do not fit the action, because the
-// mouse may move all the time.
+// Returns the key, button or axis that the player has just used for the action m_Chosen, or nothing. Skips inputs that
+// do not fit the action, because the mouse may move all the time. Sets `isCancelled` if the player has pressed Escape.
 std::optional<CInputsPage::SObject> CInputsPage::FindUsedObject(bool* isCancelled) const
 {
     constexpr float kLeastMove = 0.75f;

@@ -95,8 +95,8 @@ static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGame
     }
 }
 
-// Returns what the application has to do for the action. That is nothing if the map or the replay is missing, or if the
-// map is unfinished.
+// Returns what the application has to do for the action, and hands over the map or the replay for it. Returns None if
+// that is missing, if the map is unfinished, or if nothing is left to do.
 static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& action, const SSubject& subject)
 {
     using enum EMenuResult;
@@ -129,7 +129,7 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
 {
     if (action.Kind == EAction::Join) {
         if (!menus->App) co_return;
-        menus->App->ServerRequest = action.Server; // the menus find the title of the server
+        menus->App->ServerRequest = action.Server; // the menus see this request, and end with PlayAsAsked
         menus->App->LaunchedAction = action;
         co_return;
     }
@@ -170,7 +170,8 @@ CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
     if (!actions.empty()) actions.erase(actions.begin());
 }
 
-// Deletes a file that was only downloaded to be played once. All other files belong to the player.
+// Deletes the file if it was only downloaded to be played once, and no other action waits for it. Files outside the
+// cache belong to the player.
 static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid>& file)
 {
     const bool isTemporary = app.CacheFolder && file->Folder && app.CacheFolder->IsAncestorOrSelfOf(*file->Folder);

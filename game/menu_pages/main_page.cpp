@@ -102,13 +102,14 @@ void CMainPage::WarnOfNewerAccount()
                                   u"OK");
 }
 
-// The controls of this page change the profile directly.
+// Shows the page with further settings of the profile. Its controls change the profile directly.
 void CMainPage::MenuProfileAdvanced()
 {
     CGameMenuFrame* const frame = Menus.FindPage("FrameProfileAdvanced");
     Menus.SetupCardHeader(frame, {}, {}, {});
     const CGameCtnApp* const app = Menus.App.Get();
-    // The account can be disconnected offline as well, because nobody can log in to an account that no longer exists.
+    // An account can also be disconnected offline. Otherwise a player whose account no longer exists could never
+    // disconnect it, because no login succeeds.
     const auto* const own = GetSignedInAccount();
     const bool hasAccount = own && own->HasOnlineAccount();
     BindMenuControls(

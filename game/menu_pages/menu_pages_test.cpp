@@ -24,7 +24,7 @@
 
 namespace {
 
-// Titles, and a network that writes down what it is asked.
+// A platform with one title. It writes into `Log` what the menus ask of it.
 struct CScriptedPlatform : SGameMenusPlatform {
     CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) override
     {
@@ -230,7 +230,8 @@ TEST_F(MenuPages, MakeRoomForLinks)
     EXPECT_FALSE(Menus->ResumeMenus()) << "nobody plays yet";
 }
 
-// A player who joins a server of another title passes through the menus on the way.
+// The web page from which a player has joined a server opens again after the game. It stays closed while the player
+// only passes through the menus, because the server needs another title.
 TEST_F(MenuPages, LeadBackToThePageThatOneHasJoinedFrom)
 {
     const CTestPageHost web;
@@ -310,7 +311,8 @@ TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
     EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
     EXPECT_EQ(ReplayRecordInfos().GetInfos().size(), 1u);
 
-    // A map in the cache is first opened as a download, and then as an installed map (PlayMap). So its file stays.
+    // A downloaded map is opened by one action, and then as an installed map by the next one (PlayMap). Neither deletes
+    // the file.
     const CFastStringInt file = write("Cache/Fetched.Map.Kvz", map);
     open(EKind::PlayDownloadedMap, file);
     EXPECT_EQ(open(EKind::PlayMap, file), EMenuResult::PlayMap);
@@ -334,7 +336,8 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
     EXPECT_EQ(open("Race"), EMenuResult::PlayMap);
     EXPECT_EQ(Platform.Log, "find Race ");
 
-    // The action names another server for the records of this map. That server is used until another map is played.
+    // The action names another server for the records of this map. That server is used until the player is back in the
+    // menus.
     CGameMasterServer server;
     Game->Game.MasterServer = &server;
     Ask({ .Kind = EKind::PlayMap,
@@ -368,7 +371,7 @@ TEST_F(MenuPages, KeepTheirBackgroundWhenNothingIsPlayed)
     Menus->Background = nullptr;
 }
 
-// The game may end while the menus wait for something.
+// The question closes with the menus if the game ends before the player has answered.
 TEST_F(MenuPages, EndAtAnyMomentWithTheirDialogs)
 {
     for (int waits = 0; waits < 4; ++waits) {

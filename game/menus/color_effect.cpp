@@ -32,7 +32,8 @@ MW_CLASS_TABLE(CGameMenuColorEffect) = {
 };
 // clang-format on
 
-static constexpr float kUsualWidth = 0.1f; // the width of beams and gaps, and the period of a colour, in seconds
+// the usual width of beams and gaps, and also the usual period of a colour, in seconds
+static constexpr float kUsualWidth = 0.1f;
 
 CGameMenuColorEffect::CGameMenuColorEffect() : m_Gradient(new CFuncFullColorGradient) {}
 CGameMenuColorEffect::~CGameMenuColorEffect() = default;
@@ -84,10 +85,13 @@ void CGameMenuColorEffect::ArchiveBeams(CClassicArchive& archive)
 namespace {
 
 struct SParamColorEffect : SParamEffect {
-    float Left = -1, Right = 1;         // edges of the text
-    float Offset = 0, From = 0, To = 0; // the offset of the beams now, at the start of a sweep, and at its end
-    std::vector<float> Borders;         // 0, then the ends of gap, beam, gap, beam, ..., gap
-    std::vector<float> Positions;       // how far each beam is in its gradient, from 0 to 1
+    // The smallest and the largest x of the text. As x grows to the left, the player sees `Left` on the right.
+    float Left = -1, Right = 1;
+    // The distance from `Left` to where the beams begin: now, and at both ends of their way. They set out at `To`, or
+    // at `From` if IsMoveInverse is set.
+    float Offset = 0, From = 0, To = 0;
+    std::vector<float> Borders;   // 0, then the ends of gap, beam, gap, beam, ..., gap
+    std::vector<float> Positions; // how far each beam is in its gradient, from 0 to 1
 };
 
 // Goes from 0 to 1 and back to 0.

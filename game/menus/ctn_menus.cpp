@@ -134,7 +134,7 @@ CMwNod* CGameCtnMenus::FindPart(const SMwPartInfo& info) const
 }
 void CGameCtnMenus::KeepPart(const SMwPartInfo& info, CGameMenusPart* part) { m_Parts.push_back({ &info, part }); }
 
-// A call may create further parts meanwhile, so the loop goes by index.
+// Calls a function of each part. The call may create further parts, so the loop goes by index.
 void CGameCtnMenus::ForEachPart(void (CGameMenusPart::*call)())
 {
     for (size_t i = 0; i < m_Parts.size(); ++i) (CMwNodRef(m_Parts[i].Part).Get()->*call)();

@@ -58,8 +58,8 @@ CGameMenuFrame* CGameDialogs::FindDialogFrame(std::string_view name) const
     return Dialogs && MenuContext && !CurrentGame().IsDedicatedServer ? Dialogs->FindFrame(CMwId(name)) : nullptr;
 }
 
-// Returns the frame `frame`, which the caller fills and shows. If it cannot be shown, returns null, and `answer` is
-// `showing.Unseen`.
+// Returns the frame `frame`, which the caller fills and shows. If it cannot be shown, returns null, and answers at once
+// with `showing.Unseen`, which also calls OnYes or OnNo.
 CGameMenuFrame* CGameDialogs::StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer)
 {
     const auto own = std::make_shared<EDialogAnswer>(EDialogAnswer::None);
@@ -262,8 +262,8 @@ bool CGameDialogs::IsWaitShown() const
     return m_Answer && !m_Waits.empty() && m_Waits.back().Answer.lock() == m_Answer;
 }
 
-// Shows the newest wait message again, unless a dialog is shown. A wait message lasts until its owner closes it, the
-// user has answered it, or the game goes elsewhere. While IsHideLocked is set, it stays in spite of an answer.
+// Shows the newest wait message again, unless a dialog is shown. A wait message lasts until its owner closes or forgets
+// it, the user answers it, or EndDialogs removes it. While IsHideLocked is set, it stays in spite of an answer.
 void CGameDialogs::ReturnToWait()
 {
     if (IsDialogShown()) return;

@@ -48,7 +48,8 @@ struct GameDialogs : ControlScene {
     const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
 };
 
-// Notes which dialog is shown, and how it was answered, when the dialog calls this object.
+// Writes into `Log` which function a dialog has called, how the dialog was answered by then, and whether any dialog is
+// shown.
 class COwner : public CMwNod {
 public:
     explicit COwner(GameDialogs& test) : Test(test) {}

@@ -24,7 +24,7 @@ struct MenuEffects : ControlScene {
         }
         Effect.BeamWidths = { 0.2f, 0.2f };
     }
-    // Returns the colour at a distance from the left edge of the text.
+    // Returns the colour at a distance from the right edge of the text, because x grows to the left.
     GmVec4 ColorAt(float place, float seconds = 0)
     {
         const std::unique_ptr<SParamEffect> param = Effect.NewParam(*Control);

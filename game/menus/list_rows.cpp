@@ -19,7 +19,7 @@ private:
     const u32 m_Index;
 };
 
-// A control of the row by its name: it shows a member, or calls the screen.
+// A control of the row, by its name. It shows a member of the row's object, or calls the code that has filled the list.
 struct SRowPart {
     const char* Control;
     const char* Member = nullptr;

@@ -101,7 +101,8 @@ bool CGameLoadProgress::OnInputEvent(const SInputValue& event)
 
 // Drawing.
 
-// Counts the time to the next picture from the end of this one, so that loading goes on between slow pictures.
+// Draws the next picture if it is due. Counts the time to the one after it from the end of the drawing, so that loading
+// goes on between slow pictures.
 void CGameLoadProgress::TickNow()
 {
     const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;

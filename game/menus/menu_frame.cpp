@@ -130,7 +130,7 @@ void CGameMenuFrame::PlaceChild(u32 index)
     if (GetChilds()[index]->IsClipped) CControlFrame::PlaceChild(index);
 }
 
-// Returns true for the back button, which may also be a card with a button in it.
+// Returns true for the back button. If that is a card, also returns true for the button in it.
 bool CGameMenuFrame::IsActionHandledByRoot(const CControlBase& control) const
 {
     const CControlBase* each = &control;
@@ -172,14 +172,15 @@ static GmVec3 GetMiddle(CControlBase& control)
     return GmVec3(control.ComputeBox().Center).MultIso4(control.GetLocation());
 }
 
-// Returns how far `to` lies from `from`, in the order in which a text is read: first along the direction, then in the
-// next column or row, and after the last one in the first.
+// Returns how far the focus has to go from `from` to `to`: along the direction to the end of the row or column, then
+// through the next one, and after the last one through the first.
 static s32 GetFocusKey(u32 direction, const GmVec3& from, const GmVec3& to)
 {
     // A unit has kSteps steps. A step across the direction counts as kRow steps along it: more than the whole screen
     // has, which is two units wide.
     constexpr s32 kRow = 384, kSteps = 64;
-    const float sign = direction == 1 || direction == 3 ? 1 : -1; // x grows to the left
+    // up and left count as forwards: y grows to the top, x to the left
+    const float sign = direction == 1 || direction == 3 ? 1 : -1;
     const float x = sign * (to.x - from.x), y = sign * (to.y - from.y);
     const auto [along, across] = direction <= 2 ? std::pair(y, x) : std::pair(x, y);
     const auto getSteps = [](float distance) { return s32(std::lround(kSteps * ClampReal(distance, -100, 100))); };

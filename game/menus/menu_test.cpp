@@ -391,7 +391,7 @@ TEST_F(Menus, HoldWhatIsSeen)
                 const bool isShown = each.Get() == shown, isHiding = each->PendingCount > 0;
                 pendingCount += isHiding;
                 ASSERT_EQ(each->GetIsVisible(), isShown) << step;
-                // A frame whose last effect has ended leaves at the beginning of the next frame of the program.
+                // A menu frame whose last effect has ended leaves the scene when the program begins its next frame.
                 const bool mayStay = isShown || isHiding || hiding[each.Get()];
                 ASSERT_TRUE(each->IsInScene ? mayStay : !isShown && !isHiding) << step;
             }

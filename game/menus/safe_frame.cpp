@@ -52,7 +52,8 @@ GmVec2 CGameSafeFrame::GetPixelSize() const
     return { std::max(part.x * float(size.x), 1.f), std::max(part.y * float(size.y), 1.f) };
 }
 
-// Returns half the height of the view that the camera's owner has set, even if ApplyToCamera has changed it since.
+// Returns half the height of the view at a distance of 1, as the camera's owner has set it, even if ApplyToCamera has
+// changed it since.
 float CGameSafeFrame::GetHalfHeight() const
 {
     if (!Camera) return 1;
@@ -93,7 +94,7 @@ void CGameSafeFrame::ApplyToCamera()
     m_OwnView = view;
 }
 
-// The frame.
+// Drawing the safe frame.
 
 static CMwNodRef<CPlugTree> NewTree(CPlugVisual& visual, const SFuncColor& color, float depth)
 {

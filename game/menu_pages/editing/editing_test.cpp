@@ -132,7 +132,7 @@ TEST_F(EditingDialogs, AnswerWhatTheApplicationAsks)
     EXPECT_FALSE(card.Resume());
 }
 
-// A routine that waits for a dialog may be destroyed at any moment.
+// A dialog closes when the routine that waits for its answer is destroyed.
 TEST_F(EditingDialogs, EndWithTheRoutinesThatWaitForThem)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorAskPassword:

@@ -49,7 +49,8 @@ void CMapTypeDialog::SetNbLaps(u32 count)
     if (isMore) Refresh();
 }
 
-// Returns the name of the script, or nothing if there is no such script.
+// Returns the script's path as maps name it. Returns nothing if there is no such script, or if `mustBeOfTitle` is set
+// and the script is not of the title.
 static std::optional<CFastStringInt> ResolveMapType(const CGameCtnMenus& menus, const CFastStringInt& name,
                                                     bool mustBeOfTitle)
 {
@@ -205,7 +206,7 @@ void CMapTypeDialog::DialogSetChallengeType_StylePicked()
 
 static void MoveToHead(std::array<CFastStringInt, 3>& recent, const CFastStringInt& text)
 {
-    // if `text` is not in the list, it takes the place of the last one
+    // if `text` is not in the list, the last entry is dropped
     const auto found = std::find(recent.begin(), recent.end() - 1, text);
     std::rotate(recent.begin(), found, found + 1);
     recent[0] = text;

@@ -158,7 +158,7 @@ TEST_F(InGameMenus, AMapIsChosenForTheServer)
     asking.Resume();
     EXPECT_EQ(choice.Action, SChoice::None);
 
-    // The question is withdrawn. The player can still click its list, which takes a moment to fade.
+    // A click on the list does no harm after the question was withdrawn: the list takes a moment to fade.
     asking = ask(Menus.Get(), &choice);
     asking.Resume();
     asking = {};
@@ -304,7 +304,7 @@ TEST_F(InGameMenus, StereoscopyKeepsWhatIsTyped)
     EXPECT_EQ(Game->Stereoscopy.Strength, 0.15f);
 }
 
-// A routine that waits for a dialog may be destroyed at any moment.
+// A dialog closes when the routine that waits for its answer is destroyed.
 TEST_F(InGameMenus, DialogsEndWithTheirRoutines)
 {
     Menus->Dialogs = NewMenu("FrameDialogVote:\nFrameDialogMapList:");

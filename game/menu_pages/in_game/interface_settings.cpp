@@ -67,7 +67,7 @@ template <u32 Hue> void CInterfaceSettingsDialog::OnHue(GmColor color, bool)
     Hue == kCrosshair ? CommitCrosshairSettings() : CommitPlayerColors();
 }
 
-// The profile, whose settings the running game shows.
+// The settings in the player's profile. The running game shows each change at once.
 
 void CInterfaceSettingsDialog::ReadProfile()
 {

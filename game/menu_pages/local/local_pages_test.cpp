@@ -22,7 +22,7 @@
 
 namespace {
 
-// Ann plays. She and others have profiles on this machine.
+// Ann is the player, and has the only profile. AddPlayers adds profiles of others.
 struct LocalPages : testing::Test, SOnlineMenus {
     LocalPages()
     {
@@ -441,7 +441,8 @@ TEST_F(SplitScreen, NobodyDrivesWithWhatWasPulledOut)
     EXPECT_TRUE(shareKeyboard());
 }
 
-// The second part of a keyboard has no keys yet. The player can choose them.
+// Two players can share a keyboard, which the dialog lists as two devices. The second one has no keys until the player
+// chooses some.
 TEST_F(SplitScreen, TheKeysOfEachDeviceAreListed)
 {
     Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel\n"

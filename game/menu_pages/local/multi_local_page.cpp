@@ -71,8 +71,8 @@ void CMultiLocalPage::ShowPlayers()
         MenuMultiLocal_SetUsedPlayersCount[i] = screens.GetScreenCount() == i + 2;
 }
 
-// The button of the present number of screens is set, and the others are not. The button that does not agree with this
-// has just been pressed.
+// Sets the number of players to that of the button that was just pressed: the only one whose state in `counts` does not
+// agree with the present number.
 void CMultiLocalPage::OnCountPressed(const FCounts& counts)
 {
     auto& screens = Menus.Part<CSplitScreenPages>();

@@ -41,7 +41,7 @@ MW_PART_TABLE(CReplayDialogs, MenusPart<CReplayDialogs>) = { 0x16E, {
 } };
 // clang-format on
 
-// A replay without positions can only be validated.
+// Sets up the dialog for `replay`. A replay that holds only the inputs of a race can only be validated.
 void CReplayDialogs::SetUpViewReplay(CGameMenuFrame* frame, const CGameCtnReplayRecord& replay)
 {
     const bool isRace = replay.Ghosts.size() == 1 && replay.Ghosts[0]->Events.Duration != 0;

@@ -139,7 +139,8 @@ void CScreenDevices::DialogChooseInputDevice_OnSet()
     DialogSetInputDevice();
 }
 
-// Shows the keys of the device. Also runs after a key was asked for, because the menus have to close for that.
+// Shows the keys of the device m_Edited. Also runs after the player was asked for a new key, because the menus close
+// for that question.
 void CScreenDevices::DialogSetInputDevice()
 {
     if (Menus.CurrentPage == EMenuPage::DeviceKeys) Menus.Part<CSplitScreenPages>().ShowLastForm();

@@ -211,7 +211,7 @@ template <u32 Screen> void CSplitScreenPages::ChooseDevice()
     Menus.Part<CScreenDevices>().DialogChooseInputDevice(Screen);
 }
 
-// Choosing the players. Two of them may share a screen.
+// The players: one for each screen. In party mode, two players share the only screen.
 
 void CSplitScreenPages::SetScreenCount(u32 count)
 {

@@ -32,7 +32,8 @@ void CSplitScreenPages::Clean()
     for (CGameControlGridCard* const grid : FindGrids()) EmptyPageGrid(grid);
 }
 
-// One control of the miniature. It gets the style of the control that is called `Model` on the page.
+// A control of the miniature that shows how the screen is divided. `Model` names the control of the page whose style it
+// gets.
 struct CSplitScreenPages::SLook {
     const char *Type, *Model;
     GmVec2 Place, Size;

@@ -209,8 +209,8 @@ static CFastStringInt JoinSteps(std::span<const CFastStringInt> steps)
     return path;
 }
 
-// Returns the steps down to the country. Countries with many players are divided further, so more steps remain for
-// them.
+// Returns the steps down to the country. France and Germany are divided further: for them, only the last step is left
+// out.
 static std::span<const CFastStringInt> CutToCountry(std::span<const CFastStringInt> steps)
 {
     if (steps.size() < 2) return steps;

@@ -175,8 +175,8 @@ void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isShown)
     StoreOwnRanking(*list);
 }
 
-// Stores the rank that the master server tells, because it is better than a computed one. Returns false if that changes
-// nothing.
+// Corrects the rank that the points of `entry` give in the zone: the master server knows it, while other ranks are
+// estimated. Returns false if nothing has changed.
 static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameLadderScores& scores,
                                                      const CFastStringInt& zone)
 {

@@ -366,8 +366,8 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     EXPECT_EQ(Param(lists.Servers, "w"), "");
 }
 
-// Each button of the page, and a click on a server, ends the page with its own result. Only a new search keeps the
-// servers that are listed.
+// Each button of the page, and a click on a server, ends the page with its own result. After a new search, the page
+// goes on listing servers. After all others, its list stays empty.
 TEST_F(OnlinePages, TheLocalNetworkIsListed)
 {
     CGameControlGridCard& grid = AddGrid(Menus->FindPage("FrameNetworkLan"), "GridServers");

@@ -61,7 +61,8 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
                      { { "CardBack", "MenuMultiPlayerNetworkCreate_OnBack" },
                        { "CardOk", "MenuMultiPlayerNetworkCreate_OnStart" },
                        { "CardAdvanced", "MenuMultiPlayerNetworkCreate_OnAdvanced" },
-                       { "CardScriptParams", "", { .IsHidden = true } }, // these two cards have no action
+                       // neither this card nor the next one has an action
+                       { "CardScriptParams", "", { .IsHidden = true } },
                        { "CardLoadSettings", "", { .IsHidden = true } } });
     if (GetServerInfo()) BeginMenuSettings(*Menus.Network);
     MenuMultiPlayerNetworkCreate_LoadFromProfile();

@@ -54,7 +54,7 @@ void CServerFilters::ApplyFilters()
     Menus.Part<CInternetPage>().MenuInternetLeague_OnRefresh();
 }
 
-// The filter for game modes. The list in its dialog stays empty, so that no mode can be chosen.
+// The filter for game modes. It has no effect, because the list in its dialog is always empty.
 
 void CServerFilters::MenuInternetLeague_OnFilterGameMode()
 {

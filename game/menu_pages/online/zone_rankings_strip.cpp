@@ -20,7 +20,7 @@
 
 #include <algorithm>
 
-// The lines.
+// The lines of the strip: one for each zone.
 
 using FRankedZones = std::vector<CMwNodRef<CGameLeague>>;
 

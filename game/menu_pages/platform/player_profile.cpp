@@ -93,14 +93,14 @@ CMwRoutine CPlayerProfileDialog::Run()
         const CMwNodRef<CGamePlayerInfo> target = m_Target;
         if (request != ERequest::None && target && co_await HandleRequest(request, target)) co_return;
         TurnVehicle();
-        // This is done in each frame, because the pictures of the flags may arrive late.
+        // The flags are shown anew in each frame, because their pictures may arrive late.
         if (m_Shown) ShowZoneFlags(zone.Get(), m_Shown->ZonePath);
         co_await NextFrame();
     }
 }
 
-// Carries out `request` for the player who was shown at the click. Somebody else may be shown by the time of the
-// answer.
+// Carries out `request` for `player`, who was shown at the click: somebody else may be shown by the time of the answer.
+// Returns true if the dialog has to close then.
 CMwRoutineOf<bool> CPlayerProfileDialog::HandleRequest(ERequest request, CMwNodRef<CGamePlayerInfo> player)
 {
     if (request == ERequest::Kick || request == ERequest::Ban)

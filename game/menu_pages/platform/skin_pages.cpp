@@ -159,7 +159,7 @@ void CSkinPages::MenuSkinChooser_OnBack()
     if (m_Chooser) m_Choices = m_Chooser->GetChoices();
     if (m_Chooser && m_IsFromProfile) StoreInProfile();
     CloseChooser();
-    m_Painter = nullptr; // a link may leave the painter, too
+    m_Painter = nullptr; // the painter may still be open if a link has led here
     Menus.RunAction(m_IsFromProfile ? "MenuProfile_Launch" : "MenuEditors");
 }
 

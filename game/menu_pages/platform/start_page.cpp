@@ -131,9 +131,9 @@ void CStartPage::InitFrame()
     Menus.ShowPageFrame(frame);
 }
 
-// Shows the stations, or the titles if there are no stations. The focus is on the station of the loaded title. When the
-// page is shown for the first time, no station has the focus, or at the very first launch the one after the platform's
-// first station.
+// Shows the stations, or the titles if there are no stations, and gives the focus to the station of the loaded title.
+// When the program shows the page for the first time, no station gets the focus. With a new profile, the station after
+// the platform's own one gets it.
 void CStartPage::FocusFirst()
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;

@@ -173,7 +173,7 @@ void CCampaignPage::MenuCampaign_OnBack()
     if (!Menus.CurrentFrame) Menus.ShowPage(EMenuPage::Main);
 }
 
-// Groups.
+// The groups of maps, one for each difficulty.
 
 void CCampaignPage::ShowGroups()
 {
@@ -214,7 +214,7 @@ void CCampaignPage::MenuCampaign_OnRankings()
     MenuCampaign_Update();
 }
 
-// The page of each group is saved, so that the player finds the group as before.
+// The number of the open page of maps is saved for each group, so that the player finds that page again.
 
 void CCampaignPage::MenuCampaign_SavePage() const
 {

@@ -262,7 +262,7 @@ TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
     }
 }
 
-// Rankings are shown until the player chooses a group, and whenever the player wants to see them.
+// Rankings are shown until the player chooses a group of maps, and whenever the player wants to see them.
 TEST_F(SoloPages, RankingsTakeThePlaceOfMaps)
 {
     Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
@@ -311,7 +311,7 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
         PressOnCard(players, 0);
 
         FramesUntil([&] { return achievements.GetNodToDisplay(0); });
-        // Cards in the files of real screens have this off, too.
+        // Cards in the files of real menus have DoSelectionOnChildsCount off, too.
         WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false);
         achievements.GetCard(0)->SetSelectionEnabled(true);
         PressOnCard(achievements, 0);

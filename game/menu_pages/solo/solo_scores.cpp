@@ -120,7 +120,8 @@ void CSoloScores::Clean()
     m_Page = {};
 }
 
-// Shows medals or skill points. If both are ranked, the player has the choice.
+// Shows the player's medals or skill points, and with `showsLadders` also how they rank. If the master server ranks
+// both, the player can switch between them.
 void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders)
 {
     bool& showsSkills = MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;

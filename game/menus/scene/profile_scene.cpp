@@ -12,7 +12,7 @@
 #include "scene/scene3d.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"
 
-// In the order in which they are created: a manager may use those before it.
+// The managers of the scene, in the order in which they are created: a manager may use those before it.
 static constexpr u32 kManagers[] = { ClassIdOf<CSceneMgrAnim>, ClassIdOf<CSceneMgrVehicleVis>,
                                      ClassIdOf<CSceneMgrCharVis> };
 

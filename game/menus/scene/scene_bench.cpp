@@ -5,7 +5,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Returns how long 100 frames take in which nothing happens, before a row of `titleCount` titles.
+// Returns how long 100 frames take that show a row of `titleCount` titles, while nothing happens.
 static double MeasureFrames(u32 titleCount)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
