@@ -194,7 +194,7 @@ namespace {
 
 s32 Below(s32 height, s32 change) { return s32(u32(height) - u32(change)); }
 
-// Works out the zones of a column from those of the column before it, where the ground changes between the two.
+// Works out the zones of a column from those of the column before it, and from how the ground changes between the two.
 class CNextColumn {
 public:
     CNextColumn(const CGameCtnCollection& collection, const CGameCtnZoneGenealogy& previous,

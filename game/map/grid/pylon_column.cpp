@@ -4,9 +4,9 @@
 
 MW_CLASS_TABLE(CGameCtnPylonColumn) = { .ClassId = 0x0305A000, .Factory = MwNew<CGameCtnPylonColumn> };
 
-// Mobils of a pylon's model for the ground: the lowest piece, and the whole of a pylon that has a single level.
+// Mobils in a pylon's variant for the ground: the lowest piece, and the whole of a pylon that has a single level.
 constexpr u32 kGroundBottom = 0, kGroundTop = 1;
-// Mobils of its model for the air: middle pieces of 1, 2, 4, 8, 16 and 32 levels, then the highest piece.
+// Mobils in a pylon's variant for the air: middle pieces of 1, 2, 4, 8, 16 and 32 levels, then the highest piece.
 constexpr u32 kMiddleCount = 6, kAirTop = 6;
 
 CGameCtnPylonColumn::CGameCtnPylonColumn(CGameCtnBlockInfoPylon& model, const GmNat3& bottom, u32 position, u32 height)
