@@ -86,8 +86,8 @@ SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundS
 }
 
 // Moves `cell` to the cell under the mouse if that belongs to a clip, to the ground, or to a block that stands on the
-// ground, unless that cell is farther from the camera than the old cell. A cell inside the ground then gets the height of the
-// block there.
+// ground, unless that cell is farther from the camera than the old cell. A cell inside the ground then gets the height
+// of the block there.
 void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
 {
     const CMapGrid& grid = GetGrid(editor);
