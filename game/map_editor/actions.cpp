@@ -31,7 +31,7 @@ struct SMapActionRow {
 } // namespace
 
 // Recordings number the actions in the order in which their keys are listed here, except that CursorUp comes after them
-// all, and then the pad. So a new key must come last: then older recordings only lose CursorUp and the pad.
+// all, and then what only pads can do. So a new key must come last: then older recordings lose no more than these.
 static constexpr SMapActionRow kActionRows[] = {
     { CursorUp, "CursorUp", "UP" },
     { CursorRight, "CursorRight", "RIGHT" },
