@@ -16,7 +16,8 @@ TEST(Patterns, AreFoundByTheirNeighbours)
     using enum EPatternFit;
     EXPECT_EQ(Pattern3x3FindBest({}, Within, false), (SPatternMatch{ 13, 0, 8 }));
     EXPECT_EQ(Pattern3x3FindBest(Pattern3x3Get(14), Within, true), (SPatternMatch{ 14, 0, 8 }));
-    // Three cells in a row, and one beside the middle one. Pattern 0 covers them all, and pattern 9 lies within them.
+    // The left column is filled, and the two lower cells of the middle one. Pattern 0 covers them all, and pattern 9
+    // lies within them.
     const Pattern3x3 mask{ 1, 0, 0, 1, 1, 0, 1, 1, 0 };
     EXPECT_EQ(Pattern3x3FindBest(mask, Covers, true), (SPatternMatch{ 0, 0, 8 }));
     EXPECT_EQ(Pattern3x3FindBest(mask, Within, true), (SPatternMatch{ 9, 0, 7 }));
@@ -41,8 +42,7 @@ TEST(Patterns, HaveNumberedEdges)
 {
     EXPECT_EQ(PatternRowFind({ 1, 0, 1 }), kPatternRowCount);
     EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 2), 1u); // this edge is read downwards: (0, 1, 1)
-    // from left to right, only the first two cells of this edge are of the same ground
-    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u);
+    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u); // this edge is read from left to right: (1, 1, 0)
     EXPECT_EQ(Pattern3x3FromEdgeRow(1, 0), (Pattern3x3{ 0, 0, 0, 0, 0, 1, 0, 0, 1 }));
     EXPECT_FALSE(Pattern3x3EdgeHasAny(Pattern3x3Get(9), 1));
 }

@@ -30,7 +30,8 @@ struct SMapActionRow {
 
 } // namespace
 
-// Recordings number the actions in the order in which their keys are listed here, so a new key must come last.
+// Recordings number the actions in the order in which their keys are listed here, except that CursorUp comes after them
+// all, and then what only pads can do. So a new key must come last: then older recordings lose no more than these.
 static constexpr SMapActionRow kActionRows[] = {
     { CursorUp, "CursorUp", "UP" },
     { CursorRight, "CursorRight", "RIGHT" },

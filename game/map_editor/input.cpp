@@ -29,7 +29,7 @@
 
 using enum EMapAction;
 
-// Tools that need no more than the editor.
+// Actions whose functions get the editor, but not the event.
 
 static void OpenHelp(CGameCtnEditorCommon& editor)
 {
@@ -49,8 +49,8 @@ void CGameCtnEditorCommon::RunHelperAction()
 
 static void ToggleUnderground(CGameCtnEditorCommon& editor) { editor.SetUnderground(!editor.IsUnderground); }
 
-// An input event goes to the screen first, then to the actions that change the mode, the tools, the cameras and the
-// other actions, until one of them keeps it.
+// An input event goes to the screen first, then to SwitchMode, to the tools, to the cameras, and to the functions in
+// s_ActionRows, until one of them keeps it.
 
 struct CMapEditorInput::SActionRow {
     EMapAction First, Last;
@@ -92,7 +92,7 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { DebutTest, DebutTest, &CMapEditorInput::DoNothing },
 };
 
-// Control, Shift and Alt also have actions of their own.
+// The actions of the keys LControl, LShift and LMenu. IsDown tells by them whether these keys are held.
 static constexpr EMapAction kControl = SelectMode, kShift = DecalRotateMode, kAlt = ToggleFreeLook;
 
 u32 CMapEditorInput::GetTime() const
@@ -246,8 +246,8 @@ bool CMapEditorInput::PassToTools(const SInputValue& event)
         return offer(m_Editor.EditorTraffic.Nod()) || offer(m_Editor.EditorBody.Nod());
     if (modes.Place != EPlaceMode::Decals) return false;
 
-    // The decal editor takes all events, also those of the keys that open menus and undo, because its decals reach the
-    // map only when it stops or pauses.
+    // The decal editor keeps all events that get here, also those of the keys that open menus and undo, because its
+    // decals reach the map only when it stops or pauses.
     CMapEditorScreen* const screen = m_Editor.GetScreen();
     const EMapAction action = FindMapAction(event.Input);
     const bool isIcon = ChooseIcon1 <= action && action <= ChooseIcon10;
@@ -629,7 +629,8 @@ CMapEditorInput::EOutcome CMapEditorInput::ToggleEditMode(SCall& call)
                              : call.Action == EraserMode ? EEditMode::Erase
                                                          : EEditMode::FreeLook;
     if (modes.Edit == wanted) return LeaveEditMode(wanted), EOutcome::Done;
-    // The key that picks is also part of shortcuts, so it must not lead to another place mode.
+    // The key that picks is also part of shortcuts. So it does nothing in place modes without picking, which
+    // SetEditMode would end.
     if (!call.IsPressed() || (wanted == EEditMode::Pick && !modes.HasErasingAndPicking())) return EOutcome::Done;
     m_HeldMode = wanted;
     m_FormerMode = wanted == EEditMode::FreeLook ? modes.Edit : EEditMode::Place;

@@ -141,7 +141,7 @@ TEST(DecorationMood, TimesOfDayAreTexts)
 
 TEST(DecorationAudio, ReadsOtherLists)
 {
-    // The file has a sound with a name that this program does not know.
+    // When a file is read, sounds whose names this program does not know are left out.
     const CMwNodRef<CPlugSound> horn = new CPlugSound, woosh = new CPlugSound;
     CGameCtnDecorationAudio audio, other;
     audio.Sounds[CGameCtnDecorationAudio::Woosh] = woosh;
@@ -202,7 +202,7 @@ struct CurrentDecoration : testing::Test {
     {
         const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
         decoration->OnCreate();
-        // No code here plays this sound.
+        // This sound is not kept ready, because no code plays it.
         decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::RaceFigure] = new CPlugSound;
         decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::Woosh] = new CPlugSound;
         decoration->DecoMood->IsNight = true;

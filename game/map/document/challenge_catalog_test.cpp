@@ -65,7 +65,8 @@ struct MapAndCatalogue : testing::Test {
         return map;
     }
 
-    // Returns the names of the files that guests get with a map on which `item` stands.
+    // Saves a model, `item`, that refers to the files `parts`. Returns the names of the files that guests get with a
+    // map that has this model.
     std::string ListFilesOf(const CFastStringInt& item, std::initializer_list<CFastStringInt> parts)
     {
         const auto save = [](const CFastStringInt& name, const CMwNodRef<CTestFamily>& nod) {
@@ -158,8 +159,8 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
     EXPECT_EQ(map->CollectDependencies().Files.size(), 1u);
 }
 
-// An item by another player may name any file, also by a path that leads up and into the user's folder. Guests get the
-// files that are listed here.
+// An item by another player may name any file, also by a path that leads up and into the user's folder. Guests only get
+// files from the shared folders: Skins, Media, Blocks and WorkBlocks.
 TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
 {
     const CLogCapture log;

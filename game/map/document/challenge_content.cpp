@@ -207,8 +207,8 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
     const auto add = [&](CSystemFid& file) {
         if (known.insert(&file).second) all.Files.emplace_back(&file);
     };
-    // Blocks of the game are on every machine. Blocks of the user, and those of a title, which has versions, are
-    // collected together with the files that they refer to.
+    // Blocks of the game are not listed, because they are on every machine. Items always are. Blocks and items of the
+    // user, and of a title, which has versions, are listed together with the files that they refer to.
     const auto isShared = [](const CSystemFid& file) { return CSystemEngine::s_Instance && IsMadeByPlayers(file); };
     const auto addModel = [&](const SGameCtnIdentifier& ident, bool isItem) {
         const CGameCtnArticle* const article = catalog->FindArticle(ident);

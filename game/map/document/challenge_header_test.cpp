@@ -37,7 +37,7 @@ TEST(ChallengeHeader, SummariesOfAllVersionsLoad)
         { 0, 2, kUid },
         { 0, 2, kName },
         { 0, kNewest, "01 00 00 00" },                                        // the value of NeedUnlock
-        { 1, kNewest, "04 00 00 00  03 00 00 00  02 00 00 00  01 00 00 00" }, // the medals, then the author
+        { 1, kNewest, "04 00 00 00  03 00 00 00  02 00 00 00  01 00 00 00" }, // times: bronze, silver, gold, author
         { 2, 2, "08" },                                                       // the map's kind
         { 4, kNewest, "05 00 00 00" },                                        // price
         { 5, kNewest, "01 00 00 00" },                                        // IsLapRace

@@ -249,8 +249,8 @@ TEST(Challenge, ScriptsAreCompiled)
     }
 }
 
-// Terrain of old maps has to be raised, and only the block models tell how high. Until these are there, the terrain is
-// saved with its mark.
+// Old files hold terrain at another level than newer ones, and only the block models tell by how much. Until these are
+// loaded, the terrain is saved as in old files.
 TEST(Challenge, OldTerrainStaysMarkedUntilItIsRaised)
 {
     const MapRef map = NewMap(), loaded = new CGameCtnChallenge;

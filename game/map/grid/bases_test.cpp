@@ -144,7 +144,7 @@ TEST_F(MapBases, ColourTheirBlocks)
     EXPECT_EQ(indexes.at(Map->Grid->GetFreeClips().GetFreeClip(house.Coord, kEast)), 1);
 }
 
-// The list has the starts of blocks first, and then those of items.
+// GetStartPositions lists the starts of blocks first, and then those of items.
 TEST_F(MapBases, PlayersStartWhereTheMapSaysSo)
 {
     EXPECT_TRUE(GetStartPositions(*Map).empty());
@@ -163,7 +163,7 @@ TEST_F(MapBases, PlayersStartWhereTheMapSaysSo)
 
     CGameCtnBlock& house = Add(House, { 5, 2, 5 }, true);
     house.SetIdentifierList(0, { Ident(CMwId("mystart")), Ident(CMwId("MyStart1")) });
-    house.SetIdentifierList(9, { Ident(CMwId("Start")) }); // there is no such cell
+    house.SetIdentifierList(9, { Ident(CMwId("Start")) }); // the house has no unit 9, so this adds no start
     CGameCtnBlock& gate = Add(Wire, { 2, 2, 3 }, true);
     gate.SetIdentifierList(0, { Ident(CMwId("Start2")) });
     Wire->WayPointType = EWayPointType::StartFinish;

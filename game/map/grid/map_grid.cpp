@@ -38,7 +38,8 @@ CMapGrid::~CMapGrid()
 CGameCtnBlock* CMapGrid::CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place, CGameCtnBlockSkin* skin)
 {
     constexpr u32 kDecalIntensity = 1;
-    // these pieces look the same in two or four directions, of which one is chosen at random
+    // The pieces 4 and 13 of a frontier look the same in all four directions, and 2 and 11 in two opposite ones.
+    // Chooses one of these directions at random.
     if (model.GetKind() == EBlockKind::Frontier) {
         const u32 piece = place.MobilIndex;
         if (piece == 4 || piece == 13) place.Dir = u32(GmRandInt(0, 3));

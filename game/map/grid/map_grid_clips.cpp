@@ -1,4 +1,4 @@
-// How the blocks of a map end where they meet, and where they do not.
+// Clips: how blocks connect where they meet, and the pieces that close their open sides.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -309,7 +309,7 @@ void CMapGrid::AssignBakedClips()
         if (!block->IsKind(EBlockKind::Clip)) continue;
         CreateBlockUnits(*block);
         while (record != m_Map.BakedClips.end() && record->Coord != block->Coord)
-            ++record; // skips the records of clips that are missing here
+            ++record; // skips the records of clips that are not among the baked blocks
         if (record == m_Map.BakedClips.end()) continue;
         if (!block->BlockUnits.empty())
             for (u32 side = 0; side < 4; ++side) block->BlockUnits[0]->SetClip(side, findClip(record->Sides[side]));

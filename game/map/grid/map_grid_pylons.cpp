@@ -16,7 +16,8 @@ u32 GetSide(u32 position) { return position / 2; }
 // returns which position of the neighbouring cell is the same place
 u32 FacingPylonPosition(u32 position) { return position ^ 5; }
 
-// Returns the type of the pylon at this position. The two pylons on one side of a cell are of different types.
+// Returns the type of a pylon's position, by which files order the pylons: 0 or 2 at the North and South sides of a
+// cell, 1 or 3 at the others. The two positions on one side have different types.
 u32 GetPylonType(u32 position)
 {
     constexpr u32 kTypes[kPositions] = { 0, 2, 3, 1, 0, 2, 3, 1 };

@@ -108,8 +108,8 @@ CMwId CMapGrid::GetColumnTerrainModifierId(u32 x, u32 z) const
     return {};
 }
 
-// Returns the modifier that changes the look of a block on the ground. Blocks whose model has modifiers keep their
-// look.
+// Returns the modifier by which blocks in the columns of `block` change its look. Empty if there is none, if `block` is
+// in the air, or if its own model has modifiers.
 CMwId CMapGrid::FindTerrainModifierId(const CGameCtnBlock& block) const
 {
     CMwId found;
@@ -194,7 +194,7 @@ namespace {
 
 s32 Below(s32 height, s32 change) { return s32(u32(height) - u32(change)); }
 
-// Works out the zones of a column from those of the column before it, where the ground changes between the two.
+// Works out the zones of a column from those of the column before it, and from how the ground changes between the two.
 class CNextColumn {
 public:
     CNextColumn(const CGameCtnCollection& collection, const CGameCtnZoneGenealogy& previous,
@@ -245,7 +245,7 @@ public:
     }
 
 private:
-    // Returns the frontiers that lead from the lowest ground of a transition to the ground beyond one side of its
+    // Returns the frontiers that lead from the outermost ground of a transition to the ground beyond one side of its
     // piece.
     static std::span<CGameCtnZoneFrontier* const> GetWayBeyond(const CGameCtnZoneTransition& zone, u32 index, u32 side)
     {

@@ -13,7 +13,7 @@ struct MapTerrain : testing::Test, SMapEnvironment {
     const CMwNodRef<CGameCtnChallenge> Map = NewMap();
 };
 
-// Builds zones that lie within one another, and lists the columns that a walk through them from West to East passes.
+// Builds zones that lie within one another, and lists the columns that a walk through them from East to West passes.
 class CZoneWalk {
 public:
     struct SColumn {

@@ -46,7 +46,8 @@ bool CPlacementRules::IsVariantBoxInMap() const
 bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariant& variant = m_Placed.Variant;
-    std::optional<s32> replacement; // how the ground is replaced, which must be the same below the whole block
+    // the index in BaseZoneIds by which the ground stands in, or -1; it must be the same below the whole block
+    std::optional<s32> replacement;
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = GetUnitCell(i);
         if (!m_Grid.IsInSize(cell)) return false;
@@ -237,7 +238,7 @@ bool CPlacementRules::CheckClassicClip(const SSide& side, CFastStringInt* messag
     return !variant || !IsClipOverriding(side, *variant) || Refuse(message, u"A block's clip overrides another block.");
 }
 
-// Returns whether the clip itself would stand where something else is.
+// Returns whether the clip itself would lie within the ground, or in the cell of a block that it does not fit.
 bool CPlacementRules::IsClipOverriding(const SSide& side, const CGameCtnBlockInfoVariant& variant) const
 {
     return std::ranges::any_of(variant.BlockUnitInfos, [&](const auto& unit) {

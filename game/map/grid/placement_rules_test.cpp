@@ -86,7 +86,7 @@ TEST_F(PlacementRules, BlocksStandWhereTheyBelong)
     EXPECT_TRUE(CPlacementRules(Grid(), { *Tower->VariantBaseAir, { 6, 5, 3 }, kNorth }).IsVariantBoxInMap());
 }
 
-// If the ground below a block has to be replaced, the same replacement must suit all columns of the block.
+// Ground may stand in for the ground that a block wants, but only in the same way below all of the block.
 TEST_F(PlacementRules, GroundIsReplacedAsAWhole)
 {
     const auto cabin = AddModel<CGameCtnBlockInfoClassic>("Cabin");
@@ -140,7 +140,7 @@ TEST_F(PlacementRules, BlocksReplaceOthers)
                 << u32(mode) << dir;
     }
     unit.ReplacementDir = EMultiDir::All;
-    house->Flags.MobilIndex = 60; // the gate has no object with the number 60
+    house->Flags.MobilIndex = 60; // the gate has no mobil 60, which it would need to replace this house
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), kWrongVariant);
     house->Flags.MobilIndex = 0;
     unit.Offset.y = 1; // no longer on the ground

@@ -4,9 +4,10 @@
 
 MW_CLASS_TABLE(CGameCtnPylonColumn) = { .ClassId = 0x0305A000, .Factory = MwNew<CGameCtnPylonColumn> };
 
-// Slots of a pylon's model.
-constexpr u32 kGroundBottom = 0, kGroundTop = 1; // a pylon of a single level only has kGroundTop
-constexpr u32 kMiddleCount = 6, kAirTop = 6;     // middles of 1, 2, 4, 8, 16 and 32 levels come first
+// Mobils in a pylon's variant for the ground: the lowest piece, and the whole of a pylon that has a single level.
+constexpr u32 kGroundBottom = 0, kGroundTop = 1;
+// Mobils in a pylon's variant for the air: middle pieces of 1, 2, 4, 8, 16 and 32 levels, then the highest piece.
+constexpr u32 kMiddleCount = 6, kAirTop = 6;
 
 CGameCtnPylonColumn::CGameCtnPylonColumn(CGameCtnBlockInfoPylon& model, const GmNat3& bottom, u32 position, u32 height)
     : PylonBlockInfo(&model), Bottom(bottom), Position(position), Height(height)

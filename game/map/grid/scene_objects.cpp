@@ -18,8 +18,8 @@ namespace {
 
 using SkinScope = std::optional<CPlugGameSkin::CScope>;
 
-// Returns the skin entry for the files of the block's parent. A block that replaces a pillar also wears the skin of
-// what the pillar carried, whose files are named as those of the pillar.
+// Returns which files the skin ParentPackDesc may replace, and how they are called there. For a block that has replaced
+// a pillar, these are the pillar's, because this is the skin of what the pillar carried.
 CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle& article)
 {
     for (const auto& unit : block.BlockUnits)
@@ -28,7 +28,8 @@ CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle&
     return *article.GameSkin;
 }
 
-// Puts on the skin of the block and that of its parent. Where both have a file, the block's own wins.
+// Puts on the skin of the block, and also ParentPackDesc, the skin of the block above. Where both have a file, the
+// block's own wins.
 void WearSkins(const CGameCtnBlock& block, SkinScope& ofParent, SkinScope& own)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
@@ -97,7 +98,7 @@ void BuildSideClipMobils(const CMapGrid& grid, CGameCtnBlock& block)
     block.SetMobils({}, helpers->GetTree() ? helpers : nullptr, sides);
 }
 
-// Shows the decals that were drawn for the block's model.
+// Shows the decals of `block`. Its model may have several sets of them, of which DecalIndex chooses one.
 void BuildBlockDecals(const CGameCtnChallenge& map, CGameCtnBlock& block)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();

@@ -228,7 +228,7 @@ TEST_F(SceneObjects, DecalsLieOnTheirBlock)
     ASSERT_EQ(manager->GetLayers().size(), 1u);
     const auto& placed = manager->GetLayers().begin()->second->GetBitmapDecals();
     ASSERT_EQ(placed.size(), 1u);
-    EXPECT_NEARLY(placed[0].Location.Transl, (GmVec3{ 4 * 32 - 1, 2, 4 * 32 })); // the cell's floor is the ground
+    EXPECT_NEARLY(placed[0].Location.Transl, (GmVec3{ 4 * 32 - 1, 2, 4 * 32 })); // the cell's floor is at the height 0
     house.ReleaseMobils();
     EXPECT_TRUE(manager->GetLayers().empty());
 }

@@ -187,7 +187,8 @@ TEST(Campaign, ReadsOldGroups)
     EXPECT_EQ(Member<u32>(group, "Medal"), 0u);
 }
 
-// A map that was saved again has another uid, and several files may have the same uid.
+// RemoveMap removes the entry of the map's file, even if the map has got another uid since, or if another file has the
+// same uid.
 TEST_F(Campaigns, LoseTheMapThatIsMeant)
 {
     const CampaignRef campaign = MakeCampaign();

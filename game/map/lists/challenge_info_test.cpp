@@ -117,7 +117,8 @@ TEST_F(MapInfos, FollowAMapThatIsSaved)
     EXPECT_EQ(info->Name, u"Newer");
 }
 
-// A map that was saved under another name keeps its uid, and so does the one within a replay.
+// Several files may hold maps with the same uid, and each has an entry of its own. A map without a file, such as one
+// from a replay, changes none of them.
 TEST_F(MapInfos, HaveAnEntryForEachFile)
 {
     const CMwNodRef<CGameCtnChallenge> map = MakeMap("storm", u"Storm");

@@ -144,7 +144,8 @@ CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, 
     if (!info) { // several files may hold the same map: each has an entry of its own
         CGameCtnChallengeInfo* const sameMap = FindByUid(map.Identifier.Id);
         if (sameMap && !sameMap->GetFid()) info = sameMap;
-        if (sameMap && !info && !fid) return sameMap; // the entry describes a file, and `map` has none
+        // the entry belongs to a file, so a map without a file does not change it
+        if (sameMap && !info && !fid) return sameMap;
     }
     if (!info) {
         if (!create) return nullptr;

@@ -20,7 +20,7 @@ CFastString Bytes(auto write)
 
 CFastString Word(u32 value) { return { reinterpret_cast<const char*>(&value), sizeof value }; }
 
-// Makes the part of a replay's file that lists read.
+// Makes the header of a replay's file. Lists of replays read no more than that.
 CFastString MakeReplay(u32 bestTime, const char* author = nullptr)
 {
     SGameCtnReplaySummary summary{ .BestTime = bestTime, .PlayerNickname = u"Ada", .PlayerLogin = "ada" };

@@ -2,7 +2,7 @@
 
 #include "core/archive_fields.h"
 
-// Two families of programs write this: one has the versions 4 to 9998, the other those from 10000 on.
+// Replay summaries come from two families of programs: one has the versions 4 to 9998, the other those from 10000 on.
 void SGameCtnReplaySummary::DoFieldsOf(CClassicArchive& archive, bool hasLogin)
 {
     constexpr u32 kFirst = 4, kFirstWithLogin = 6, kFirstWithTitle = 8, kNothing = 9999;

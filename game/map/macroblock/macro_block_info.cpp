@@ -232,7 +232,7 @@ void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
     Clear();
     Blocks = source.Blocks;
     Items = source.Items;
-    // clears the copied pointers to models, because nothing tells this macroblock when a model is destroyed
+    // clears the copied pointers to models, because this macroblock would not learn that such a model is destroyed
     Disconnect();
     AppendCopies(AutoTerrains, source.AutoTerrains);
     AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;

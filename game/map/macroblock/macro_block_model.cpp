@@ -156,7 +156,7 @@ CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::Initialize(const SInitializati
     const bool isGround =
         how.IsGround ? *how.IsGround
                      : Blocks.empty() || !AutoTerrains.empty() || std::ranges::any_of(Blocks, &SBlock::IsGround);
-    // The cells must move to the model's other variant: on the ground, or in the air.
+    // If IsGround changes, the cells must move to the model's other variant: on the ground, or in the air.
     const bool regenerate = how.Regenerate || isGround != IsGround;
     IsGround = isGround;
     HasStart = hasWayPoint(EWayPointType::Start);

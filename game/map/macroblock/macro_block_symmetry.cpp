@@ -49,8 +49,8 @@ std::optional<SMirroredBlock> Mirror(const CGameCtnMacroBlockInfo::SBlock& block
     return { { &model, block.VariantIndex, symmetries.MirrorDir(dir) } };
 }
 
-// Returns whether a piece of ground has a mirror image. Ordinary ground has one. A transition that was made for one
-// place needs, like a block, a mirrored model or a symmetry of its own.
+// Returns whether a piece of ground has a mirror image. Ordinary ground has one. A transition of the type Custom needs,
+// like a block, a mirrored model or a symmetry of its own.
 bool HasMirrorImage(const CGameCtnAutoTerrain& terrain, const CGameCtnCollection& collection)
 {
     if (!terrain.Genealogy) return true;

@@ -31,7 +31,7 @@ EGenealogyRelation FindTailMatch(const CGameCtnZoneGenealogy& a, const CGameCtnZ
 } // namespace
 
 // Returns whether both columns take the same step. First steps from the void are the same if they lead to the same
-// ground at the same height. Any other step must be the same object.
+// ground, and their pieces have equally many levels. Any other step must be the same object.
 bool IsSameGenealogyStep(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 step)
 {
     const CGameCtnZoneFrontier &zoneA = *a.Zones[step], &zoneB = *b.Zones[step];

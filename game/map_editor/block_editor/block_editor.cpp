@@ -187,8 +187,8 @@ void CBlockEditor::FitUnits()
     }
 }
 
-// Stores the ground on which the block stands: below its cells, and where its clips lead. If a part of that is a slope,
-// all hills of the map come along.
+// Stores the ground below the block's cells, and where its clips lead. If any of that is not flat, also stores all
+// ground of the map that is not the default one.
 void CBlockEditor::CopyGroundToModel()
 {
     const CMapGrid& grid = GetGrid(m_Editor);
@@ -357,7 +357,7 @@ template <class T> static CBlockEditor::FModels LoadModels(const CGameCtnEditorC
     return models;
 }
 
-// Lists the clips that the user can place. Those with which zones end are left out, because they are placed
+// Lists the clips that the user can place. The default clips of the zones are left out, because they are placed
 // automatically.
 CBlockEditor::FModels CBlockEditor::ListClips() const
 {

@@ -33,7 +33,8 @@ double MeasureCube(u32 count)
     });
 }
 
-// Returns how long the cursor takes to carry a macroblock of `count` blocks over kCells cells, as if the mouse led it.
+// Returns how many seconds the cursor takes to carry a macroblock of `count` blocks over kCells cells, as if the mouse
+// led it.
 double MeasureMacroblockDrag(u32 count)
 {
     constexpr u32 kCells = 1000;
@@ -56,7 +57,7 @@ double MeasureMacroblockDrag(u32 count)
     });
 }
 
-// "growth" is how many times as long it takes with 20,000 cells as with 2,000.
+// "growth" is how many times as long `measure` takes with 20,000 cells as with 2,000.
 void Compare(benchmark::State& state, double (*measure)(u32 count))
 {
     const CLogCapture quiet;

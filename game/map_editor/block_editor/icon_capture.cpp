@@ -146,7 +146,7 @@ void CIconCapture::AddPoints(const CPlugTree& tree, const GmIso4& place)
     for (const CPlugTree* const child : tree.GetSubTrees()) AddPoints(*child, location);
 }
 
-// The picture.
+// Light, camera and file of the icon.
 
 void CIconCapture::SwapLight()
 {
@@ -205,7 +205,7 @@ void CIconCapture::Store()
     m_Subject->IconCache = MakeIcon(*picture);
 }
 
-// The dialog.
+// The dialog in which the user makes the icon.
 
 static void EndIconCapture(CGameCtnEditorCommon& editor, bool saves)
 {

@@ -138,7 +138,7 @@ void CGameCtnCursor::EnterScene(CGameScene* scene)
     PickedName = {};
 }
 
-// Places.
+// The place of the cursor.
 
 void CGameCtnCursor::SetSubdivFactors(GmNat3 factors)
 {

@@ -95,7 +95,8 @@ bool CCursorUpdate::CanJoinRoad(const CGameCtnBlockInfo& model) const
            (!m_Editor.IsLimited() || there->Flags.Editable);
 }
 
-// Shows a box over the levels that the placed ground would change. While the user drags, it is the dragged box.
+// Shows a box over the levels that the placed ground would change. While the user drags, the box is as high as the
+// dragged one.
 void CCursorUpdate::ShowPlacedTerrain(CGameCtnBlockInfo& model)
 {
     const bool isDragging = m_Editor.IsDraggingBox;
@@ -228,7 +229,7 @@ void UpdateItemCursorMobils(CGameCtnEditorCommon& editor, bool isShown)
     items->UpdateLocation(&pivot);
 }
 
-// Returns true if the mouse is elsewhere, or if the user is doing something for which no cursor is shown.
+// Returns true if the mouse is over a control, or if the user is doing something for which no cursor is shown.
 bool IsCursorAway(const CGameCtnEditorCommon& editor)
 {
     const SMapEditorModes modes = editor.GetModes();

@@ -44,7 +44,7 @@ std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const
 
 namespace {
 
-// Finds where the item or the car is shown, and how it is turned.
+// Moves the item that would be placed, or the car of a test drive, to the mouse or the cursor, and turns it.
 class CItemMove {
 public:
     CItemMove(CGameCtnEditorCommon& editor, SItemMove move)

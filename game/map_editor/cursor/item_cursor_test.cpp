@@ -81,7 +81,7 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
     lamp->GridOffset.x = 2;
     EXPECT_EQ(pointWith(lamp, { 13, 21, 7 }), (GmVec3{ 10, 21, 8 }));
 
-    // The camera goes to the picked item, and a test drive begins where the mouse points.
+    // In the mode Pick, a right click takes the view to the picked item. A test drive begins where the mouse points.
     editor.SetEditMode(EEditMode::Pick, false);
     editor.CursorLevel = 9;
     editor.OnInputEvent({ Input("_MouseButRight"), 1 });

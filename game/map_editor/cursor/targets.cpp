@@ -13,10 +13,10 @@
 
 #include <algorithm>
 
-// Heights.
+// The height of a block, and its place within the map.
 
-// Returns the variant of a block that would bring its own ground along, as a hill does, or null for other blocks. Such
-// a block stands as high as its ground begins.
+// Returns the variant of a block that would bring its own ground along, as a hill does. The height of such a block
+// follows from this ground. Returns null for other blocks.
 static const CGameCtnBlockInfoVariantGround* GetGroundShaper(const SBlockPlacementCheck& check,
                                                              const CGameCtnBlockInfo& model)
 {
@@ -68,8 +68,8 @@ struct SGroundSearch {
     bool IsExact = false; // only takes blocks that begin on the level itself, not below it
 };
 
-// Finds the cell under the mouse that has ground. The mouse points at one cell of each level, and there is ground if
-// that cell has a block.
+// Returns the highest cell under the mouse that has a block, which may be ground. With TakesLowest, returns the lowest
+// one. Returns kBesideMap if there is none. The mouse points at one cell of each level.
 SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundSearch search)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -85,8 +85,9 @@ SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundS
     return found;
 }
 
-// Moves `cell` to the cell of the clip or ground block under the mouse, unless the new cell is farther from the camera
-// than the old one. A cell inside the ground then gets the height of the block there.
+// Moves `cell` to the cell under the mouse if that belongs to a clip, to the ground, or to a block that stands on the
+// ground, unless that cell is farther from the camera than the old cell. A cell inside the ground then gets the height
+// of the block there.
 void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -248,7 +249,8 @@ bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
     return grid.IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
 }
 
-// Returns whether the ground decides how high the cursor stands. Then raising and lowering it change only the level.
+// Returns whether the ground decides how high the cursor stands. Then the keys for raising and lowering the cursor only
+// change CursorLevel.
 static bool StaysOnGround(const CGameCtnEditorCommon& editor)
 {
     using enum EPlaceMode;
@@ -306,7 +308,7 @@ bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
            ChangeLevel(editor, event, level, target);
 }
 
-// The camera.
+// The camera follows the cursor.
 
 GmVec2 GetWayOntoScreen(const GmRect& seen, float cameraAngle, float step)
 {

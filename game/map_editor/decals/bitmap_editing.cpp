@@ -85,7 +85,7 @@ void CGameCtnEditorDecals::LoadBitmapSet()
     m_IsDensityShown = false;
 }
 
-// Sets.
+// Adding, removing, choosing and cleaning the decal sets of the bitmap.
 
 template <bool isCopy> void CGameCtnEditorDecals::InsertBitmapSet()
 {

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// The bitmap's U runs against the x axis.
+// Places on the floor and on the bitmap. The bitmap's U runs against the x axis of the floor.
 
 bool SDecalPlane::Contains(const GmVec3& point) const
 {

@@ -67,7 +67,7 @@ void CGameCtnDecalsBrush::ResetAll()
     RandomizeAtlasId = RandomizeRoll = RandomizeSize = RandomizeOpacity = false;
 }
 
-// The size of the brush's decals.
+// Size, opacity, thickness and roll of the brush's decals.
 
 void CGameCtnDecalsBrush::UpdateDecal()
 {

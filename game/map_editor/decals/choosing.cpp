@@ -10,8 +10,9 @@ void CGameCtnEditorDecals::AddModel(const FModel& model)
     if (model && std::ranges::none_of(m_Models, isSame)) m_Models.push_back(model);
 }
 
-// Lists the pictures of the model in `file`, or of all models if none is there. The current picture stays current if it
-// is among them.
+// Fills m_Templates with the pictures of the model in `file`, or of all models if that one is not offered. With
+// `ofBrushGroup`, only takes the pictures of the model that are in the group of the brush's picture. The current
+// picture stays current if it is among them.
 void CGameCtnEditorDecals::RebuildTemplates(CSystemFid* file, bool ofBrushGroup)
 {
     if (m_Models.empty() && file == m_TemplateModel.Get()) return;

@@ -7,7 +7,7 @@
 #include <benchmark/benchmark.h>
 #include <random>
 
-// How many times as long 20,000 decals take as 2,000.
+// Sets "growth": how many times as long `measure` takes with 20,000 decals as with 2,000.
 template <double (*measure)(u32 count)> static void DecalsGrowth(benchmark::State& state)
 {
     for (auto _ : state) {
@@ -32,7 +32,7 @@ static double RemoveTooClose(u32 count)
     });
 }
 
-// Returns how long 200 frames take while `count` decals lie under the brush.
+// Returns how many seconds 200 frames take while `count` decals lie under the brush.
 static double ShowFrames(u32 count)
 {
     SDecalsStage stage;

@@ -32,7 +32,7 @@ void DrawMarker(const SSceneHelperDrawSet& set, const GmVec3& point, float radiu
 
 void CGameCtnEditorDecals::DrawHelpers(const SSceneHelperDrawSet& set) const
 {
-    if (m_DecalSet) { // drawn first, because there may be more boxes below than can be drawn
+    if (m_DecalSet) { // drawn first, because the boxes that follow may be more than can be drawn
         DrawBrush(set);
         DrawDecals(set);
     }

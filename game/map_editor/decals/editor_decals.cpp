@@ -88,7 +88,7 @@ u32 CGameCtnEditorDecals::GetNbDecalsInBrush() const
     return m_BrushSet ? u32(m_BrushSet->GetBitmapDecals().size()) : 0;
 }
 
-// Beginning and end.
+// Entering and leaving the editor, a set of decals, and a mode.
 
 void CGameCtnEditorDecals::Enter(SContext context)
 {
@@ -274,8 +274,8 @@ struct CGameCtnEditorDecals::SKeyRow {
     u32 Modifier = 0; // the modifier key that must be held
     bool (CGameCtnEditorDecals::*IsPossible)() const = &CGameCtnEditorDecals::Always;
 
-    // Returns whether the key is meant with these modifiers. With Control or Alt a key has another meaning. Numbers
-    // from kKeyCount on stand for a key together with its modifiers.
+    // Returns whether the key is meant while the modifier keys `held` are down: Modifier, but neither Control nor Alt
+    // besides it. Numbers from kKeyCount on already stand for a key together with its modifiers.
     bool IsMeant(u32 held) const
     {
         const u32 further = Key < kKeyCount ? held & ~Modifier & (kControl | kAlt) : 0;

@@ -110,7 +110,7 @@ CGameCtnArticleNodeArticle* CGameCtnArticleNodeDirectory::FindArticle(const SGam
     return nullptr;
 }
 
-// Gives the directory an article of its own, which shows its place among its neighbours.
+// Gives the directory an article of its own, which shows the number of the directory among its neighbours: `index` + 1.
 CGameCtnArticle& CGameCtnArticleNodeDirectory::MakeOwnArticle(u32 index)
 {
     m_OwnArticle = new CGameCtnArticle;

@@ -271,7 +271,7 @@ void CGameCtnEditorCommonInterface::ShowPluginToEdit(const CFastStringInt& name)
     SetControlVisible(Find("FramePluginEdition"), !name.empty());
 }
 
-// The picture of the map.
+// Choosing the picture of the map, and the icon of a block or macroblock.
 
 void CGameCtnEditorCommonInterface::ShowPicture(CControlBase* frame, CSceneCamera* camera, u32 size)
 {

@@ -195,7 +195,7 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     EXPECT_TRUE(Edit->CurrentBlockInfo);
 }
 
-// The last choice stays until the next one, which may also be made with the picker.
+// The chosen block stays chosen while the modes change. It may have been chosen in the inventory or with the picker.
 TEST_F(EditorInterface, TheLastChoiceStays)
 {
     AddBlock("Bend", "");
