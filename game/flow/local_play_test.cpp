@@ -188,7 +188,7 @@ TEST_F(LocalPlay, PlayersShareAScreen)
 }
 
 // The dialog estimates from the length of the replay how long the computer will need to make the video.
-TEST_F(LocalPlay, AVideoLastsAsLongAsItsReplay)
+TEST_F(LocalPlay, TheVideoDialogTellsHowLongTheWorkTakes)
 {
     Open({});
     const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
