@@ -33,7 +33,8 @@ std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& an
     return infos;
 }
 
-// Dates are sent in UTC, in whole seconds.
+// Reads a date as the master server sends it: in UTC, such as "20121227100509". Returns an empty date if `text` is
+// none.
 static SPackedDateTime DateFromText(std::string_view text)
 {
     SPackedDateTime date;
@@ -105,7 +106,8 @@ static void ReadStation(const TiXmlElement& entry, SGameStationDesc& station)
     station.CurrentMedals = fields.Number("cm", station.CurrentMedals);
 }
 
-// The answer is the station as the master server has it, perhaps with another pack of the title.
+// Sends the station. The answer then replaces the values in `station` by those of the master server, which may name
+// another pack of the title.
 CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station)
 {
     return new CGameMasterServerRequest(
