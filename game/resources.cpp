@@ -12,7 +12,7 @@
 using OldFile = FidNodRef<CMwNod>;
 template <size_t N> using OldFiles = std::array<OldFile, N>;
 
-// Archives a reference to a file, which may be empty. A flag in front says whether it is set.
+// Archives the reference to a file, if there is one. A flag in front says whether there is.
 template <class T> static void ArchiveFileIfSet(CClassicArchive& archive, FidNodRef<T>& file)
 {
     bool isSet(file);
