@@ -12,7 +12,7 @@
 using OldFile = FidNodRef<CMwNod>;
 template <size_t N> using OldFiles = std::array<OldFile, N>;
 
-// Reads or writes a file that need not be set. A flag in front says whether it is.
+// Archives the reference to a file, if there is one. A flag in front says whether there is.
 template <class T> static void ArchiveFileIfSet(CClassicArchive& archive, FidNodRef<T>& file)
 {
     bool isSet(file);
@@ -23,7 +23,7 @@ template <class T> static void ArchiveFileIfSet(CClassicArchive& archive, FidNod
         file = {};
 }
 
-// Reads the settings of the painter by the chunks of their own class, because it knows the layouts.
+// Lets CGameCtnPainterSetting read an old chunk of CGameResources, because its table has the layouts of these chunks.
 static void ReadOldPainterSetting(CClassicArchive& archive, CMwNodRef<CGameCtnPainterSetting>& painter)
 {
     const CMwNodRef<CMwNod> setting = CreateNodByClassId(ClassIdOf<CGameCtnPainterSetting>);

@@ -222,7 +222,8 @@ void CGameSystemOverlay::UpdatePlugins(u32 nowMs)
 void CGameSystemOverlay::DropPlugin()
 {
     if (SGameOverlayPlugin* plugin = GetPlugin(0)) plugin->Unload();
-    if (!Plugins.empty()) Plugins.erase(Plugins.begin()); // so the next frame loads the plug-in anew
+    // the next frame loads the plug-in anew, if the master server still names one
+    if (!Plugins.empty()) Plugins.erase(Plugins.begin());
 }
 
 void CGameSystemOverlay::UpdateDrovaBar(u32 nowMs)
@@ -322,7 +323,7 @@ void CGameSystemOverlay::SetDrovaBarMode(bool isForcedOpen, bool isSuppressed)
     DrovaBarIsActive = isForcedOpen && !isSuppressed;
 }
 
-// The window.
+// Full screen and window.
 
 bool CGameSystemOverlay::IsFullScreen() const
 {

@@ -136,7 +136,8 @@ TEST_F(SystemOverlay, OthersMayKeepTheBars)
     FindControlByName(Root.Get(), "ButtonEditPlugins")->OnAction(); // does nothing, because no plug-in is loaded
 }
 
-// On the start page the bar stays shown, and items of the page lie below it.
+// After an arrow key, Return is for the items of the page below the bar, and no longer for the bar. The start page
+// needs this, because the bar stays shown there.
 TEST_F(SystemOverlay, WhoeverChoosesBelowTheBarsPressesThere)
 {
     At(10000, { 0, 0.995f });

@@ -185,7 +185,7 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
 {
     std::vector<CMwNodRef<CSceneMobil>> changed;
     for (const SRecord& record : m_Records)
-        // A mobil that drives keeps its look, because leaving the scene would stop it.
+        // A car that physics moves keeps its look, because leaving the scene would stop it.
         if (WaitsForSkins(record.Desc) && GetAvailableSkins(record.Desc) != record.Worn && !record.Mobil->HasPhysics())
             changed.emplace_back(record.Mobil.Get());
     for (const CMwNodRef<CSceneMobil>& mobil : changed) {

@@ -16,8 +16,8 @@ struct SXmlWriter {
         if (!text.empty()) child->LinkEndChild(new TiXmlText(text));
         Parent.LinkEndChild(child);
     }
-    // For names that players have given to themselves and their maps. Leaves out characters that could spoil the whole
-    // message.
+    // Adds a text that people have written, such as the name of a server or of a map. Leaves out characters that could
+    // spoil the whole message.
     void Text(const char* name, std::u16string_view text) const
     {
         CFastStringInt clean = FilterText(text);

@@ -55,7 +55,8 @@ CGameMasterServer::CGameMasterServer()
 {
     constexpr u32 kHttps = 443;
     ServerSecurePort = kHttps;
-    // The first request sends "1" in place of the player's session, so it may go unencrypted.
+    // GetConnectionAndGameParams, the first request, sends "1" in place of the player's session, so it may go
+    // unencrypted.
     Routes[0].Session = "1";
     CurrentGame().MasterServer = this;
     CurrentGame().Zones = LeaguesManager.Get();
@@ -218,10 +219,10 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     request.NotifyEnded();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
     if (!m_Refusal.empty()) return; // m_Refusal has the reason already
-    // A running game goes on with the session that it has. Without one, a host would let in anybody who claims to have
-    // a login, and would no longer be listed, and a player who has joined a host would see nobody's skins. A host signs
-    // in again soon.
     const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
+    // A refusal ends neither the session of a dedicated server nor that of a running game. Without a session, a host
+    // would let in anybody who claims to have a login, and would no longer be listed, and a player who has joined a
+    // host would see nobody's skins. A host soon tries to sign in again.
     if (CurrentGame().IsDedicatedServer)
         Log("The master server refuses the session: " + ToUtf8(reason));
     else if (!IsGameOn())
@@ -326,7 +327,7 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
         const CXmlFields fields(*entry);
         const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
         message->SenderLogin = NormalizeLogin(fields.Text("f"), false);
-        // Without a connection, the mail is for the player who is signing in.
+        // Without a connection, ReceiverLogin stays empty: the mail is for the player who is signing in.
         if (IsConnected) message->ReceiverLogin = GetLogin();
         message->Subject = fields.TextInt("s");
         message->Message = fields.TextInt("t");

@@ -261,7 +261,8 @@ TEST_F(GameMasterServer, NamedValues)
     EXPECT_EQ(CNetHttpClient::s_Timeout, 5000u);
     EXPECT_EQ(Client->ParamsMessage, u"Hello");
 
-    Ask(Client->Connect("")); // a second sign-in: its answer replaces the values of the first one
+    // the answer to Connect replaces the values that came with GetConnectionAndGameParams
+    Ask(Client->Connect(""));
     EXPECT_FALSE(Client->FindNamedUrl("Buddies"));
     EXPECT_TRUE(Client->HasFeature("OnlineProfileChunks"));
     EXPECT_EQ(AccountFieldLimits.PasswordMinLength, 5u);
@@ -604,7 +605,7 @@ TEST_F(GameMasterServer, BringsMailAndMoney)
     EXPECT_EQ(Client->Quenzars, 40u);
     EXPECT_EQ(Client->SoloScoresTime.Year, 2012u);
 
-    // Custom servers may answer their own requests, but cannot tell news in the name of the master server.
+    // Answers bring neither mail nor money if they come from a custom server, or could come unencrypted.
     const std::string news = "<c><mail><i><f>eve</f></i></mail><money>9000</money></c>";
     for (const char* const name : { "StartCustomOfficialRecord", "GetConnectionAndGameParams" })
         Server.Answers[name] = news;

@@ -74,8 +74,8 @@ public:
     }
 
 private:
-    // How many bytes the pictures in a player's pack may take, however small the pack is. It is not more, because every
-    // machine holds the pictures of all players.
+    // How much memory the pictures in a player's pack may take, beside 32 times the size of the pack. It is not more,
+    // because every machine holds the pictures of all players.
     static constexpr u32 kFloor = 16 << 20;
     struct SIsBefore {
         bool operator()(const CFastStringInt& a, const CFastStringInt& b) const { return CompareNoCase(a, b) < 0; }

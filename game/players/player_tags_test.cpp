@@ -107,7 +107,8 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     EXPECT_EQ(icon(4), "TagTypeBronze") << "of type 7";
 }
 
-// The player's own screen and those of other players find the tags by their places.
+// Screens find the tags by their places. So each tag has an entry of its own in TagSelection, even if several have the
+// same name, and a chosen tag stays chosen when a newer pack moves it.
 TEST(PlayerTags, KeepTheirPlaces)
 {
     CInstallation files;

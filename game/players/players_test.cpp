@@ -32,7 +32,8 @@ TEST(Avatar, HasAFaceForEachMood)
     EXPECT_EQ(two->GetImage(CGameAvatar::Sad), two->GetImage(0));
     EXPECT_NE(two->GetImage(CGameAvatar::Happy), two->GetImage(0));
 
-    // Pictures of other players only count if the master server has signed them.
+    // Only the master server's signature tells the checksum of the received picture. Without it, the picture is
+    // dropped.
     for (const bool isSigned : { false, true }) {
         CClassicBufferMemory buffer;
         CClassicArchive writer(buffer, CClassicArchive::Writes);

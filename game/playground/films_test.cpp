@@ -43,7 +43,7 @@ struct SSeen {
     }
 
     SCameraDesc View;
-    float Hue; // the hue of the base that stands on the map
+    float Hue; // the hue of the map's first base, which films can change
 };
 using FFilm = std::vector<SSeen>;
 
@@ -51,7 +51,7 @@ struct CFilmedGame : CTestPlayground {
     using CTestPlayground::Record;
 };
 
-// A race is over, and its map has a film.
+// A running game, with functions that make films at random and watch them in the game, in a replay and in the editor.
 struct Films : testing::Test, SPlayedGame<CFilmedGame> {
     static constexpr u32 kFrames = 100, kFrameMs = 20;
 

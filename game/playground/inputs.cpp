@@ -83,8 +83,8 @@ void CGamePlayground::SaveScreenshot()
     viewport->RequestCapture(kKind);
 }
 
-// The first press shows the analyzer, the second one changes its mode, and the third one does nothing. After that,
-// every second press changes the mode, until the analyzer is off.
+// The first press shows the headlines of the analyzer, the second one shows all of it, the third one does nothing, and
+// the fourth one hides it.
 void CGamePlayground::ToggleAnalyzer()
 {
     s_IsAnalyzerShown = !s_IsAnalyzerShown;

@@ -144,7 +144,7 @@ CGamePlaygroundUIConfig* CGamePlaygroundInterface::GetUIConfig(size_t seat) cons
 
 CGamePodium* CGamePlaygroundInterface::GetPodium() const { return Podium.Get(); }
 
-// The course of a game.
+// Beginning and end of a game, and the work in each frame.
 
 void CGamePlaygroundInterface::Begin()
 {
@@ -281,8 +281,8 @@ void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& confi
     if (m_Scores->GetIsVisible() != isTableShown) SetControlVisibleAndDraw(m_Scores.Get(), isTableShown);
 }
 
-// Chooses how loud the parts of the game are, as the map wants it. There are other balances for moments such as
-// crashes, and for views from below the ground or from afar.
+// Sets how loud the parts of the game are, as the map's decoration wants it: usually, in moments such as crashes, and
+// in views from below the ground or from afar.
 void CGamePlaygroundInterface::UpdateBalance()
 {
     const CGameCtnApp* const app = GetApp();
@@ -409,7 +409,8 @@ void CGamePlaygroundInterface::ShowQueuedNotices()
 {
     CGameNetwork* const network = GetApp() ? GetApp()->Network.Get() : nullptr;
     if (!network) return;
-    // In ms: how long notices stay on the screen by default. Older ones may have come while the map was loading.
+    // In ms: how long notices stay on the screen by default. Those that have waited for longer, such as while the map
+    // was loading, are not shown any more.
     constexpr u32 kLongest = 5000;
     const u32 now = MwGetTime(EMwClock::Computer);
     for (const SGameUINotice& notice : std::exchange(network->UIConfigMgr->Notices, {}))

@@ -87,7 +87,7 @@ static bool HasStatus(const SDrovalinkPlayer& player, SDrovalinkPlayerFilter::ES
     }
 }
 
-// Called in each frame by the lists of pages.
+// Called in each frame by the player lists on pages, and by the table of scores while it is shown.
 std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayers(const SDrovalinkPlayerFilter& filter)
 {
     std::vector<SDrovalinkPlayer> players;

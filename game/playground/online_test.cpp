@@ -147,7 +147,8 @@ TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
     }
 }
 
-// All pages of a host share one limit, however many they are, and however often the host changes them.
+// All pages of a host share one limit for web requests and one for controls, however many pages there are, and however
+// often the host changes them.
 TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
 {
     JoinOther();
@@ -253,7 +254,8 @@ TEST_F(OnlinePlayground, AServersPagesStayUntilTheNextOnesAreThere)
     EXPECT_EQ(CountPages(), 0u);
 }
 
-// A player who clicks cannot know that the next page is on its way.
+// While the next page is on its way, clicks on the old one still count, because the player cannot know about the next
+// one.
 TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
 {
     JoinOther();

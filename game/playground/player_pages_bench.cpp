@@ -88,7 +88,8 @@ double ReadMegabytes()
     return double(resident) * 4096 / 1e6;
 }
 
-// "change" writes the layers' texts before each frame.
+// Shows pages for 300 frames, and measures their time and memory. `change` is called before each frame, and writes
+// texts into the layers.
 template <class F> void ShowPages(benchmark::State& state, u32 layerCount, const F& change)
 {
     const CLogCapture quiet;
@@ -96,7 +97,8 @@ template <class F> void ShowPages(benchmark::State& state, u32 layerCount, const
         const double before = ReadMegabytes();
         double most = before;
         SGuestScreen screen(layerCount);
-        screen.Layers[0]->SetPage("<label text='a'/>"); // not measured: the menus have shown pages before a game begins
+        // The first page is not timed, because the menus have shown pages before a game begins.
+        screen.Layers[0]->SetPage("<label text='a'/>");
         screen.Frame();
         std::vector<double> times;
         auto next = std::chrono::steady_clock::now();
@@ -177,8 +179,8 @@ static void StillPages(benchmark::State& state, const char* element)
 BENCHMARK_CAPTURE(StillPages, texts, "<label text='abc def'/>")->Iterations(1);
 BENCHMARK_CAPTURE(StillPages, lists, "<playerlist/>")->Iterations(1);
 
-// Measures one long text: in lines as narrow as a letter, as long as a page can be (`whole`) or as long as may be shown
-// (`shown`); or a single word in wide lines (`word`).
+// Measures pages that hold one long text each: in lines as narrow as a letter, as long as a page can be (`whole`) or as
+// long as may be shown (`shown`); or a single word in wide lines (`word`).
 static void LongTexts(benchmark::State& state, const char* size, const char* word, size_t length)
 {
     const CFastString words = Repeat(word, length);

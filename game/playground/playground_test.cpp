@@ -682,7 +682,8 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
     Game->Network->UIConfigMgr->QueueNotice({ .Text = u"|UD|A wins", .Level = ENoticeLevel::MapWarning });
     Frames(2);
     EXPECT_EQ(CClassicI18n::s_Instance.ResolveText(text->Label), u"|UD|A wins") << "as the label shows it";
-    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None); // the next map takes a while
+    // The game ends. The notice is queued meanwhile, and is too old when the next game begins.
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     Game->Network->UIConfigMgr->QueueNotice({ .Text = u"The last one has won" });
     Frames(600);
     Play();

@@ -35,7 +35,7 @@ TEST(Podium, CelebratesOnceAndSoundsOnce)
     }
 }
 
-// The podium asks characters to taunt between two frames of the scene.
+// The podium asks the character to taunt between two frames of the scene. The next frame must still show it.
 TEST(Podium, CharactersTaunt)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();

@@ -64,8 +64,8 @@ const SGameUIValues& CGamePlayground::GetUIValues(const CGameTerminal& terminal)
     return GetUIValues(found == GameTerminals.end() ? 0 : size_t(found - GameTerminals.begin()));
 }
 
-// Returns the user of a screen. A user who only watches has no ControlledPlayer: with a single screen it is the local
-// player.
+// Returns the user of a screen. Without a ControlledPlayer, the user only watches: then returns the local player if
+// there is a single screen, or else null.
 CGamePlayerInfo* CGamePlayground::GetUserOf(const CGameTerminal& terminal) const
 {
     if (terminal.ControlledPlayer) return terminal.ControlledPlayer->GetUser();

@@ -52,9 +52,9 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
                                     for (int i = 0; i < 8; ++i) names += " 00 00 00 00";
                                     return names;
                                 }() +
-                                " 00 00  98 3A 00 00  05 00 00 00" // hot seat
+                                " 00 00  98 3A 00 00  05 00 00 00" // HotSeat: Mode, Carried, Time and Rounds
                                 " 00 00 00 00  01 00 00 00";       // no removed chunks, and one chunk
-    // the chunk's names and checksum
+    // the chunk's class, names, checksum, stamps, marks and content
     const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" +
                               " 00 00 00 00  00 00 00 00  01 00 00 00  00 00 00 00 " +
                               ToHex(std::vector<u8>{ u8(size), 0, 0, 0 }) + std::string(content);

@@ -50,7 +50,8 @@ static void ShowShots(const SGameGhostFrame& frame, u32 listener, CSceneMgrBulle
                                     bullet.Vectors[0],
                                     bullet.Vectors[1],
                                     bullet.Number != 0 ? bullet.Number : 1 }); // old recordings have no numbers
-    // The second vector is the end of a beam, or the normal of a hit. It fills both fields.
+    // The second vector of a recorded event is the end of a beam, or the normal of a hit. So it goes into two fields of
+    // the shot, `End` and `Normal`.
     for (const SSceneEvent& event : frame.ObjectEvents.Events) {
         const auto& [point, second, third] = event.Vectors;
         bullets.Events.push_back({ { event.Id },

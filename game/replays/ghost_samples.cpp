@@ -53,7 +53,7 @@ void SGhostSamples::GiveOwnTimes()
     IsFixedPeriod = false;
 }
 
-// The new sample shares the state of the last one.
+// Adds a sample that shares the state of the last one. Returns false if there is none yet, or no room for another.
 bool SGhostSamples::RepeatLast()
 {
     if (Offsets.empty() || !HasRoomFor(0)) return false;
@@ -175,7 +175,7 @@ void SGhostSamples::ArchiveTimes(CClassicArchive& archive, u32 version)
     }
 }
 
-// Checks the times, because one damaged time would make the ghost last for weeks.
+// Returns true if the times are in order, and last a day at most. One damaged time would make the ghost last for weeks.
 bool SGhostSamples::HasSoundTimes() const
 {
     constexpr s64 kLongest = 24 * 3600 * 1000;

@@ -13,8 +13,8 @@ namespace {
 
 constexpr u32 kFixed = 1, kOwnTimes = 0;
 
-// What stands inside the compressed block of a ghost's file: class, switch, reserved word, period and format of the
-// samples, their data, offsets and times.
+// What stands inside the compressed block of a ghost's file: class, IsFixedPeriod, a reserved word, period and format
+// of the samples, then their data, offsets and times.
 std::vector<u32> StoredWords(CGameGhost& ghost)
 {
     CClassicBufferMemory file(Save(ghost));
@@ -85,7 +85,8 @@ TEST(Ghost, FormerFilesAreRead)
         std::vector<u32> Times;
         u32 Format = 0;
     } cases[] = {
-        { ChunkOf(k, { 4, 0, 3, 0, 5, 1, 25, 2, 75 }), { 0, 50, 100 } }, // three pairs of offset and time
+        // three pairs of offset and time; the last two times give the period
+        { ChunkOf(k, { 4, 0, 3, 0, 5, 1, 25, 2, 75 }), { 0, 50, 100 } },
         { ChunkOf(k, { 4, 0, 2, 0, 0, 2, 20 }), { 0, 20 } },
         { ChunkOf(k, { 4, 0, 1, 0, 7 }), { 0 } },
         { ChunkOf(k | 1, { 4, 0, 2, 0, 2, 30 }), { 0, 30 } },

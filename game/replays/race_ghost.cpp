@@ -217,7 +217,7 @@ void CGameCtnGhost::ArchiveSkins(CClassicArchive& archive)
     }
 }
 
-// Each time comes with a value that is no longer used.
+// Archives the checkpoints. Beside the time of each, files hold a value that is no longer used.
 void CGameCtnGhost::ArchiveCheckpoints(CClassicArchive& archive)
 {
     archive.DoCount(&Result.CheckpointTimes, 2 * sizeof(u32));

@@ -140,7 +140,7 @@ TEST_F(Session, RecordsWhoDrives)
     EXPECT_EQ(Replay->Ghosts.size(), 3u) << "anew, with the computer";
 }
 
-// The map has a clip that starts in the cell at 600 m, the last cell that the car reaches.
+// The map has a clip that starts in the cell at 600 m, which the car reaches after 6 s.
 TEST_F(Session, ShowsTheClipsOfTheMap)
 {
     const CMwNodRef<CGameCtnMediaBlockTimeSpeed> slowMotion = new CGameCtnMediaBlockTimeSpeed;

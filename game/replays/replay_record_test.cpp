@@ -92,7 +92,7 @@ TEST(ReplayRecord, FormerFilesAreRead)
     // One input with two states: the first is empty, the second is 2.5.
     add(0x03, { 700, 0, 1, 3, 0, 0, 2, 0, 1, 0, 2.5f });
     add(0x05, std::vector<SWord>(1, 0));
-    // the bytes of two old chunks: an empty text, and a list with one record of 72 bytes
+    // Two old chunks with the same bytes. Each holds an empty text, and a list with one record of 72 bytes.
     std::vector<SWord> record(22, 0);
     record[0] = kSkip, record[1] = 80, record[3] = 1;
     for (const u32 chunk : { 6, 8 }) add(chunk, record);

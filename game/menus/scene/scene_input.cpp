@@ -48,7 +48,8 @@ bool CGameMenuSceneDrovaSphere::OnKey(const SInputValue& event)
     return true;
 }
 
-// Gives the focus to the nearest item that lies beyond the edge of the present one, in the given direction.
+// Gives the focus to the nearest item that lies beyond the edge of the present one, in the given direction. Returns
+// true even if there is none: the key counts as used.
 bool CGameMenuSceneDrovaSphere::MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy) const
 {
     GmVec2 start = group.m_Scroll;
@@ -72,7 +73,7 @@ bool CGameMenuSceneDrovaSphere::MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy
     return true;
 }
 
-// Editing.
+// Moving and resizing items.
 
 // While the left Control key is held, the player can move items and change their size.
 bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputValue& event)
@@ -107,7 +108,8 @@ void CGameMenuSceneDrovaSphere::DropItem(CMenuSceneGroup& group)
     if (group.m_Focused != -1 && (dx != 0 || dy != 0)) PushEdit(group, dx, dy, 0);
 }
 
-// Adds the change to earlier ones that wait in m_Events, because the page may not have seen them yet.
+// Tells the page the new place and size of the focused item. They include earlier changes that still wait in m_Events,
+// because the page may not have seen these yet.
 void CGameMenuSceneDrovaSphere::PushEdit(const CMenuSceneGroup& group, s32 dx, s32 dy, s32 growth)
 {
     const SMenuSceneItem& item = group.m_Items[u32(group.m_Focused)];

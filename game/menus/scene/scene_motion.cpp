@@ -212,7 +212,8 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
     if (!isDragging) m_IsScrolling = false;
 }
 
-// Dragging sideways scrolls, or moves the item that is edited. Dragging far enough up or down leads to another group.
+// Lets the mouse move the item that is edited. If nothing is edited, dragging far enough up or down leads to another
+// group instead.
 void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDragging)
 {
     const bool hasFocus = group.m_Focused != -1;
@@ -235,7 +236,7 @@ void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDraggi
     m_IsScrolling = false;
 }
 
-// Gives the focus to the nearest item, or to the next one if there was a push in its direction.
+// Gives the focus to the nearest item. In the direction of `push`, a quarter of the way to the next item is enough.
 void CGameMenuSceneDrovaSphere::SnapFocus(CMenuSceneGroup& group, float push)
 {
     const float x = std::round(group.m_Scroll.x + (push > 0 ? 0.25f : push < 0 ? -0.25f : 0));

@@ -95,7 +95,7 @@ void CGameAdvertising::Destroy()
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->ContentHook = nullptr;
 }
 
-// The images.
+// The game's own images, which advertisements replace.
 
 void CGameAdvertising::AddFile(CMwNod* nod)
 {
@@ -165,7 +165,7 @@ std::vector<CSystemPackDesc*> CGameAdvertising::GetSkinPackDescs(std::u16string_
         const auto* const pack = std::ranges::find_if(kPacks, [&](const auto& each) { return ad.Name == each.first; });
         const CFastString name = pack != std::end(kPacks) ? pack->second : "Dynamic " + ad.Name + ad.Extension;
         const CFastStringInt path = u"Skins\\" + Widen(ad.Folder + name);
-        // When somebody requests such a pack, CSystemPackManager asks OnFidResolved for its file.
+        // When somebody requests one of the packs in `descs`, CSystemPackManager asks OnFidResolved for its file.
         CSystemPackDesc* desc = packs->FindByFid(file.Fid.Get());
         if (!desc) desc = &packs->FindOrCreatePackDesc(CSystemPackDesc::kByUrl, path, file.Fid.Get());
         desc->SetName(path);

@@ -46,7 +46,7 @@ CMwNodRef<CPlugTree> NewPanel(const CMwNodRef<CPlugBitmap>& bitmap)
     return tree;
 }
 
-// A scene with an advertising image at a distance of 10 before the camera.
+// A scene with an advertising image at a distance of 5 before the camera.
 struct Advertising : testing::Test {
     Advertising()
     {
@@ -159,7 +159,7 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
         Frames(2, false);
         EXPECT_EQ(GetElement().Tavok_MaxImpression > 0, frames == 16);
     }
-    // The image is 2 x 2, at a distance of 5, where the window is 10 x 7.5.
+    // The image is 2 x 2. At its distance, half the window is 5 x 3.75. The sizes of 16 frames are divided by 17.
     EXPECT_NEAR(GetElement().Tavok_MaxImpression, 0.25f * (2 / 5.f) * (2 / 3.75f) * 16 / 17, 1e-4f);
 
     Config->Advertising_Enabled = 0;
@@ -170,7 +170,7 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
     EXPECT_TRUE(Member<CFastBuffer<CMwNodRef<CGameAdvertisingElement>>>(*Ads, "ZoneElements").empty());
     EXPECT_FALSE(Panel.GetTree()->GetChilds()[0]->Flags.UseRenderBefore);
 
-    // If the game has named a zone without advertising, the trees that it registers afterwards show none.
+    // Advertising is allowed again, but the game is in a zone without it. So trees that are registered now show none.
     Config->Advertising_Enabled = 2;
     Ads->RegisterTree(*Panel.GetTree());
     Frames(16);
@@ -210,7 +210,7 @@ TEST(AdSurface, ShareOfTheWindow)
         { { { 0, 0, 10 }, { 1, 1, 0 } }, 0.0533f, 1 },
         { { { 10, 0, 10 }, { 1, 1, 0 } }, 0.0267f, 0.5f }, // half of it lies beyond the edge of the screen
         { { { 20, 0, 10 }, { 1, 1, 0 } }, 0, 0 },
-        { { { 0, 0, 1 }, { 1, 1, 0.95f } }, 0, 0 }, // reaches beyond the near plane
+        { { { 0, 0, 1 }, { 1, 1, 0.95f } }, 0, 0 }, // comes nearer to the camera than the near plane
     };
     for (const auto& [box, size, inside] : cases) {
         const SScreenCoverage coverage = ComputeScreenCoverage(box, view);

@@ -161,7 +161,7 @@ bool CGameAdvertisingElement::StoreContent(u64 contentId, std::string_view bytes
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs || std::ranges::find(kContentClasses, classId) == std::end(kContentClasses)) return false;
     const CFastStringInt name = MakeDynAdName(contentId, classId);
-    // Without a folder among the arguments, the file belongs into the cache.
+    // GetPackDescForNameAndUrl chooses the cache, because it gets no folder.
     CSystemPackDesc& desc = packs->GetPackDescForNameAndUrl(name, {});
     const SSha256 checksum = ComputeSha256(bytes);
     CSystemFid* const file =

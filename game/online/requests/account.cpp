@@ -4,7 +4,7 @@
 #include "game/scores/league_manager.h"
 #include "net/master/account_rules.h"
 
-// Requests about the player's account, and about the zones and groups that the player belongs to.
+// Requests about the player's account and groups, and about the zones of the world.
 
 CGameMasterServer::FRequestFor<CGameMasterServer::SLoginCheck> CGameMasterServer::CheckLogin(const CFastString& login)
 {

@@ -33,7 +33,8 @@ std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& an
     return infos;
 }
 
-// Dates are sent in UTC, in whole seconds.
+// Reads a date as the master server sends it: in UTC, such as "20121227100509". Returns an empty date for any other
+// text.
 static SPackedDateTime DateFromText(std::string_view text)
 {
     SPackedDateTime date;
@@ -57,8 +58,8 @@ bool CGameMasterServer::AreChunksKnown(std::string_view title) const
                                 [&](const CFastString& each) { return IsSameGame(each, title); });
 }
 
-// Asks which chunks of the player's profile the master server has for a title. If the answer is empty, that stays
-// unknown.
+// Returns a request that asks which chunks of the player's profile the master server has for a title. If the answer is
+// empty, that stays unknown.
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
 CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 pageValue)
 {
@@ -105,7 +106,8 @@ static void ReadStation(const TiXmlElement& entry, SGameStationDesc& station)
     station.CurrentMedals = fields.Number("cm", station.CurrentMedals);
 }
 
-// The answer is the station as the master server has it, perhaps with another pack of the title.
+// Returns a request that sends the station. Its answer replaces the values in `station` by those of the master server,
+// which may name another pack of the title.
 CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station)
 {
     return new CGameMasterServerRequest(

@@ -427,7 +427,8 @@ static std::optional<SPlugAnimEditionClip> GetCurves(CPlugAnimFile& file, u32 cl
     return made;
 }
 
-// Copies the clips of a file to the scene, where the characters of all items share one skeleton and one list of clips.
+// Copies the animation clips of a file to the scene, where the characters of all items share one skeleton and one list
+// of clips.
 const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlugAnimFile>& animations)
 {
     CPlugAnimFile& source = *animations;
@@ -465,7 +466,8 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
         file.PhasedClips.push_back(clip);
     }
     if (auto* const characters = m_Game.GetScene()->GetManager<CSceneMgrCharVis>())
-        characters->SetCinematicLibrary(&file); // characters that are there already get the new clips, too
+        // characters that are there already get the new animations, too
+        characters->SetCinematicLibrary(&file);
     return taken->second;
 }
 
