@@ -71,6 +71,25 @@ TEST_F(NetPlaygrounds, RecordWhoComesLater)
     }
 }
 
+// A player who has lost the line may come back before the former connection has ended. The player's record in the session
+// is the same one then, but has another id.
+TEST_F(NetPlaygrounds, RecordWhoComesBackAtOnce)
+{
+    const CTestPlayground& running = Play();
+    const CMwNodRef<CGamePlayerInfo> guest = new CGamePlayerInfo;
+    guest->SetLogin("bob");
+    Session.PlayerInfos.emplace_back(guest.Get());
+    for (const u8 id : { 5, 6 }) {
+        guest->SetPlayerId(id);
+        Frames(2);
+        CGameCtnGhost& run = *running.ReplayRecord->FindGhostByLogin("bob");
+        EXPECT_TRUE(run.GetIsRecording()) << u32(id);
+        EXPECT_TRUE(running.FindPlayerByNumber(id));
+        EXPECT_EQ(running.Players.size(), 2u);
+        run.StopRecord(); // the player has reached the finish
+    }
+}
+
 // A player who watches for a while and then drives again has two runs in the replay. FindGhostByLogin gives the latest
 // one, so that the kind of game can store the result there.
 TEST_F(NetPlaygrounds, RecordAllRunsOfAPlayerWhoWatchesForAWhile)

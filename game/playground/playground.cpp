@@ -144,8 +144,14 @@ void CGamePlayground::SyncPlayersWithSession()
     std::vector<CGamePlayerInfo*> playing;
     for (const auto& user : App->Network->PlayerInfos)
         if (!user->IsRelay && !user->WishSpectator) playing.push_back(static_cast<CGamePlayerInfo*>(user.Get()));
+    // A player who comes back before the former connection has ended has another id then, and starts anew.
+    const auto isStillHere = [&](const CGamePlayer& player) {
+        const u8 id = player.GetUser()->GetPlayerId();
+        return std::ranges::find(playing, player.GetUser()) != playing.end() &&
+               (id == SNetPlayerIdPool::kNone || player.GetPlayerIndex() == id);
+    };
     for (const auto& player : std::vector(Players.begin(), Players.end()))
-        if (player->GetUser() && std::ranges::find(playing, player->GetUser()) == playing.end()) RemovePlayer(player);
+        if (player->GetUser() && !isStillHere(*player)) RemovePlayer(player);
     for (CGamePlayerInfo* const user : playing) {
         CGamePlayer* const player = user->PlayerLink ? nullptr : AddPlayer(user);
         if (player && player->Mobil && ReplayRecord) RecordNewcomer(*ReplayRecord, *player, *App->Network);

@@ -217,6 +217,11 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     run({ &host, &bob });
     EXPECT_EQ(getResult(bob), "in");
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
+    host.Frame(16000); // bob has lost the line, and starts the program again, which has another transfer key then
+    copy.Join(host);
+    run({ &host, &copy });
+    EXPECT_EQ(getResult(copy), "in");
+    EXPECT_EQ(host->PlayerInfos.size(), 2u);
 }
 
 // Without a password, the server cannot tell whether `other` is really its guest "bob". The address does not help,

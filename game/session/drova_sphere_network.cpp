@@ -126,6 +126,7 @@ CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
 
 CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::EndRoundPlayground()
 {
+    InputRelay->Reset(); // so that guests who are on the next map before the host get no inputs of this one
     if (App && App->Switcher) App->Switcher->LeaveModules();
     co_return IsQuitting ? ENext::Leave : ENext::GoOn;
 }

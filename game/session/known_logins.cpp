@@ -28,10 +28,15 @@ bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey
     const SLogin* const other = FindOther(info.Login, player.Peer);
     if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
         // A player with this login is here already. It may be the same one, who comes back after the connection was
-        // lost. A copy of the whole computer has the same login, but another transfer key.
-        const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey;
-        // nobody can take over the host's login, because the host has no connection
-        return !other && isHe && m_Session.Server->FindPlayer(here->GetPlayerId());
+        // lost. A copy of the whole computer has the same login, but another transfer key. So has a player who has
+        // started the program again: then the old connection is silent, although nobody loads a map there.
+        constexpr u32 kSilence = 15000; // ms
+        const SNetServerConnectionRef former = m_Session.Server->FindPlayer(here->GetPlayerId());
+        if (!former) return false; // nobody can take over the host's login, because the host has no connection
+        const u32 silence = m_Session.Server->GetNow() - former->Connection->LatestNetworkActivity;
+        const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey ||
+                          (here->State == kNetPlaying && silence > kSilence);
+        return !other && isHe;
     }
     // A login becomes free if its owner was away for half a day, because many players get another address each day, and
     // servers run for weeks. The login of a guest replaces the password, so only somebody who was let in as a player

@@ -2,6 +2,7 @@
 
 #include "game/players/input_source.h"
 #include "game/players/player.h"
+#include "game/session/drova_sphere_network.h"
 #include "game/session/messages/playground_sync_form.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/sending.h"
@@ -49,7 +50,7 @@ struct CTestPlayer : CGamePlayer, CGameInputSource {
     u32 Applied = 0, Replayed = 0, LastReplayed = 0;
 };
 
-struct CPlayingMachine : CNetMachine<> {
+struct CPlayingMachine : CNetMachine<CGameDrovaSphereNetwork> {
     explicit CPlayingMachine(const CFastString& login) : CNetMachine(login)
     {
         (*this)->InputRelay = std::make_unique<CSmallRecords>(**this);
@@ -130,6 +131,27 @@ TEST(InputRelay, NearPlayersComeFirst)
     runTo(250);
     send();
     EXPECT_EQ(build(), "4:300 3:175 2:112 ");
+    host->Server->Players.clear();
+}
+
+// While the host still loads the next map, quick guests are already there. They must not get inputs of the former map.
+TEST(InputRelay, ForgetsTheFormerMap)
+{
+    CPlayingMachine host("host");
+    host.Host();
+    host.StartRound();
+    for (const u8 id : { 1, 2 }) host.AddSilentPlayer("player" + std::to_string(id), id);
+    host.PlayerOf(1);
+    RunFrames({ &host }, 110);
+    host.Receive(host.GetTime(), { 1, 0xFF, 0x7F, 1, 1 }, 1);
+    const auto countToSend = [&] {
+        return host.Do([&] {
+            return host->InputRelay->BuildSendList(*FindPlayerInfoById(*host, 2), host.GetTime()).size();
+        });
+    };
+    EXPECT_EQ(countToSend(), 1u);
+    host.Do([&] { return host->EndRoundPlayground().Resume(); });
+    EXPECT_EQ(countToSend(), 0u);
     host->Server->Players.clear();
 }
 
