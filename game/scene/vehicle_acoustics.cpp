@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// Under ground.
+// How much of a place lies under ground.
 
 float GetUndergroundRatio(float underground, float all)
 {
@@ -40,7 +40,7 @@ float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position)
     return GetUndergroundRatio(underground, all);
 }
 
-// The surroundings.
+// The echo around a vehicle, and the air that rushes past it.
 
 void CVehicleAcoustics::Restart()
 {

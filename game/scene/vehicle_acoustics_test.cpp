@@ -74,7 +74,7 @@ TEST(VehicleAcoustics, WallsEncloseIt)
     EXPECT_GT(acoustics.GetRoom()->Gain, 0.1f) << "places without an echo of their own have the usual one";
 }
 
-// The camera goes over from one car to another one.
+// While the camera goes over from one car to another one, the air around both is heard together.
 TEST(AirSounds, FollowAllThatIsHeard)
 {
     const CMwNodRef<CAudioPort> port = new CAudioPortNull;

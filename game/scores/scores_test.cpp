@@ -248,7 +248,7 @@ TEST(ScoreFiles, GiveTheRanksOfZones)
     }
 
     CGameLadderScores stored, loaded;
-    stored.List.Get(u"EU"); // a group in `List` need not have the name of a zone
+    stored.List.Get(u"EU"); // a key in `List` need not be the path of a known zone
     ASSERT_TRUE(Load(loaded, Save(stored)));
     EXPECT_TRUE(loaded.List.Find(u"EU"));
 

@@ -224,8 +224,8 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
 }
 
-// Without a password, the server cannot tell whether `other` is really its guest "bob". The address does not help,
-// because some players get a new one every day.
+// Without a password, the server cannot tell whether `other` is its guest "bob" with a new address, or somebody else.
+// So `other` must wait until "bob" was away for half a day.
 TEST(GameAdmission, WhoNamesAGuestWaitsUntilHisLoginIsFree)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), other("bob", 4);

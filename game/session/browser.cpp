@@ -121,7 +121,7 @@ void CGameServerBrowser::CancelQuery(const CGameNetServerInfo& server)
     const auto query = std::ranges::find(m_Queries, &server, [](const SQuery& each) { return each.Server.Get(); });
     if (query == m_Queries.end()) return;
     const CMwNodRef<CNetConnection> connection = query->Connection;
-    m_Queries.erase(query); // so that the end of this connection is not reported
+    m_Queries.erase(query); // erased first, because the end of a connection in this list counts as a failed query
     if (m_Session.Client) m_Session.Client->Disconnect(connection.Get());
 }
 
@@ -196,8 +196,8 @@ void CGameServerBrowser::UpdateList(CGameNetServerInfo& server, bool isNew)
     auto& shown = m_Session.OnlineServers;
     std::erase_if(shown, [](const auto& each) { return !each; });
     const auto place = std::ranges::find(shown, &server, &CMwNodLink<CGameNetServerInfo>::Get);
-    // A server that the player has joined from an older list may answer, too. It is not shown again, because the new
-    // search has a record of its own for it.
+    // The server that the player wants to join may come from an older list. Its answer does not put this old record
+    // back into the list, because the new search makes a record of its own.
     const bool isKnown =
         std::ranges::any_of(m_Session.OnlinePlayers, [&](const auto& each) { return each.Get() == &server; });
     const bool isReady = isKnown && m_Session.IsServerInfoReady(server);
@@ -251,7 +251,7 @@ void CGameServerBrowser::ForgetServerToJoin()
     m_ServerToJoin = {};
 }
 
-// A unique id that tells nothing about the player.
+// Makes an id from the number of this visit and the session at the master server. It tells nothing about the player.
 static SSha256 MakePlayerUid(u32 joinCount, const CGameMasterServer* masterServer)
 {
     CFastString text = Format("%.8x", joinCount) + (masterServer ? masterServer->Session : CFastString());

@@ -70,10 +70,10 @@ CGameCtnNetwork::~CGameCtnNetwork()
     CGameCtnNetwork::ShutdownNetwork();
 }
 
-// From the application's start to its end
+// Starting the network with the application, and shutting it down
 
-// Deletes files that DrovaCodes have downloaded: these count only until the program ends. Files of the last hour stay,
-// because another running program may need them.
+// Deletes the files that DrovaCodes have downloaded in earlier runs of the program, because they were only meant for
+// those runs. Files of the last hour stay, because another running program may need them.
 static void EmptyDrovaCodeFolder(CSystemFids& cache)
 {
     constexpr u64 kHour = 3600 * 10'000'000ull;
@@ -139,7 +139,7 @@ void CGameCtnNetwork::ShutdownNetwork()
     CGameNetwork::ShutdownNetwork();
 }
 
-// What is reset before each game
+// Before and after games and rounds
 
 void CGameCtnNetwork::ResetSession()
 {
@@ -162,8 +162,8 @@ static u32 GetMostPlayers(const CGameNetwork& session)
     return IsPlayingOnInternet(session) ? std::min((session.Settings.UploadRate >> 15) * 2 + 8, 255u) : kInLan;
 }
 
-// Restores the settings of the player's own server, which visits to other servers may have changed. On the Internet,
-// the number of places follows from the upload rate, unless the player or a tool has set it.
+// Restores the settings of the player's own server, which visits to other servers may have changed. The number of
+// places comes from GetMostPlayers, unless the player or a tool has set it.
 void CGameCtnNetwork::ResetForMenus()
 {
     CGameCtnNetServerInfo& server = GetCtnServerInfo();
@@ -196,7 +196,8 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
-    // The other players read this: on the Internet, they only show skins that are signed.
+    // The other players read this. On the Internet, they only show signed skins, and only those of players who play on
+    // the Internet, too.
     local.PlaysOnInternet = IsPlayingOnInternet(*this);
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);
@@ -234,7 +235,8 @@ void CGameCtnNetwork::OnRoundEnded()
     const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
     profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
     profile->GameStats->Refresh();
-    // This also saves what a mode keeps for all players. It is done at once, because the program may end at any time.
+    // Saves the profile, and also what a mode keeps for all players. It is done at once, because the program may end at
+    // any time.
     if (App) App->SaveCurrentProfile();
 }
 
@@ -285,7 +287,7 @@ bool CGameCtnNetwork::ShouldRelayForm(const CGameNetForm& form) const
 
 void CGameCtnNetwork::Tick()
 {
-    constexpr u32 kQuiet = 10000; // in ms; how long the choice of the next map must have stayed the same
+    constexpr u32 kQuiet = 10000; // in ms: the next map is prepared when its choice has stayed the same for this long
     CGameNetwork::Tick();
     const CGameCtnNetServerInfo& server = GetCtnServerInfo();
     SVehicleVis::s_AreHornsOff = IsInNetworkGame && (IsServer ? server.DisableHorns : server.AreHornsOff);
@@ -336,7 +338,8 @@ void CGameCtnNetwork::OnVoteEnded(bool hasPassed)
             hasPassed ? u"$0F0" + Translated(u"Vote passed.") : u"$F00" + Translated(u"Vote failed."), true);
 }
 
-// The line changes with the votes, the time that is left, and the player's own seat.
+// Shows the line about the open vote when its text has changed: with the votes, the time that is left, or the player's
+// own seat.
 void CGameCtnNetwork::ShowVoteLine()
 {
     if (!NetPlayground) return;

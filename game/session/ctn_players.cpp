@@ -108,8 +108,8 @@ CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
     return isTooLong ? "Map size exceeds the limit." : "";
 }
 
-// Tells the players and the master server how many players there are. The answer of the master server tells who they
-// are.
+// Tells the players and the master server how many players there are. The master server answers with the name, the zone
+// and the ladder points of each player.
 static void TellCounts(CGameNetwork& session)
 {
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
@@ -270,7 +270,8 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
         // The points now come from the master server. Until now, the server knew only what the player has claimed, so
         // the limits are checked here. A player who loses points later may stay.
         const bool isNew = !std::exchange(player->Ladder.IsConfirmed, true);
-        // Only the first time: later, another name may be the player's own change.
+        // The name of the account is taken only from the first answer: later, another name may be the player's own
+        // change.
         if (isNew && !infos.Name.empty() && infos.Name != player->Name) {
             player->Name = infos.Name;
             player->NetLevel = std::max<u32>(player->NetLevel, kPlayerScores);
@@ -290,7 +291,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     if (!pack.IsReady()) Downloads->CreatePackDescDataDownload(pack, {});
 }
 
-// The flag of a zone is downloaded, and may come later.
+// Shows the flag of the player's zone once it has been downloaded.
 static void ShowZone(CGamePlayerInfo& player)
 {
     CPlugFileImg* const flag = player.ZoneLeague && !player.ZoneBitmap ? player.ZoneLeague->GetLogoImage() : nullptr;

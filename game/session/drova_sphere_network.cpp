@@ -81,7 +81,8 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
     co_return setUp;
 }
 
-// Without any rules, the round is over at once. The other players see that by the state of the server.
+// A host without rules ends the round at once. The other players never have rules: the state of the server tells them
+// when the round is over.
 CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
 {
     if (TitleModule) return TitleModule->PlayRound();

@@ -57,8 +57,9 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
     return m_Pause == 0 ? upload : std::max(upload / kShare, kLeast);
 }
 
-// Returns whether the line of this machine is full, so that messages to every player have to wait. If only some players
-// have to wait, it is their own lines that are slow, and only they get their files later.
+// Returns whether the line of this machine is full, so that whatever its client sends, or messages to every player,
+// have to wait. If only some players have to wait, it is their own lines that are slow, and only they get their files
+// later.
 static bool IsLineFull(const CGameNetwork& session)
 {
     const auto isWaiting = [](const auto& player) { return player->Connection->GetWaiting().Bytes != 0; };

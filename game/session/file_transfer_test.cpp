@@ -51,7 +51,7 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
     Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
 
-    // On a slow connection, the game's own messages are sent before the file.
+    // While messages of the game wait on a slow connection, nothing more of the file is sent.
     const auto sent = [&] {
         const auto& uploads = Host.Machine->FileTransfer->Uploads;
         return uploads.empty() ? 0 : uploads.front()->CurrentOffset;
@@ -78,8 +78,8 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     EXPECT_TRUE(Guest.Files.Disk.Read("user/Cache/" + ToNarrow(wanted.GetFid()->FileName)) == content);
 }
 
-// Nobody else has this player's skin, so it is sent even over a long way. The game's messages still come first, also
-// after the player's connection has stood still.
+// A player with a bad ping still sends skins, because nobody else has them: slowly, so that the game's messages come
+// first. This goes on after the program has stood still for 3 s.
 TEST_F(GameTransfers, AlsoWhoIsFarAwayGivesWhatHeHas)
 {
     const std::string skins[] = { "red", std::string(50'000, 'b') };
@@ -175,7 +175,7 @@ TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
     EXPECT_LE(Host.Machine->FileTransfer->Send.BandwidthLimit, 3584u);
 }
 
-// The program of this player hangs, or downloads something large over a slow line.
+// A player whose program hangs, or whose line is slow, does not hold up the files of other players.
 TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
 {
     SNetPlayer<> slow{ "eve", 4 };

@@ -186,8 +186,8 @@ static void TakeBackId(CGameNetServer& server, SNetServerConnection& client)
     server.DisconnectClient(client);
 }
 
-// Of several requests with the same login, only the newest one counts. Outside of the Internet, all of them count:
-// logins are not proven there, and different players may come with the same one at the same time.
+// Ends older requests to join with the same login. Outside of the Internet, they stay: logins are not proven there, and
+// different players may come with the same one at the same time.
 void CGameNetServer::LimitRequests(const CFastString& login)
 {
     if (!IsPlayingOnInternet(m_Session)) return;
@@ -243,8 +243,8 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
     SendAnswer(answer, client);
 }
 
-// Limits the connections that are not players', because each takes a file handle. A connection that only asks a
-// question ends after HandshakeTimeout. File transfers have no such limit.
+// Limits the number of connections that belong to no player, because each takes a file handle. A connection that only
+// asks a question ends after HandshakeTimeout, but a file transfer may take longer.
 void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 {
     std::unordered_set<const CNetConnection*> ofPlayers; // the connections through which players exchange files
@@ -304,8 +304,8 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     }
 }
 
-// Runs a remote call of a client. Such calls take the server's time, so a client that makes too many, or one that is
-// too long, is disconnected.
+// Runs a remote call of a client. Such calls take the server's time, so a client that makes too many, or sends more
+// than 64 KB in one, is disconnected.
 bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
 {
     constexpr u32 kMaxBytes = 0x10000;

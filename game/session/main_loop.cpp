@@ -184,7 +184,8 @@ CMwRoutine FetchBlackList(CGameNetwork& session)
     Log(isRead ? "...OK" : "...Failed");
 }
 
-// Waits until the server has begun the next round and this player is part of it. Returns false if the game is over.
+// The host begins the next round, and the other players wait until it has done so. Returns when this player is part of
+// the round, or false if the game is over.
 CMwRoutineOf<bool> StartRound(CGameNetwork& session)
 {
     CGameNetPlayerInfo& local = *session.LocalPlayer;

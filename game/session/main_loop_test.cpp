@@ -112,7 +112,8 @@ TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
         CPlayer host("host"), guest("ada");
         guest.Game.Dialogs = dialogs.Get();
         host->RoundFrames = guest->RoundFrames = 1000;
-        // This number is left over from the last server that the player joined.
+        // The host has joined a server with 30 players before. Its own server must not seem full because of this
+        // number.
         static_cast<CGameCtnNetServerInfo&>(*host->ServerInfo).Places.Players = 30;
         host->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
         CMwRoutine hostLoop = host.Do([&] { return host->MainLoop(); });
@@ -443,7 +444,7 @@ TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
     EXPECT_EQ(game.Guest->LocalPlayer->State, kNetPlaying);
 }
 
-// The vote begins while the slow guest is still on the last map.
+// The vote begins while the slow guest still plays the former map. It stays open when the guest comes to the next one.
 TEST(GameMainLoop, SlowGuestsTakePartInVotes)
 {
     SHostAndGuest game;

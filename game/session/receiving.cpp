@@ -60,7 +60,8 @@ static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, 
         session.Server->SendForm(*client, form);
 }
 
-// Programs beside the game may only write to one player at a time, in short messages, and not too often.
+// Returns whether the server may pass a message on. Programs beside the game (which send tunnel messages) may only
+// write to one player at a time, in short messages, and not too often.
 static bool MayPassOn(CGameNetwork& session, const CGameNetForm& form, SNetServerConnection& sender)
 {
     const auto* const tunnel = NodAs<CGameNetFormTunnel>(&form);
@@ -150,7 +151,7 @@ bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& conn
     return true;
 }
 
-// Administration
+// Administrative messages (CGameNetFormAdmin)
 
 namespace {
 

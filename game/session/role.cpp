@@ -77,8 +77,8 @@ static bool StartSides(CGameNetwork& session, EPorts ports)
     return false;
 }
 
-// Asks the router to forward the ports of this server. Only servers ask: any other player could take the ports from a
-// server behind the same router.
+// Asks the router to forward the ports of this server, or not to do so any more. Only servers ask: any other player
+// could take the ports from a server behind the same router.
 static void MapPorts(CGameNetwork& session, bool on, bool isRenewal = false)
 {
     if (!session.Server || !session.Settings.UsesUPnP || (on && !session.UPnP->Init()) || !session.UPnP->IsAvailable())
@@ -325,7 +325,7 @@ static void Publish(CGameNetwork& session)
 static void AskForForcedAddress(CGameNetwork& session)
 {
     if (HasForcedAddress(session)) session.ForcedAddress.Lookup.Start(session.Settings.ForcedAddress);
-    TakeForcedAddress(session); // at once if the address is a number, which needs no lookup
+    TakeForcedAddress(session); // takes the address at once if it is a number, which needs no lookup
 }
 
 void PublishServerAddress(CGameNetwork& session)
@@ -335,8 +335,8 @@ void PublishServerAddress(CGameNetwork& session)
     Publish(session);
 }
 
-// Gives the server another address of this computer if the computer no longer has the present one. Returns false if it
-// still has it, or if the settings name an address.
+// Gives the server another address of this computer if the computer no longer has the present one. Returns false, and
+// changes nothing, if the computer still has the address, or if the settings name one.
 static bool TakeNewAddress(CGameNetwork& session)
 {
     CNetServerInfo& info = *session.Server->Info;

@@ -171,7 +171,7 @@ TEST_F(MapStage, OutlivesItsMap)
 {
     const CLogCapture quiet;
     AddLamp({ 10, 0, 0 }, 0);
-    Map->ClearBlocks(false); // as happens between two rounds
+    Map->ClearBlocks(false); // removes the blocks while the stage still shows them
     Game->Stage->UpdateChallengeBlockMobils();
     Game->Stage = nullptr;
     EXPECT_TRUE(Scene->Mobils.empty() && Scene->Sounds.empty());
@@ -198,7 +198,8 @@ TEST_F(MapStage, HousesHaveTwoSoundsAtMost)
 {
     const size_t count = Scene->Sounds.size();
     CPlugSolid& solid = *House->VariantBaseGround->GetMobil(0, 0)->GetSolid();
-    // `emitters` is the number of sounds in the solid. Sounds of the block model only get the places that these leave.
+    // A house has two sounds at most. Those of the solid come first (`emitters` is their number), and those of the
+    // block model get the places that are left.
     for (const size_t emitters : { 0, 1, 2 }) {
         solid.Sounds.Models = { CMwNodRef<CMwNod>(new CPlugSound) };
         solid.Sounds.ModelIndexs.assign(emitters, 0);

@@ -47,9 +47,9 @@ void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene)
     zone->WaterPlanes = shown && shown->MRTileH > 0 ? shown->WaterPlanes : std::vector<GmPlane>();
 }
 
-// Limits the number of faces, because maps come from strangers: a few boxes, side by side with gaps between them, could
-// have hundreds of times as many.
-static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map has 1.95 million faces if all of it is covered
+// A space beyond the play zone that has more faces than this is left out. Maps come from strangers, and a few boxes
+// with gaps between them could have far more.
+static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map has 1.95 million if boxes cover all of it
 
 static u32 CountFaces(const SGameCtnBoxVolume::SGrid& grid)
 {

@@ -92,7 +92,7 @@ TEST_F(SceneGrids, NeighboursShareTheirFog)
 TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
 {
     EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
-    // 2 x 1 x 2 cells: boxes count x and z in thirds of a cell.
+    // A box of 2 x 1 x 2 cells. Both of its corners belong to it, and count x and z in thirds of a cell.
     Map->OutOfZoneVolume.Boxes = { { { 3, 4, 3 }, { 8, 4, 8 } } };
     const auto mesh = BuildChallengeOffZone(*Game, *Map, nullptr);
     ASSERT_TRUE(mesh);
@@ -111,7 +111,7 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
         }
     for (const auto& [edge, count] : balance) ASSERT_EQ(count, 0);
 
-    // Maps from strangers may be divided so finely that the mesh would take gigabytes, or minutes to build.
+    // No mesh is built if a stranger has divided the map so finely that this would take gigabytes, or minutes.
     const struct {
         GmNat3 Steps;
         u32 BoxCount;

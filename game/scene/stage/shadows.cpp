@@ -12,7 +12,7 @@
 #include "scene/characters/toy_character.h"
 #include "system/machine/graphics_adapter.h"
 
-// Returns the renderer's groups of shadows: 0 is for what moves, 1 for scenery.
+// Returns the renderer's groups of shadows, if it has any: 0 is for what moves, 1 for scenery.
 static std::span<const CMwNodRef<CHmsShadowGroup>> GetShadowGroups(const CHmsViewport* viewport)
 {
     if (!viewport || !viewport->Config) return {};

@@ -284,7 +284,7 @@ TEST_F(ProfileChunks, CountOnceWhereTheAnswerToTheUploadWasLost)
     EXPECT_EQ(maps.Records[0].Played.Resets, 3u);
     EXPECT_EQ(maps.Records[0].Unsent.Resets, 0u);
 
-    // Now the player has played on before the answer to the upload comes.
+    // Now the player has played on after an upload whose answer was lost.
     maps.Records[0].Played.Resets = 5;
     maps.Records[0].Unsent.Resets = 2;
     ASSERT_TRUE(maps.UpdateChecksum());
@@ -325,7 +325,7 @@ TEST_F(ProfileChunks, CountOnceHoweverManyAnswersWereLost)
         online->Records = maps.Records;
         if (hasPlayedOn) {
             play(*Profile);
-            upload(); // the upload fails
+            upload(); // this upload does not arrive; of the first one, only the answer was lost
             play(*Profile);
             ASSERT_TRUE(Load(*Profile, Save(*Profile)));
             Profile->BindTitle("T");

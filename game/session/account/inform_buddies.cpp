@@ -32,7 +32,9 @@ public:
         }
         constexpr u32 kBudget = 4096; // the most bytes that are sent in each frame
         while (isSent && connection->IsUsable() && m_Client->FlushConnection(*connection, kBudget)) co_await Frame();
-        constexpr u32 kLinger = 1000; // in ms: a server may ignore news that come together with the disconnection
+        // in ms: how long the connection stays open after the last message, because a server may ignore news that come
+        // together with the disconnection
+        constexpr u32 kLinger = 1000;
         for (const u32 start = MwGetTime(EMwClock::Computer);
              isSent && connection->IsUsable() && MwGetTime(EMwClock::Computer) - start < kLinger;)
             co_await Frame();

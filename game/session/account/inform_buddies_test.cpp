@@ -15,7 +15,7 @@
 
 namespace {
 
-// A server that never answers, because it is not a game.
+// A server that is not a game: it never answers, or closes each connection at once.
 class CStranger {
 public:
     explicit CStranger(bool closes) : m_Closes(closes), m_Socket(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0))

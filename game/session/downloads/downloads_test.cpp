@@ -65,7 +65,7 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
     };
     SGameDownloadResult first, second;
 
-    // A download ends when another task pauses it.
+    // A caller stops waiting when another task pauses the download.
     CMwRoutine one = begin(fetch(true), &first);
     ASSERT_TRUE(one.Resume());
     Downloads->PauseByTag(1000, 2000);
@@ -254,7 +254,7 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
         const std::vector<std::string> requests = web.TakeRequests();
         EXPECT_EQ(requests.size(), isNeighbour ? 1u : 0u);
         for (const std::string& request : requests) EXPECT_EQ(request.find("jar"), request.npos);
-        // After 100 seconds, a download that has failed may be tried again.
+        // 100 seconds pass, so that a download that has failed may be tried again.
         Core->SetFixedStep(true, 100'000);
         Frame();
         Core->SetFixedStep(true, 10);

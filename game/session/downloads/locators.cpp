@@ -81,8 +81,8 @@ CMwRoutine UpdatePackDescList(CMwNodRef<CGameDownloads> downloads, FPackDescs pa
 
 } // namespace
 
-// Servers do nothing here, because nobody is there to choose: they would agree to everything, also to the removal of
-// locators.
+// Dedicated servers do nothing here, because nobody is there to choose: they would agree to everything, also to the
+// removal of locators.
 CMwRoutine AutoUpdatePackDescFromLocator(CMwNodRef<CGameDownloads> downloads)
 {
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;

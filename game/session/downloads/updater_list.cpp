@@ -196,8 +196,8 @@ bool IsCopyUpToDate(const SUpdaterFileStatus& file, const SUpdaterCopy& copy, co
     }
 }
 
-// Returns true if nothing is left to be done for the file. The folders are paths, because a tree of thousands of files
-// would take its time.
+// Sets `UpToDate`, and returns true if nothing is left to be done for the file. `folder` and `packs` are paths, because
+// the engine's file tree would be slow with thousands of files.
 bool CompareWithCopies(SUpdaterFileStatus& file, const SGroupRules& rules, const CFastStringInt& folder,
                        const CFastStringInt& packs)
 {
@@ -274,7 +274,7 @@ CGameUpdaterList::SWanted CGameUpdaterList::CollectFilesToUpdate(std::span<const
     return wanted;
 }
 
-// Publishing.
+// Publishing files for the updater.
 
 static TiXmlElement& AddTextElement(TiXmlElement& parent, const char* name, const CFastString& text)
 {
@@ -311,7 +311,7 @@ static void RegisterTitlePackage(const SUpdaterEntry& entry, const CFastStringIn
 {
     if (g_TitleRegistrationHost.empty())
         return Log("No host is set at which to register " + ToUtf8(storedName) + " with");
-    constexpr u32 kPatience = 30000; // in ms: how long the program waits for the answer
+    constexpr u32 kPatience = 30000; // in ms: how long the program waits for the title to be registered
     const CMwNodRef<CNetHttpClient> client = new CNetHttpClient;
     const SNumberStyle digits = { .MinWidth = 16, .ZeroPad = true, .Hex = true };
     if (!client->Connect(g_TitleRegistrationHost, 443, {}, true)) return;

@@ -80,7 +80,7 @@ TEST_F(Updater, ComparesAsEachLevelSays)
     const struct {
         const char* Name;
         const char* Content; // null: the file is missing
-        s64 Age;             // how much older the copy is than the file in the list
+        s64 Age;             // how much older the copy is than the file in the list, in steps of 100 ns
     } copies[] = { { "missing", nullptr, 0 },         { "older", "rock", kSecond },    { "equal", "rock", 0 },
                    { "newer", "rock", -kSecond },     { "other size", "rocks", 0 },    { "other bytes", "rick", 0 },
                    { "0.1 s", "rock", kSecond / 10 }, { "0.2 s", "rock", kSecond / 5 } };
@@ -258,7 +258,7 @@ TEST_F(Updater, AsksThePlayer)
     }
     EXPECT_EQ(CountGets(), 0u);
 
-    // The player is asked for the quality of the textures only if the chosen ones are the larger download.
+    // A player who has chosen a quality of the textures is asked again only if it is the larger download.
     g_UpdateRefusal = EUpdateRefusal::None;
     const auto ask = [&](u32 chosen) {
         Config->SkinTextureDefinitionMode = chosen;
@@ -271,7 +271,7 @@ TEST_F(Updater, AsksThePlayer)
     EXPECT_FALSE(ask(1));
 }
 
-// The player can also cancel while the master server is still asked where the file is.
+// An update can be cancelled even while the master server has not told yet where its files are.
 TEST_F(Updater, MayBeCancelledFromItsFirstMomentOn)
 {
     struct CPage : CGameUpdatePage {
@@ -292,7 +292,7 @@ TEST_F(Updater, MayBeCancelledFromItsFirstMomentOn)
     EXPECT_TRUE(page.HasLeft);
 }
 
-// A damaged archive is not installed. Otherwise each start would ask for the update again.
+// An archive that cannot be unpacked is not installed. Otherwise, the next start would believe that the update is done.
 TEST_F(Updater, OffersToTryADamagedArchiveAgain)
 {
     Server.Files["/a"] = "no zip";
@@ -393,7 +393,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
     EXPECT_EQ(Files.Disk.Read("user/Media/Old.zip"), "new rock");
     EXPECT_EQ(old->Checksum, ComputeSha256("new rock"));
 
-    // The server deletes its files between the question and the download.
+    // `Old.zip` is outdated again. This time, the server deletes its files between the question and the download.
     SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\Old.zip", 1);
     g_DialogPackDescSelect = [&](FPackDescs descs) {
         Server.Files.clear();

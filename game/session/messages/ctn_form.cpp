@@ -48,7 +48,7 @@ static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck paylo
         return payload.End();
     case CGameCtnNetForm::MapResources:
     case CGameCtnNetForm::Vehicles:
-        return; // there is nothing to check, because these messages may have any length
+        return; // the code that reads these lists checks them
     case CGameCtnNetForm::DecorationChecksum:
         for (int i = 0; i < 2; ++i) payload.Check(payload.Id());
         payload.Skip(kChecksum);

@@ -170,7 +170,8 @@ TEST(GameMessages, OnlyWholeBodiesAreTaken)
     CGameNetFormPlaygroundSync::s_RecordSize = 13;
     const std::vector<u8> sync = Hex("E8 03 00 00 01") + std::vector<u8>(16);
     const std::vector<u8> forAll = Hex("FF FE"), id = Hex("03 00 00 00 07 00 00 00");
-    const std::vector<u8> mod = Hex("03 00 00 00 53 65 61 03") + std::vector<u8>(32 + 8); // a file without name or url
+    // a mod for the environment "Sea", whose file has neither name nor url
+    const std::vector<u8> mod = Hex("03 00 00 00 53 65 61 03") + std::vector<u8>(32 + 8);
     const auto mods = [&](u8 count) {
         std::vector<u8> payload = { 1, 0, 0, 0, count, 0, 0, 0 };
         for (u8 i = 0; i < count; ++i) payload = payload + mod;

@@ -50,7 +50,8 @@ bool CGameNetPayloadCheck::Id()
     if (!std::exchange(m_HasIds, true)) Check(Nat32() == kVersion);
     const u32 value = Nat32(), kind = value >> 30;
     if (kind == 0 || kind == 3) return value != kNone; // the id is a number or unassigned: no text follows
-    Check((value & 0x0FFFFFFF) == 0);                  // the id is a name, which follows as text
+    // The id is a name. It has to follow as text: a reference to an earlier name is refused.
+    Check((value & 0x0FFFFFFF) == 0);
     Texts(1, 1024);
     return true;
 }

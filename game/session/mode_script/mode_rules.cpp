@@ -89,7 +89,7 @@ void CModeRules::RenewTime()
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     if (core.GetGameTime() < kLongest) return;
     core.InitSimulationSchedule(1);
-    // so that the next map starts the script anew, because the script may have kept times of the old clock
+    // The next map starts the script anew, because the script may have kept times of the old clock.
     m_HasEnded = true;
     m_WantsMap = false;
 }

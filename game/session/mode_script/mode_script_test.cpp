@@ -181,7 +181,7 @@ TEST_F(ModeScript, DeclaresVariablesForPlayers)
     EXPECT_EQ(RunOnce("declare Text Points for Users[0] = \"none\"; log(Points);"), "none");
 }
 
-// A player may lose the connection, and come back when another mode is played.
+// A player who comes back finds the variables of the mode as they were, unless another mode has begun meanwhile.
 TEST_F(ModeScript, KnowsPlayersWhoComeBack)
 {
     const CFastString script = "if (Users.count == 2) { declare Points for Users[1] = 3; Points += 1; log(Points); }";
@@ -429,8 +429,8 @@ TEST_F(ModeScript, AsksTheWeb)
     Host->IsHosting = false;
 }
 
-// A page of a former script may still send a value of another type under the same name, and so may a player who wants
-// to end the match.
+// A value of a wrong type does not end the script. It may come from a page of a former script, or from a player who
+// wants to end the match.
 TEST_F(ModeScript, OutlivesWhatPlayersTellIt)
 {
     CNetMachine<> ann("ann");

@@ -89,7 +89,7 @@ CGamePlaygroundScript::~CGamePlaygroundScript()
     if (CScriptEngine* const engine = CScriptEngine::Get()) engine->DestroyScript(m_Compiled);
 }
 
-// The script
+// Compiling and running the script
 
 CPlugFileTextScript* CGamePlaygroundScript::GetScript() const { return Script.Get(); }
 
@@ -186,7 +186,7 @@ void CGamePlaygroundScript::StartScript()
     m_Context = engine.CreateContext(*m_Compiled, this);
     m_Context->Name = m_ModeName.empty() ? u"Mode" : u"Mode:" + m_ModeName;
     m_IsRunning = true;
-    // cancels the ladder match of a former script that has failed
+    // cancels a ladder match that a former script has left open
     if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest();
     Xml = new CXmlScriptManager;
     Http = new CNetScriptHttpManager;
@@ -446,7 +446,7 @@ bool CGamePlaygroundScript::MayMissBarrier(const CGamePlayerInfo& player) const
     return !m_Session || IsSyncState(player.State) || player.WishSpectator;
 }
 
-// What a script says of itself
+// How a script describes itself in its `#Setting` lines
 
 SGameModeHeader ReadScriptHeader(const CScript* script)
 {

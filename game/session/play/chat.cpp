@@ -89,7 +89,7 @@ bool IsForScreen(const CGameNetwork& session, const SLine& line, bool isIgnored)
     return !session.IsServer || IsPublic(line) || line.Target == session.LocalPlayer->GetPlayerId();
 }
 
-// In the chat, so many characters are shown of a command, and kept of a line from a guest.
+// The most characters that the chat shows of a command, and keeps of a line from a guest.
 constexpr size_t kMaxShown = 512;
 
 void AddToHistory(CGameNetwork& session, SLine line, const CGameNetPlayerInfo* sender)

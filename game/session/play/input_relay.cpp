@@ -19,8 +19,9 @@
 
 namespace {
 
-constexpr u32 kSendInterval = 1000, kMaxAhead = 30000; // ms
-constexpr u32 kHeaderSize = 8;                         // the size of a message's header
+// In ms: the least time between two messages to the same receiver, and how far a record may be ahead of the clock.
+constexpr u32 kSendInterval = 1000, kMaxAhead = 30000;
+constexpr u32 kHeaderSize = 8; // the size of a message's header
 constexpr s32 kTimeOffset = 0x7FFF;
 
 u32 GameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }

@@ -91,7 +91,7 @@ template <class F> void ForEachTarget(CGameNetwork& session, u8 target, const F&
 
 } // namespace
 
-// What the server does to send pages.
+// Sending pages and taking the answers, on the server
 
 bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
                         CFastString* error)
@@ -138,7 +138,8 @@ void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
     const auto& answered = form.Answered;
     if (!player || answered.Instance == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
-    // The page may also be a layer in the interface of the player, or of everybody.
+    // The page may also be a layer in the interface of everybody. The layers in the player's own interface are known to
+    // `answers`.
     const auto& layers = session.UIConfigMgr->GetUIAll().GetLayers();
     bool isPage =
         std::ranges::none_of(layers, [&](const auto& layer) { return layer->GetId().GetText() == answered.PageId; });
@@ -152,7 +153,7 @@ void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     if (session.Listener) session.Listener->OnPlayerDrovalinkPageAnswer(*player, answer);
 }
 
-// On the player's machine
+// Showing pages, on the player's machine
 
 CGameNetDrovalinkPage::~CGameNetDrovalinkPage() = default;
 
@@ -197,7 +198,7 @@ void CGameShownPages::Read(const SArrived& arrived)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, timeOut = arrived.Pages.TimeOut;
     const u32 end = timeOut != 0 ? now + timeOut : 0;
     if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
-    constexpr size_t kMaxPages = 255; // each page has a number from 1 to 255
+    constexpr size_t kMaxPages = 255; // the most pages that a player sees at a time
     const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
                                                    [held = parsed.Document, room = arrived.Room](auto*) {});
     for (const TiXmlElement* const element : parsed.Pages) {

@@ -109,7 +109,8 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
-        // An interface without a former state is the first one of a mode, or the first since this player has joined.
+        // Forgets what pages of the last mode have written. An interface without a former state is the first one of a
+        // mode, or the first since this player has joined.
         if (form.Difference.Former == 0) ui.Variables.ForgetPages();
         session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
         break;

@@ -42,7 +42,7 @@ TEST(PlayersUIOnNetwork, AllPlayersSeeWhatTheScriptShows)
     EXPECT_EQ(ann->UIConfigMgr->Notices[0].Text, CFastStringInt(512, u'é'));
     EXPECT_TRUE(host->UIConfigMgr->Notices.empty());
 
-    host.Do([&] { SetUIServer(*host, true); }); // the script of the next mode begins in the same way
+    host.Do([&] { SetUIServer(*host, true); }); // as when the script of the next mode begins
     run();
     for (const CNetMachine<>* machine : { &host, &ann }) EXPECT_TRUE(seen(*machine).GetLayers().empty());
     ui.GetUIAll().Set<&SGameUIValues::StatusMessage>(u"Again");

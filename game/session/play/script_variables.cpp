@@ -48,7 +48,8 @@ void CGameNetScriptVarSync::ForgetMode()
     }
 }
 
-// Tells the server at once that the variables are gone, because the next pages may write the same values again.
+// Forgets what pages have written, and tells the server at once, because the next pages may write the same values
+// again.
 void CGameNetScriptVarSync::ForgetPages()
 {
     m_Server.Variables->Write.Clear();

@@ -69,7 +69,8 @@ protected:
             Ann.Frame();
         }
     }
-    // The variables that the server's script shares with Ann, and those that the script of Ann's interface shares.
+    // The variables that scripts share through Ann's interface, as the server and as Ann's machine have them. What one
+    // side has in `Write` arrives in `Read` on the other.
     SGameUIVariables& OnServer(CScriptedMachine& host)
     {
         return *host->PlayersUI->Variables.GetPlayerVariables(Ann->LocalPlayer->GetPlayerId());

@@ -29,7 +29,7 @@
 
 namespace {
 
-constexpr u32 kMenuPatience = 60000; // ms
+constexpr u32 kMenuPatience = 60000; // in ms: how long a question or a message waits for the player
 using FSession = CMwNodRef<CGameCtnNetwork>;
 using FAction = CMwRoutineOf<EInGameAction>;
 

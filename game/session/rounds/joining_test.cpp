@@ -223,7 +223,7 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     EXPECT_FALSE(join().Server) << "who is back in his menus still hears others";
 }
 
-// A routine that ends at any of its waits leaves nothing on the screen.
+// A routine that is destroyed at any of its waits leaves nothing on the screen.
 TEST_F(NetJoining, IsGivenUpAtAnyTime)
 {
     Server.Answers["CheckServerPassword"] = "<e><v>7</v><m>Wrong</m></e>";

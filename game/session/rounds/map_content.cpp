@@ -144,7 +144,8 @@ CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
     return needs;
 }
 
-static constexpr float kMaxSecondsPerFrame = 0.05f; // how many seconds of a frame the checksums may take
+// How many seconds of a frame may be spent on checksums, or on reading the lists of files.
+static constexpr float kMaxSecondsPerFrame = 0.05f;
 
 CMwRoutine CGameMapContent::ComputeChecksums()
 {
@@ -206,8 +207,9 @@ static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u3
     return count;
 }
 
-// Bits in the first byte of a message that lists files. Large maps need several messages. kIsNotAll tells guests, which
-// may be waiting for the files, that the list is not complete yet.
+// Bits in the first byte of a message that lists files. kIsOnlyNext: only the list for the next map is new. Large maps
+// need several messages: all but the first one have kGoesOn, and all but the last one kIsNotAll, so that guests wait
+// for the rest.
 static constexpr u8 kIsOnlyNext = 1, kGoesOn = 2, kIsNotAll = 4;
 
 void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
@@ -423,7 +425,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
     const auto isDone = [&] { return HaveItemsCome() || isOver(); };
-    // Older hosts tell the map's name before its files.
+    // Older hosts tell the map's name before its files. Until these come, the list here is that of the last map.
     const auto areFilesKnown = [&] { return m_FilesRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
     if (!co_await WaitForServer(m_Session, [&] { return areFilesKnown() || isOver(); })) co_return false;
     if (!co_await WaitUntil(isDone, kQuietTime)) { // after this time, a message lets the player cancel
