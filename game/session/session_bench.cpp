@@ -20,7 +20,7 @@ static double NotifyListener(u32 playerCount)
     });
 }
 
-// "growth" is the time for the larger number, divided by the time for the smaller one.
+// "growth" is the time for many players or logins, divided by the time for few.
 static void TellPlayerInfos(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -189,7 +189,8 @@ TEST_F(GameSession, NobodyPlaysUnseen)
     EXPECT_EQ(ada.ListPlayers(), Host.ListPlayers());
 }
 
-// With a login of blanks, a player's record could name anybody. With tags, it would act in the pages of all players.
+// The server refuses a login of blanks, because the player's record could then name anybody. It also refuses logins
+// with markup, which would act in the pages of all players.
 TEST_F(GameSession, EverybodyHasALogin)
 {
     for (const char* login : { " ", "\"/><script>main(){}</script>", "a&b", "a\nb", "$l[http://a]b", "other\xE2" }) {
@@ -274,7 +275,8 @@ TEST(GameSessions, ServersWriteTheirLog)
     EXPECT_TRUE(log.ends_with("] <chat> [host (host)] hi\n")) << log;
 }
 
-// A server with 200 players has just changed its title.
+// When a server changes its title, the records of all its players change at once. Others get all of them, in several
+// messages.
 TEST_F(GameSession, AllChangesArriveAtOnce)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
@@ -432,7 +434,8 @@ TEST_F(GameSession, NobodyTellsOfHimselfWithoutEnd)
     EXPECT_EQ(tell(2000), 1u);
 }
 
-// The program was started before its computer had a network connection, or in another network.
+// A server tells the address that its computer has now, even if the program was started without a network, or in
+// another one.
 TEST(GameSessions, ServersAreWhereTheirComputerIsByNow)
 {
     CMachine host("ada");
@@ -481,7 +484,8 @@ TEST(GameSessions, ServersAreFound)
     EXPECT_TRUE(joined->QuickInfoReceived);
     EXPECT_EQ(seeker->OnlineServers.size(), count);
 
-    // The server answers again after the player has chosen it.
+    // The server answers the search again, from another address of this computer. The entry that the player has chosen
+    // stays, and still gets its details.
     const CMwNodRef<CGameNetServerInfo> chosen = seeker->OnlineServers[0].Get();
     chosen->QuickInfoReceived = false;
     seeker.Do([&] {
@@ -494,8 +498,8 @@ TEST(GameSessions, ServersAreFound)
         for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
     EXPECT_TRUE(chosen->QuickInfoReceived);
 
-    // A computer that answers at several of its addresses is listed once. Copies of it have the same name, but are
-    // other servers.
+    // This computer is listed once, even if it answers at several of its addresses. Servers at other addresses are
+    // listed each, even if their computers have the same name.
     seeker.Do([&] {
         const auto countWith = [&](u32 ip) {
             CNetServerInfo answer;

@@ -190,7 +190,7 @@ TEST(NetworkStart, WhatOtherServersShowStaysThere)
     EndNetwork(*app);
 }
 
-// The player does not have to look for a server to get the signs and songs of a map.
+// Signs and songs that a map needs are fetched from the web, also while the player is in no game with others.
 TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
@@ -205,7 +205,7 @@ TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    song.MayUrlBePrivate = true; // otherwise an address from another player may not lead to this machine
+    song.MayUrlBePrivate = true; // lets the song come from this computer, where the web server of the test runs
     CSystemPackManager::s_Instance->OnContentMissing(song); // as if a map needed the song
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);

@@ -58,8 +58,8 @@ bool CGameVisit::TakeAnotherLogin()
     CGameNetPlayerInfo& player = *m_Session.LocalPlayer;
     if (m_OwnLogin.empty()) m_OwnLogin = player.GetLogin();
     // The other login is computed from the player's own one and the address of this machine, so that servers know a
-    // player who comes back. Behind a router, the address may have changed without notice. If the server refuses the
-    // login, the next one is random.
+    // player who comes back. Behind a router, a server may see another address than last time, and refuse this login.
+    // Then the next one is random.
     SSha256 word = HmacSha256(account.Logins->Key, m_OwnLogin + '\n' + SockAddrToString(m_Place, false));
     if (++m_OtherLogins > 1) RandomBytes(word);
     player.SetLogin(MakeOtherLogin(m_OwnLogin, BytesToHex({ reinterpret_cast<const char*>(word.data()), kWordSize })));

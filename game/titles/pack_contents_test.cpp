@@ -22,7 +22,8 @@ struct TitlePackContents : testing::Test, CMapFiles {
         return LoadPackContentsFromXml(File(u"Packs\\Foo@ada\\DrovaSphereTitle.xml"), {}, &Contents, &Error);
     }
 
-    // Returns the names in the pack, with "+" before files that others may see, and "-" before hidden ones.
+    // Returns the names in the pack: "+" stands before files that people may see before they have the pack, and "-"
+    // before those that lists of files do not show.
     static CFastString Show(const CPackContents& contents)
     {
         std::vector<CFastString> lines;

@@ -44,7 +44,8 @@ static bool IsOpenToPacks(const CSystemFid& file)
     return !file.Folder || !closed.IsAncestorOrSelfOf(*file.Folder);
 }
 
-// Installs the files of a pack among those of the user: below `place`, or right in the user's folder if that is empty.
+// Installs the files of a pack among those of the user: below `place`, or right in the user's folder if `place` is
+// empty.
 static bool InstallForUser(CPlugFilePack& pack, std::string_view place,
                            const std::function<bool(const CSystemFid&)>& mayHide)
 {
@@ -240,7 +241,7 @@ static std::vector<CSystemFid*> FindDataFiles(std::string_view title, std::span<
         CSystemFid* File;
         u64 Time;
     };
-    std::map<CFastStringInt, SFound> found; // in the order of their names
+    std::map<CFastStringInt, SFound> found; // the newest file of each name, in the order of the names
     const auto add = [&](CSystemFid& file) {
         const CFastStringInt path = file.GetFullFileName();
         InstallRefFile(path, true);

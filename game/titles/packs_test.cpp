@@ -91,7 +91,8 @@ TEST_F(Packs, OfOneFileTheNewestCounts)
     EXPECT_FALSE(HasUserFile(u"Maps\\A"));
 }
 
-// Only packs from the online storage are deleted. They are named after their content.
+// The next version of a title replaces the former one if both are by the same author, and come from the online storage.
+// Packs from there are named after their content.
 TEST_F(Packs, GoWithTheNextVersionOfTheirAuthorAlone)
 {
     const auto fetch = [&](const char* author, u64 date, u32 flags = 0) {

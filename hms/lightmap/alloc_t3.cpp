@@ -14,7 +14,7 @@ namespace {
 using SBlocks = std::span<const SHmsLightMapBlock>;
 using SPlaces = std::vector<SRectPackTree<u32>::SRect>; // one rectangle for each block
 
-constexpr u32 kBorder = 1; // around each surface, so that filtering takes no light from its neighbours
+constexpr u32 kBorder = 1; // in texels, around each surface, so that filtering takes no light from its neighbours
 constexpr u32 kSmallestSide = 2 * kBorder + 2;
 constexpr u32 kLargestSide = 0x8000; // stored places have 16 bits
 
@@ -69,7 +69,7 @@ u32 GetAttemptLimit(EHmsLightMapQuality quality)
 }
 
 // Returns the side of a block, an even number of texels. `withOwed` is `wanted` and what the blocks before have lost by
-// rounding. If it has room for that, the side is rounded up, otherwise down.
+// rounding. The side is rounded up if `withOwed` is large enough for that, otherwise down.
 u32 GetSide(float wanted, float withOwed)
 {
     u32 side = WholeTexels(wanted);

@@ -17,7 +17,7 @@ using enum CHmsLightMapAllocT3::EMode;
 using enum EHmsLightMapQuality;
 
 struct SScene {
-    // Adds a surface of `width` x `height` metres, whose coordinates begin at (1, 1).
+    // Adds a surface of `width` x `height` metres, whose texture coordinates begin at (1, 1).
     SPlugPreLight& Add(float width, float height)
     {
         SPlugPreLight& light = Lights.emplace_back();

@@ -104,7 +104,8 @@ bool CGameMapExchange::SaveInCache()
 CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
 {
     if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return ESave::Failed;
-    // maps without a file do not count: those of a title stay in the list when their files are gone
+    // A map whose file is gone is not here, even if it is listed: the maps of a title stay in the list without their
+    // files.
     const auto isHere = [&](const auto& entry) {
         const auto& map = static_cast<const CGameCtnChallengeInfo&>(*entry);
         return map.MapIdent.Id == Uid && map.GetFid() && !map.IsFileGone();

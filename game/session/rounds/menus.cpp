@@ -104,7 +104,7 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
     co_return SMenusResult{ EMenuAction::Join, co_await SearchServer(session, command) };
 }
 
-// What the player chooses
+// The menus in which the player chooses a server
 
 // Returns whether the player has played online, but is not signed in any more.
 bool IsSignedOut(const CGameCtnNetwork& session)
@@ -206,8 +206,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    // Only the first search is a new one. A player who comes back without having joined a server sees the same list
-    // again.
+    // Only the first visit to the page searches by itself. A player who comes back without having joined a server sees
+    // the same list again.
     bool searchesAnew = true;
     while (Command || !CurrentGame().IsDedicatedServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});

@@ -149,7 +149,8 @@ static std::vector<u8> FindMapHere(const CGameCtnNetwork& session, CMwId uid)
     return {};
 }
 
-// Returns false if the player has given up, or the connection is lost.
+// Waits until the server has sent the map, has refused to, or has gone on to another map. Returns false if the player
+// has given up, or the connection is lost.
 static CMwRoutineOf<bool> AskForMap(CGameCtnNetwork& session, CMwId uid)
 {
     struct SAsking {
@@ -164,7 +165,7 @@ static CMwRoutineOf<bool> AskForMap(CGameCtnNetwork& session, CMwId uid)
 
 CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 {
-    constexpr u32 kNameDelay = 1000; // ms
+    constexpr u32 kNameDelay = 1000; // in ms: how long to wait for the uid of another map after a check has failed
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     const auto fail = [&](const CFastStringInt& reason) { return session.ErrorText = TellMapFailed(reason), false; };
     for (;;) {
@@ -249,7 +250,8 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
 
 CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 {
-    constexpr u32 kReadingTime = 3000; // in ms; a pressed key ends it
+    // in ms: the round begins after this time, or as soon as the player presses a key
+    constexpr u32 kReadingTime = 3000;
     ErrorText.clear();
     // The skins of the last round can be released now, because nobody wears them between two rounds.
     if (App && !CurrentGame().IsDedicatedServer) App->UpdatePacksAvailabilityAndUse(true);

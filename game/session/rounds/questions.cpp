@@ -21,7 +21,7 @@ static std::vector<CGameNetFormCallVote::SMap> ListMaps(const CGameCtnNetwork& s
     return maps;
 }
 
-// Returns nothing if no answer comes in time.
+// Asks the server, and waits for the answer. Returns no value if none comes in time.
 template <class T>
 static CMwRoutineOf<std::optional<T>> AskServer(CMwNodRef<CGameCtnNetwork> session, CGameNetFormCallVote::EKind kind,
                                                 std::optional<T> SGameServerAnswers::*answer,

@@ -36,7 +36,7 @@
 
 namespace {
 
-// Rounds last for some frames of the host, who ends the game after the last one.
+// A session whose rounds last for 30 frames of the host. After `Rounds` rounds, the host ends the game.
 class CPlayedNetwork : public CGameCtnNetwork {
 public:
     using CGameCtnNetwork::CGameCtnNetwork;
@@ -199,7 +199,7 @@ TEST_F(NetRounds, OwnFilesAreNotPlayedInPlaceOfTheServers)
     EXPECT_TRUE(Guest.Machine->PlayedFiles == Host.Machine->PlayedFiles);
 }
 
-// A player who cannot stay is told why, and is in the menus again.
+// A player who cannot join a game, or whose game ends, is told why.
 TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
 {
     Host.Machine->Rounds = 1000;
@@ -290,7 +290,8 @@ TEST_F(NetRounds, DamagedMapsAreLeftOut)
     EXPECT_EQ(Host.Machine->Played, std::vector<std::string>{ "Good" });
 }
 
-// The host saves a new version of the only map, validates it later, and copies it for longer than a round takes.
+// The host saves a new version of the only map, validates it later, and copies it for longer than a round takes. The
+// former version is played until the new one is whole and validated.
 TEST_F(NetRounds, AHalfFinishedMapEndsNoServer)
 {
     const char* const uid = "OnlyMapOfThisServer00000001";
@@ -328,7 +329,8 @@ TEST_F(NetRounds, LongMapsStayAtHome)
     }
 }
 
-// The host ends the game while others fetch the map, or wait for the next one.
+// Players can leave at any moment while they join. If the host ends the game while a player fetches the map, it ends
+// for that player, too.
 TEST_F(NetRounds, NobodyIsLeftInAWait)
 {
     Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First") });
@@ -579,8 +581,8 @@ TEST(NetContent, MessagesCarryWhatFits)
     });
 }
 
-// A stranger's map may name any file behind a link. Guests only get the file if the map has its checksum: then the
-// author of the map had the content already.
+// A stranger's map may name any file, also one that lies behind a symbolic link in the host's folder. Guests only get
+// the file if the map has its checksum: then the author of the map had the content already.
 TEST(NetContent, LinksLeadNoGuestToWhatHeHasNotSeen)
 {
     SPlayer host("host", 2);
@@ -729,7 +731,7 @@ TEST(NetTitles, RuleTheRounds)
     }
 }
 
-// If the title sends the inputs itself, the game only keeps the time.
+// If the title's module relays the inputs itself, the session only calls the module whenever it is time to send them.
 TEST(NetTitles, MayTellInputsByThemselves)
 {
     SPlayerOf<CGameDrovaSphereNetwork> host("host", 2);

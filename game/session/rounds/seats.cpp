@@ -153,7 +153,7 @@ void AssignTeam(CGameCtnNetwork& session, u8 player)
     };
     const u32 team = former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1;
     SetTeam(session, player, team);
-    // Set now, because the player's own machine will report the same team.
+    // Set before the player's machine reports the team, because the choice for the next newcomer depends on it.
     if (info) info->PlaygroundTeamRequested = team;
 }
 
@@ -179,7 +179,8 @@ void SGameSeatRequest::OnAnswer(CClassicArchive& archive)
     if (IsWaiting) Answer = { isAccepted == 1, refusal };
 }
 
-static constexpr u32 kSeatPatience = 60000; // ms
+// in ms: the longest wait for the server, and for the player's answer to each dialog
+static constexpr u32 kSeatPatience = 60000;
 
 // Returns the password, or no value if the player cancels or does not answer in time.
 static CMwRoutineOf<std::optional<CFastString>> AskSeatPassword(CMwNodRef<CGameCtnNetwork> session)

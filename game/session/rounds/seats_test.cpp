@@ -230,7 +230,8 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
     Host.Do([&] { Host->App = {}; });
 }
 
-// The master server tells a player's name once. Later the player may take another name.
+// The first answer of the master server names a player who has joined. A name that the player takes later stays,
+// whatever the master server answers then.
 TEST_F(NetSeats, NamesAreTheSameForAll)
 {
     CPlayer &ada = Join("ada"), &eve = Join("eve");
@@ -332,8 +333,8 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
     server.SetPlayerPassword("secret");
     Run(20);
-    // Changes the player's seat, types this password when it is asked for, and returns the last message that the player
-    // gets.
+    // Changes the player's seat, and types the password if asked for it. Returns the message that the player gets in
+    // the end, "?" if there was only the question, or an empty text if there was neither.
     const auto change = [&](const char* typed) -> std::string {
         CMwRoutine routine = ada.Do([&] { return SwitchSeat(&*ada); });
         std::string told;

@@ -42,7 +42,7 @@ static CMwNodRef<CBillRequest> MakeCheck(const SGameNetBill& bill)
                             [](const CGameMasterAnswer& answer, u32& isPaid) { isPaid = answer.Flag("p"); });
 }
 
-// On the server
+// What the server does with a bill.
 
 void CGameBills::SetState(SGameNetBill& bill, SGameNetBill::EState state, const CFastString& error)
 {
@@ -82,8 +82,8 @@ void CGameBills::Update()
     for (size_t i = 0; i < m_Bills.size(); ++i)
         if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
             OnAnswer(bill, *std::exchange(bill.Request, nullptr));
-    // Times are in ms. After a refusal the player has `kPause` to reach the menu. After `kMaxRefusals` in a row no
-    // bill disturbs the race for `kGrudge`.
+    // Times are in ms. After a refusal, no bill is shown for `kPause`, so that the player can open the menu and leave.
+    // After `kMaxRefusals` in a row, bills are refused without a question for `kGrudge`.
     constexpr u32 kPause = 10000, kMaxRefusals = 3, kGrudge = 300'000;
     const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_RefusalTime;
     // after so long, the next bill may be for something that the player has ordered

@@ -135,7 +135,8 @@ TEST_F(KeptSettings, AreAllOptions)
     ASSERT_EQ(set.size(), before.size());
     for (size_t i = 1; i < set.size(); ++i) {
         const bool isOfGame = Has(set[i], ">CurrentMax") || Has(set[i], ">CurrentVehicle") ||
-                              // settings of the ladder do not change without a master server
+                              // options of the ladder do not change without a master server, and the others here only
+                              // with the next map
                               Has(set[i], ">CurrentUse") || Has(set[i], "Ladder");
         EXPECT_EQ(set[i] == before[i], isOfGame) << set[i] << kHowToAdd;
     }
@@ -156,7 +157,7 @@ TEST_F(KeptSettings, AreAllOptions)
     }
 }
 
-// A tool may load another blacklist for an evening, and change it.
+// If a tool has loaded another blacklist and changed it, the server has that list again after a restart.
 TEST_F(KeptSettings, AreTheListsThatWereInUse)
 {
     Files.Disk.Write("user/Config/blacklist.txt", "<blacklist><player><login>foe</login></player></blacklist>");
@@ -317,7 +318,7 @@ TEST_F(KeptSettings, AreReadEachForItself)
 {
     Restart();
     Host->Do([&] { (*Host)->Lists->Guests.Add("ann"); });
-    Call("SetMaxPlayers", { Int(0) }, kRpcSuperAdmin); // only players on the guest list may join
+    Call("SetMaxPlayers", { Int(0) }, kRpcSuperAdmin); // with 0 places, only players on the guest list can play
     Call("DisableHorns", { Bool(true) }, kRpcSuperAdmin);
     Restart();
     EXPECT_EQ((*Host)->GetCtnServerInfo().NextMaxPlayerCount, 0u);

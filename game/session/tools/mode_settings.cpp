@@ -62,7 +62,7 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     SModeScriptAnswer answer{ DescribeModeScript(script) };
     engine.DestroyScript(script);
 
-    // files of maps may name a type together with this folder
+    // Map files may name a type with the folder of the title's scripts in front of it, or without.
     const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle;
     std::vector<CFastStringInt> types;
     for (const CFastStringInt& type : answer.Info.MapTypes) {

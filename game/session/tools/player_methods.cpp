@@ -90,8 +90,8 @@ struct SLoginList {
     CGameLoginList& (*Get)(SGameServerLists& lists);
     const char *NotServer, *IsListed, *IsNotListed;
     bool MustBeHere = false;
-    // The list as a member of SGameServerLists if it is kept in a file, else null. A list with a file is saved after
-    // each change, in case the program ends suddenly.
+    // The list as a member of SGameServerLists if it has a file, else null. While the list is that of its default file,
+    // each change is saved at once, in case the program ends suddenly.
     CGameLoginFile SGameServerLists::*File = nullptr;
 };
 constexpr SLoginList kBlack{ [](SGameServerLists& lists) -> CGameLoginList& { return lists.Black; },

@@ -24,7 +24,7 @@
 
 namespace {
 
-// A server with files. Its application can show what server tools force upon the players, such as skins.
+// A server with files, and with an application, without which tools cannot force mods and music upon the players.
 class ServerTools : public CGameToolsTest {
 protected:
     ServerTools()
@@ -263,7 +263,7 @@ TEST_F(ServerTools, ForceSkinsUponPlayers)
     EXPECT_TRUE(Has(told, "old.zip") && Has(told, "new.zip")) << told;
 }
 
-// Skins that may not be downloaded yet come as soon as downloads are on.
+// Skins that a tool names while downloads are off come as soon as downloads are on.
 using ForcedSkins = CGameToolsTest;
 TEST_F(ForcedSkins, WaitUntilDownloadsAreOn)
 {
@@ -424,7 +424,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     };
     EXPECT_TRUE(Tell(play()).starts_with("NewOpenMatch"));
     match.Remove(*ofEve->User);
-    Host->Do([&] { match.Add(*ofEve); }); // Eve is no longer in the match, so this adds nothing
+    Host->Do([&] { match.Add(*ofEve); }); // Eve was in this match and has left it, so she is not added again
     const std::string results = Tell(Host->Do([&] { return match.SendResults(); }));
     EXPECT_NE(results.find("<l>bob</l><i>1</i><k>1</k>"), results.npos) << results;
     EXPECT_EQ(results.find("eve"), results.npos);
@@ -498,7 +498,8 @@ TEST_F(ServerTools, SwitchHornsOffForAll)
     EXPECT_FALSE(player->GetCtnServerInfo().DisableHorns) << "on his own server they sound";
 }
 
-// Tools may send texts with any letters, which their libraries write as bytes or as numbers.
+// Tools may send texts with any letters, which their libraries write as bytes or as numbers. The server accepts them
+// all, but puts U+FFFD in the place of emoji.
 TEST_F(ServerTools, TakeTextsWithAnyLetters)
 {
     for (const char* name : { "Go \xF0\x9F\x8F\x81!", "Go &#x1F3C1;!", "Go &#127937;!" }) {

@@ -72,8 +72,8 @@ TEST_F(GameTools, EachLevelHasItsMethods)
     std::map<CFastString, u32> unnamed; // the methods that `levels` does not name, with the last version that has them
     for (const u32 version : { 0, 2 })
         for (const CFastString& method : ListMethods(version)) unnamed[method] = version;
-    // `levels` leaves out the methods of the XML-RPC library, those for signing in, and the one by which players ask
-    // for votes.
+    // `levels` leaves out the methods of the XML-RPC library, those by which a tool signs in and sets up its
+    // connection, and the one by which players ask for votes.
     std::erase_if(unnamed, [](const auto& method) { return method.first.starts_with("system."); });
     for (const char* method :
          { "Authenticate", "ChangeAuthPassword", "EnableCallbacks", "SetApiVersion", "InternalCallVote" })

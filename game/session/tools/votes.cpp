@@ -30,13 +30,14 @@ static void ReportVote(const CGameNetwork& session, const char* state)
     if (session.Listener) session.Listener->OnVoteUpdated(state, vote.Caller, vote.Method, vote.Parameter);
 }
 
-// On the server
+// What the server does about a vote.
 
 // Returns whether `caller` still has to wait after a vote that has failed, or that a tool has cancelled. So others have
 // their turn, too.
 static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
 {
-    constexpr u32 kPause = 120'000; // ms: twice the usual time limit of a vote
+    // in ms: how long a caller has to wait, which is twice the usual time limit of a vote
+    constexpr u32 kPause = 120'000;
     std::erase_if(rules.FormerCallers, [](const auto& each) { return Now() - each.second >= kPause; });
     return rules.FormerCallers.contains(caller);
 }

@@ -219,7 +219,7 @@ TEST_F(GameVotes, SendNobodyAwayWhoMayStay)
     EXPECT_FALSE((*Host)->CallVote.IsOpen);
 }
 
-// Players who come later read how many have voted. All players learn when votes are allowed.
+// Players who come later read how many have voted. All players learn whether votes are allowed.
 TEST_F(GameVotes, AreKnownToWhoIsThere)
 {
     AddPlayer("ada", 7);
@@ -239,8 +239,8 @@ TEST_F(GameVotes, AreKnownToWhoIsThere)
     }
 }
 
-// A player who has called a vote must wait before the next one. Otherwise this player could prevent any vote on being
-// sent away.
+// A player whose vote has failed, or was cancelled by a tool, must wait before calling the next one. Otherwise, a
+// player could call votes without a pause, so that the others could never vote to send this player away.
 TEST_F(GameVotes, AreNotAlwaysThoseOfOnePlayer)
 {
     CNetMachine<>&eve = Join("eve"), &bob = Join("bob");

@@ -101,8 +101,8 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
     request->ShowWait();
 }
 
-// Takes the price off the balance that this machine knows. Undo gives it back if nothing came for it, unless the master
-// server has told the true balance meanwhile.
+// Takes the price off the balance that this machine knows. `Undo` is for a page that has not come: it gives the price
+// back, unless the master server has told the true balance meanwhile.
 class CPayment {
 public:
     explicit CPayment(u32 cost) : m_Cost(cost)

@@ -222,7 +222,8 @@ static bool StartsWithOneOf(std::string_view text, std::initializer_list<std::st
 }
 bool IsWebAddress(std::string_view text) { return StartsWithOneOf(text, { "http://", "https://", "file://" }); }
 
-// Adds data about the player to the address of a document, but only what `content` has parameter names for.
+// Adds data about the player to the address of a document, but only what `content` has parameter names for. The session
+// is only added to addresses with https, and to those of this computer.
 static CFastString GetRequestAddress(const CGameDrovaNetResource::SContent& content, const CGameMasterServer& server)
 {
     const SUrl url = UrlSplit(content.Url);
@@ -322,7 +323,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
             if (!IsWebAddress(address)) address.insert(0, "http://");
             resource = FindResourceByUrl(address);
             if (!resource) resource = new CGameDrovaNetResource(FromUtf8(address), address);
-            // the permission to install was given for the short name that has led here
+            // the permission to install only counts for a document that is opened by its short name, not by its address
             resource->InstallAllowed = false;
         }
         if (!request.IsOver()) co_await OpenResource(this, &request, resource);

@@ -221,7 +221,7 @@ TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
     EXPECT_EQ(Messages, std::vector<std::string>{ "Access denied" });
 }
 
-// A cut scene of a map leads to these addresses, not a click. So the player is not asked anything.
+// A page that opens by itself, such as for a cut scene, asks the player nothing and costs nothing. Codes are not run.
 TEST_F(WebPages, AskNobodyWhoDidNotAsk)
 {
     HasNames();

@@ -72,7 +72,8 @@ CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMap
     if (CMwCmdBufferCore::s_Instance)
         m_SliceSetting.emplace(CMwCmdBufferCore::s_Instance->SliceSettingMs, kTwoSlicesMs);
     map.YieldOnTimeOut.Restart();
-    if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0); // sets the clock to ComputeTimeSeconds
+    // the clock now shows ComputeTimeSeconds, whatever the arguments are, because `map` is being computed
+    if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0);
 }
 
 CHmsLightMapComputation::~CHmsLightMapComputation()

@@ -121,7 +121,7 @@ TEST_F(LightMapComputing, ASunIsDrawnFromAllPointsOfItsDisc)
     EXPECT_EQ(Out.Progress, 1);
     EXPECT_EQ(Out.ErrorText, u"");
 
-    // Eight of the directions that are set here lie within the disc of a sun that is 60 degrees wide.
+    // Eight of the directions that are set here lie within the disc of a sun whose EmittAngularSize is 60.
     auto& points = *Map->PointsInSphere;
     points.Points.assign(32 + 200, { 0, 0, -1 });
     std::fill_n(points.Points.begin(), 8, GmVec3{ 0, 0, 1 });
@@ -431,7 +431,7 @@ TEST_F(LightMapComputing, WhoeverWaitsMayHaveItSooner)
     EXPECT_FALSE(Map->ComputeLightingFromCache(true, High, false, true));
     EXPECT_TRUE(Engine->Notes.empty());
 
-    Items[0]->GetSolid()->WriteTime = 1; // the solid is again as old as it was when the result was stored
+    Items[0]->GetSolid()->WriteTime = 1; // the solid is no newer than the stored result, which therefore still counts
     routine = Start(High);
     for (u32 i = 0; i < 5; ++i) ASSERT_TRUE(routine.Resume());
     const auto count = Engine->Notes.size();

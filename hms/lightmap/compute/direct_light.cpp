@@ -36,7 +36,7 @@ GmVec3 GetPlaceOnLamp(const GxLightBall& lamp, std::span<const GmVec3> direction
 
 CMwRoutine CHmsLightMapComputation::RenderLightDirect(SLightDirect direct, GmBoxAligned receivers, ERadius radius)
 {
-    bool isCovered = false; // the alpha of the targets tells how much of each texel the scenery covers
+    bool isCovered = false; // whether the alpha of the targets already tells how much of each texel the scenery covers
     for (const SLight& sun : direct.Suns) {
         m_Pass = m_Map.Param.AmbDirOccAsRedGreen ? kPassSunAsOcclusion : kPassSun;
         if (m_Map.IsOnlyIndirectDir0()) {
@@ -147,7 +147,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightBallMulti(SLight ball, GmBoxAlign
     m_Pass = weightsOnly;
 }
 
-// `offset` is in the light's own frame.
+// Renders the light from one place on a lamp. `offset` leads there from the lamp's centre, along the lamp's own axes.
 void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offset, const GmBoxAligned& receivers,
                                                ERadius radius)
 {
@@ -166,7 +166,7 @@ void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offse
         DrawShadow(ball, location, {}, m_Map.ShadowMap2);
         return DrawSamples(SHmsLightConstants::OfBall(ball, location.Transl, color, radius), location);
     }
-    // The shadow map is a cube, unless the light stands far outside of the box that it lights, or its cone is narrow.
+    // The shadow map is a cube, unless the light stands outside of the box that it lights, or its cone is narrow.
     const auto& spot = static_cast<const GxLightSpot&>(*light.Light);
     const auto constants = SHmsLightConstants::OfSpot(spot, location, color, radius);
     const GmVec3 min = Max(light.Reach.Min(), receivers.Min()), max = Min(light.Reach.Max(), receivers.Max());

@@ -23,7 +23,8 @@ void CHmsLightMapComputation::CollectBlocks(const CHmsVPackerOutput& found)
     m_Blocks.clear();
     for (const auto& record : found.GetRecords()) {
         GmScaleOffset2 place = toScreen;
-        if (record.DrawnEntryCount == 0) { // only the mesh of a batch already has the coordinates of the atlas
+        // only the mesh of a batch has atlas coordinates; those of a single surface are mapped into the atlas here
+        if (record.DrawnEntryCount == 0) {
             const auto& constants = record.Corpus->VisCst;
             const auto own = constants ? constants->GetLightMapTransform() : std::nullopt;
             if (!own) continue;

@@ -84,7 +84,8 @@ CHmsLightMap::~CHmsLightMap()
         if (shared && (shared == SharedFile0.Get() || shared == SharedFile1.Get())) shared = nullptr;
 }
 
-// Light maps that lack the shader of a pass are shown, but not computed.
+// Sets IsRenderReady if there is a renderer, and all shaders that the light map names can be loaded. Otherwise, the
+// light map is shown, but not computed.
 void CHmsLightMap::PrepareRender()
 {
     constexpr u32 kKindCount = 8, kLayerCount = 3;

@@ -1,4 +1,4 @@
-// The light that surfaces give back, and the light of the sky behind them. From each direction the scenery is peeled,
+// The light that surfaces reflect, and the light of the sky behind them. From each direction the scenery is peeled,
 // layer by layer: each layer is lit by what it sees of the one behind it.
 #include "core/text/format.h"
 #include "core/text/i18n.h"
