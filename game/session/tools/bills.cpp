@@ -68,7 +68,9 @@ CFastString CGameBills::Create(SGameNetBill bill, u32* id)
     if (bill.Cost < 1) return "The transation must be at least 1 quenzar";
     if (bill.Label.empty()) return "no label specified";
     if (bill.Payee.empty()) return "payee invalid";
-    constexpr size_t kLongestLabel = 1024; // in bytes: a message cannot hold a longer text
+    // The payer's machine refuses texts of more than 1024 bytes. A text that is not plain ASCII begins with a mark of 3
+    // bytes.
+    constexpr size_t kLongestLabel = 1021;
     const CFastString label = ToUtf8(bill.Label);
     bill.Label = FromUtf8(label.substr(0, GetFittingUtf8(label, kLongestLabel)));
     if (!Ask(bill, MakeCreation(bill))) return "could not contact masterserver";
