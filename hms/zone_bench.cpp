@@ -7,8 +7,8 @@
 
 #include <random>
 
-// Fills `zoneCount` zones with items, and takes the items out again in random order. Returns the processor time for
-// each zone.
+// Fills `zoneCount` zones with items, and takes the items out again in random order. Returns the processor time that
+// both take for each zone.
 static double FillAndEmpty(u32 zoneCount, u32 itemsEach)
 {
     std::vector<CHmsZone> zones(zoneCount);

@@ -17,7 +17,7 @@
 
 namespace {
 
-// A level triangle at a height of 1, which samples a rendered bitmap. Its texture is 2 wide and 4 deep.
+// A level triangle at a height of 1, which samples a rendered bitmap. The bitmap covers 2 m along x and 4 m along z.
 CMwNodRef<CHmsItem> ItemSampling(CPlugBitmapRender::EKind kind)
 {
     const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;

@@ -67,7 +67,8 @@ void NoteHangingParts(CPlugTree& part)
 
 constexpr std::initializer_list<std::string_view> kWheels = { "FLWheel", "FRWheel", "RLWheel", "RRWheel" };
 
-// Parts that the game moves or lights, and the words by which artists may mean them under other names.
+// Parts that cars only use under one of these Names. If a car lacks one, any other part with the Word in its name is
+// probably meant to be it.
 constexpr struct {
     std::string_view Word;
     bool IsPiece; // a letter comes before each of the Names, as in "sLDoor"

@@ -82,7 +82,7 @@ static void CheckFile(CSystemFid& file, CClassicBuffer& content)
              " is packed, but the game does not read such files: pictures are .dds or .tga, meshes .3ds or .DAE.");
 }
 
-// Packs the files of a folder into one archive, meshes as solids.
+// Packs the files of a folder into one archive, meshes as solids. Returns a message for the user.
 static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFastStringInt& name)
 {
     CSystemFids& source = FindUserFolder(sourceFolder);
@@ -110,7 +110,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         const bool isOwn = std::ranges::any_of(ownFolders, [&](const CSystemFids* folder) {
             return IsInFolder(file->GetFullFileName(), folder->GetFullDirName());
         });
-        // The file of a mesh may be private, because only its shape is packed.
+        // A mesh may come from a private file or from outside the artist's folders, because only its shape is packed.
         if (!isMesh && (!isOwn || IsPrivate(*file))) {
             Warn(ToUtf8(fullName) + " is left out, because it is private, or a link that leads out of your folder.");
             continue;

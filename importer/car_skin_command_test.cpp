@@ -77,7 +77,8 @@ TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
     EXPECT_TRUE(ReadZip(program.Zip).at(0).second.starts_with("KVZ"));
 }
 
-// Links in an archive from the web may lead anywhere. Those of an artist may lead to what a modelling program exports.
+// Private files, and files outside the artist's folders, are left out, because links in an archive from the web may
+// lead to them. Meshes are taken from everywhere, because artists link to what a modelling program exports.
 TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
 {
     SSkinFolders program;
@@ -117,7 +118,7 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
         EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
         EXPECT_TRUE(*note ? program.Errors.starts_with(note) : program.Errors.empty()) << program.Errors;
 
-        // The command prints the same if the solid was made before.
+        // The command prints the same if the folder holds the finished solid in place of the mesh.
         rename(program.User / "Temp/MainBody.solid.kvz", program.User / "Src/MainBody.solid.kvz");
         remove(program.User / "Src/MainBody.3ds");
         const std::string before = program.Errors;
@@ -135,7 +136,7 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
     std::vector<S3dsTestMesh> boxes;
     std::vector<S3dsTestNode> nodes;
     for (const std::string& name : names) {
-        // the car lies on its side: its length is z in the file
+        // the car stands on its end: its length is z, which is up in the file
         const GmVec3 half{ 0.3f, 0.3f, name == "sBody" ? 2.f : 0.3f };
         boxes.push_back(Make3dsBox(name, half * -1, half));
         nodes.push_back({ .Name = name, .Id = u16(nodes.size()) });
@@ -274,7 +275,7 @@ TEST(CarSkinCommand, TellsOneReasonForOneFault)
     // Artists model the damaged body beside the other one.
     write("MainBody.3ds", { Make3dsBox("sBody", { -0.8f, -2, 0.2f }, { 0.8f, 2, 1 }),
                             Make3dsBox("@sBody", { 2.2f, -2, 0.2f }, { 3.8f, 2, 1 }) });
-    // More corners than an index can name.
+    // This body has more corners than an index can name, so it becomes several meshes.
     S3dsTestMesh large{ .Name = "sBody" };
     constexpr u16 kSide = 130;
     for (u16 i = 0; i < kSide * kSide; ++i) {
@@ -313,7 +314,7 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     ASSERT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     const std::string old = program.Read("Skins/Vehicles/CarCommon/MySkin.zip");
 
-    for (const char* begun : { "", "DDS |" }) { // another program is about to write the rest
+    for (const char* begun : { "", "DDS |" }) { // another program has only begun to write this picture
         program.Write("Src/Paint.dds", begun);
         EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
         EXPECT_TRUE(program.Output.starts_with("Error : Failed to read \"")) << program.Output;

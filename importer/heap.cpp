@@ -100,7 +100,7 @@ private:
 CListHeap& GetLists()
 {
     alignas(CListHeap) static char s_Place[sizeof(CListHeap)];
-    // It is never destroyed, because some memory is let go at the very end.
+    // The heap is never destroyed, because some memory is let go at the very end.
     static CListHeap& s_Lists = *new (s_Place) CListHeap;
     return s_Lists;
 }

@@ -333,7 +333,8 @@ void CObjectImport::Run()
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
         Warn("Collada files do not name their materials in the way that items need: export as FBX.");
     CollectMaterials(collection);
-    // Comes before the new mesh is loaded, so that the old item and the new mesh do not need memory at the same time.
+    // The animations are taken before the new mesh is loaded, so that the old item and the new mesh do not need memory
+    // at the same time.
     const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame();
 
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(*source, true, &m_Message);

@@ -71,7 +71,8 @@ static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
         }
 }
 
-// Returns false if there is no solid. The reason is in `why`, unless the reader has put it into `error`.
+// Makes the solid and saves it. Returns false if that fails: the reason is in `why`, unless the reader has put it into
+// `error`.
 static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials, CImportRun& run,
                       CFastStringInt* error, CFastStringInt* why, CMwNodRef<CPlugSolid>* kept)
 {

@@ -23,7 +23,7 @@ TEST(Importer, ExplainsItselfAndMakesTheUsersFolders)
     const std::filesystem::path user = program.Folder.Host / "home/DrovaSphere";
     for (const char* folder : { "Maps/My Maps", "Blocks", "Skins/Vehicles/ArenaPlayer", "Tmp" })
         EXPECT_TRUE(is_directory(user / folder)) << folder;
-    EXPECT_FALSE(exists(user / "Maps/Campaigns")); // this folder comes with the program, and is not created
+    EXPECT_FALSE(exists(user / "Maps/Campaigns")); // campaigns lie in the game's data, not in the user's folder
 
     for (const auto& arguments :
          { std::initializer_list<const char*>{ "CarSkin", "src" }, { "Solid" }, { "Solids", "a" } }) {

@@ -20,7 +20,8 @@ constexpr std::string_view kSuffix = "_lod";
 // Returns a name without the suffix and what follows it.
 std::string_view GetPartName(std::string_view name) { return name.substr(0, FindWord(name, kSuffix)); }
 
-// Returns the level that a name tells, and 0 if no number follows the suffix. What follows the number does not matter.
+// Returns the level that a name tells, 0 if no number follows the suffix, and nothing if there is no suffix. What
+// follows the number does not matter.
 std::optional<u32> ParseLodSuffix(std::string_view name)
 {
     const size_t suffix = GetPartName(name).size();

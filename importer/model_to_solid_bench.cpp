@@ -109,7 +109,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
         memory = PeakMemory();
 
         const auto corners = GetCorners(*solid);
-        malloc_trim(0); // so that the libraries have to get new memory, as the conversion had to
+        malloc_trim(0); // gives memory back, so that the libraries have to get new memory, as the conversion had to
         const std::clock_t librariesStart = std::clock();
         runParser(file);
         std::vector<u8> body;

@@ -88,7 +88,7 @@ TEST(ObjectCommand, MakesAnItemWithItsTextures)
     EXPECT_EQ(specular.at(136) & 31, 0);                                       // the blue of the result is 0
     EXPECT_EQ(u8(artist.Read("Kyrel/Sub/Texture/Rock_N.dds").at(128)), 0x80);  // the green of the source
 
-    // What catalogues read without loading the item.
+    // The header of the file holds what catalogues read without loading the item.
     const std::string file = artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz");
     EXPECT_EQ(ToHex({ reinterpret_cast<const u8*>(file.data()), 127 }), ToHex(Hex(R"(
         4B 56 5A 06 00 42 55 43 52  00 C0 01 03  6E000000  04000000
@@ -485,7 +485,7 @@ TEST(ObjectCommand, NamesTellTheLevelsOfDetail)
     EXPECT_NE(artist.Output.find("too many lods (2 > 2) "), std::string::npos) << artist.Output;
 }
 
-// The smallest animation: one clip to play, "Walk". Another process makes the item.
+// The item's animation file has one clip, "Walk". Another process makes the item, so that this one has to load it.
 TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
 {
     SArtist artist;
@@ -535,7 +535,7 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     EXPECT_EQ(model->AnimPlacements[0].ClipName, model->AnimFile->PhasedClips.at(0).Name);
     EXPECT_EQ(static_cast<CPlugMapObjectVisModel&>(*item->VisModelStatic).Solid->GetBox().HalfDiag,
               (GmVec3{ 5, 5, 5 }));
-    // one for each side of the box, because maps know pivots by their numbers
+    // the item keeps a pivot for each side of its box, because maps know pivots by their numbers
     ASSERT_EQ(item->PivotPositions.size(), 6u);
     EXPECT_EQ(item->PivotPositions[2], (GmVec3{ 0, -5, 0 }));
 
@@ -630,7 +630,7 @@ TEST(ObjectCommand, TheCatalogueListsTheItem)
     EXPECT_EQ(item->GridHorizontalSize, 8);
 }
 
-// What is opened and saved again unchanged is the same file.
+// Once the game has saved such a file, opening it and saving it again changes no byte.
 TEST(ObjectCommand, WhatTheSamplesBecomeIsSavedAgainAsItIs)
 {
     SArtist artist;

@@ -74,8 +74,9 @@ TEST(SolidCommand, WritesASolidBesideItsSource)
     EXPECT_EQ(last_write_time(solid), time);
 }
 
-// On the disk, names may differ only in upper and lower case, which are one name for the engine's file tree. And the
-// disk follows a link before it goes up to the parent folder.
+// The command refuses a path that the engine's file tree would take for another file. On the disk, names may differ
+// only in upper and lower case, which are one name for the engine, and a link is followed before ".." leads to the
+// parent folder.
 TEST(SolidCommand, ConvertsTheFileThatWasNamed)
 {
     CProgram program;

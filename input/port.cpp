@@ -222,7 +222,7 @@ void CInputPort::ResyncInputStates(bool fromReset)
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->ReadHardwareCurState();
     ReleasePointerButtons(*this, fromReset ? 0 : GetEventTime());
 
-    // An input may have several keys: the one that is held counts.
+    // An input may have several keys or axes: the one that is held, or moved the farthest, counts.
     std::vector<SInputValue> states;
     for (u32 i = 0; i < CurrentActionMap->Bindings.size() && i < ConnectedDevices.size(); ++i)
         for (const auto& [input, object] : CurrentActionMap->Bindings[i]) {

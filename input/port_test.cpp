@@ -12,7 +12,7 @@
 
 namespace {
 
-// A device whose objects are set by hand.
+// A device for which the test sets which key is held.
 class CTestDevice : public CInputDevice {
 public:
     CTestDevice(CInputPort& port, EInputDeviceKind kind, const char* name) : CInputDevice(port), m_Kind(kind)

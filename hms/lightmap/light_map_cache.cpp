@@ -1,4 +1,4 @@
-// Where the results of computations are kept, and how they are shown again.
+// Stores the results of light-map computations, and shows stored ones.
 #include "core/text/format.h"
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/cache/cache_images.h"

@@ -283,7 +283,7 @@ TEST_F(StoredLightMaps, TheMapsOwnCacheIsOnlyReplacedByAWholeOne)
     Map->RefreshFromCache();
     EXPECT_EQ(Map->DirTargets->Bitmaps[0]->Image->Layout().Width, 64u);
 
-    Small = nullptr; // destroys the small cache, as happens when the map is destroyed
+    Small = nullptr; // destroys the small cache, as happens when the challenge that holds it is destroyed
     EXPECT_TRUE(Map->SmallCacheData.expired());
     Map->BuildSmallCache();
     EXPECT_FALSE(Map->RestoreFromSmallCache(true));

@@ -65,7 +65,7 @@ void CHmsLightMap::LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize)
     ZoneVPacker->UpdateLightMapUVs();
 }
 
-// A texel for each probe, in an image that is nearly square.
+// Writes the position of each probe into a texel of ProbeInput, an image that is nearly square.
 void CHmsLightMap::BuildProbeInput()
 {
     constexpr GmVec4 kNoProbe = { 0, 0, 0, -1e20f };

@@ -17,8 +17,8 @@ using SPosition = SHmsLightMapMapping::SPosition;
 
 constexpr u32 kVersionWithAreas = 1, kVersionWithBytes = 2, kVersionSorted = 3;
 constexpr int kCompressionLevel = 9;
-// The number of blocks for which an atlas of 4096 x 4096 has room. Without a limit, a small file could claim billions
-// of them, because its blocks are compressed.
+// The number of blocks for which an atlas of 4096 x 4096 has room. Without a limit, a small file could take a gigabyte
+// of memory, because its blocks are compressed.
 constexpr u32 kMaxEntries = 1 << 20;
 
 // Puts the box into the middle of the 16-bit range, so that a receiver slightly outside the box still has a position of

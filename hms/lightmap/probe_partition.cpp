@@ -31,8 +31,8 @@ template <class Visit> void ForEachCellAndParent(SLevel& fine, SLevel& coarse, c
     });
 }
 
-// Returns a level whose cells are twice as large in each direction. If the cells of `fine` are flat, only their height
-// doubles.
+// Returns a level whose cells are twice as long along each axis that has several cells. As long as several flat cells
+// lie above each other, only their height doubles.
 SLevel GetCoarser(const SLevel& fine)
 {
     const auto [x, y, z] = fine.Counts;

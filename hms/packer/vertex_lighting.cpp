@@ -26,7 +26,7 @@ bool NeedsNormals(const CPlugShader& shader)
            (shader.RenderFlags2.ShadowRecvGrps & 1 && !shader.RenderFlags.IsDoubleSided);
 }
 
-// Copies the values of `usage` if they have the size of T.
+// Copies the values of `usage` if they have the size of T both in the visual and in `data`.
 template <class T> void CopyValues(const CPlugVisual& visual, EPlugVertexUsage usage, const SPlugVertexData& data)
 {
     const auto from = visual.FindVertexData<T>(usage);
@@ -40,7 +40,7 @@ void CopyUsage(const CPlugVisual& visual, EPlugVertexUsage usage, const SPlugVer
     CopyValues<GmVec2>(visual, usage, data);
     CopyValues<GmVec3>(visual, usage, data);
     CopyValues<GmVec4>(visual, usage, data);
-    // the visual may hold colours as floats, which are packed into one number each
+    // the visual may hold each colour as four floats, where `data` has one number
     const auto colors = visual.FindVertexData<GmVec4>(usage);
     const auto words = data.As<u32>();
     for (u32 i = 0; i < std::min(colors.Count, words.Count); ++i) words[i] = PackColor(colors[i]);
@@ -107,7 +107,7 @@ void CHmsVPackerVertexLighting::ApplyVertexLitShader(CPlugTree& node)
 {
     CPlugShader* const shader = node.GetShader();
     CPlugShader* const lit = shader ? &GetVertexLitShader(*shader) : nullptr;
-    // Only if it differs, because a tree with a shader of its own no longer follows its material.
+    // A node whose shader stays the same gets none of its own, so that it still follows its material.
     if (lit != shader) node.Shader = lit;
 }
 

@@ -159,7 +159,8 @@ void CHmsZoneVPacker::CCollector::DoWithoutLightMap(CPlugTree& node, const GmIso
     if (const auto variant = node.GetShader()->LoadVariantSkippingSamplers(skipped, true)) node.Shader = variant;
 }
 
-// Baking light needs normals, even where drawing does not.
+// Gives the vertices the texture coordinates that `shader` reads, and normals if baked light needs them, even where
+// drawing does not.
 void CHmsZoneVPacker::CCollector::CompleteVertices(CPlugVisual3D& visual, const CPlugShader& shader) const
 {
     visual.AddTexCoordLayersForShader(shader);

@@ -1,5 +1,5 @@
-// Updates of what is packed already: where baked light lies, the indices of objects, and how the light of probes is
-// read.
+// Changes what is packed already: where merged meshes find their baked light, the SplitIndex in their vertices, and the
+// shaders that read the light of probes.
 #include "hms/item.h"
 #include "hms/packer/zone_vpacker.h"
 #include "plug/geometry/light_map_uvs.h"

@@ -10,7 +10,8 @@ static bool Passes(const SHmsCollLeaf& leaf, const SHmsCollFilter& filter)
            !leaf.Box.IsEmpty();
 }
 
-// Goes through the leaves in the order of their items, because that order is part of the results.
+// Calls `use` for the leaves that meet `bounds`, in the order of their items, because that order is part of the
+// results.
 template <class F> void CHmsCollZone::ForEachMovingLeaf(const SList& list, const GmBoxAligned& bounds, const F& use)
 {
     const std::span leaves(list.Leaves);

@@ -7,7 +7,8 @@
 
 namespace {
 
-// Returns false for vectors that are not finite, or so long that a few steps of arithmetic would make them so.
+// Returns false if a vector is not finite, or has a length of kFar or more. Damaged records may hold such vectors, and
+// a few steps of arithmetic could make them infinite.
 template <class... Vec3> bool AreNear(const Vec3&... v)
 {
     constexpr float kFar = 1e6f;

@@ -8,7 +8,8 @@
 #include "hms/view/viewport.h"
 
 static constexpr float kSmallestDepth = 0.01f;
-static constexpr float kLastZClip = 0.99f; // as a share of the far distance
+// As a share of the far distance: where a view with ZClipEnable ends at the farthest.
+static constexpr float kLastZClip = 0.99f;
 
 // clang-format off
 #define CORNER(name, field, corner) VALUE(GmVec2, name##corner, \

@@ -178,7 +178,8 @@ std::optional<GmFrustum> CHmsPortal::ClipFrustum(const GmFrustum& frustum, const
     if (farthest.z < frustum.ZNear) return frustum;
 
     GmRect slopes = ProjectOutline(corners, frustum.ZNear);
-    if (nearest.z < frustum.ZNear) { // the opening goes on behind the eye, and so reaches to the border of the view
+    // An opening that comes nearer than the near plane reaches to the border of the view.
+    if (nearest.z < frustum.ZNear) {
         const GmVec3 normal = place.GetAxisZ();
         if (std::fabs(normal.x) <= kEpsilon && std::fabs(normal.y) <= kEpsilon) return frustum;
         if (normal.x < -kEpsilon) slopes.XMax = frustum.XMax;

@@ -129,7 +129,8 @@ void CHmsViewport::DrawLayer(bool isOverlay)
 
 void CHmsViewport::DrawCameras()
 {
-    constexpr float kMaxScreenArea = 3.2f; // 80% of the screen, which is 2 wide and 2 high
+    // Cameras overlap if they share more than 80% of the screen, which is 2 wide and 2 high.
+    constexpr float kMaxScreenArea = 3.2f;
     std::optional<GmRect> covered;
     // The loop goes by index, because the owners of cameras may change the list meanwhile.
     for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) {

@@ -35,7 +35,8 @@ void CHmsViewport::WalkChildZone(CHmsCorpus& corpus)
     WalkZone(*child);
 }
 
-// Returns false if the eye has passed into another zone, because nothing more of this one is to be seen then.
+// Draws what is seen through the portals of the zone. Returns false if the eye stands in the opening of one, because
+// only the zone beyond is to be seen then.
 bool CHmsViewport::WalkPortals(CHmsZone& zone)
 {
     if (m_Current.PortalDepth >= PortalMaxRecur) return true;

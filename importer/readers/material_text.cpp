@@ -41,7 +41,8 @@ template <class List> auto FindNamed(List& list, std::string_view name)
     return found == list.end() ? nullptr : &*found;
 }
 
-// Finds the place for a texture by its name. Each sampler of the base's shaders can have one.
+// Returns the place for the texture of a sampler, and adds it if `material` has none yet. Returns nothing if the
+// shaders of its base have no sampler of that name.
 std::optional<u32> FindBitmapSlot(CPlugMaterial& material, std::string_view name)
 {
     auto& slots = material.GetCustom()->Bitmaps;
@@ -54,7 +55,7 @@ std::optional<u32> FindBitmapSlot(CPlugMaterial& material, std::string_view name
     return {};
 }
 
-// Copies an image if the folders say so. Returns the path to use from then on.
+// Copies an image into the TextureCopyFolder, if there is one. Returns the path to use from then on.
 CFastStringInt CopyImage(const CFastStringInt& name, const SImportedMaterialFolders& folders)
 {
     const CFastStringInt path = folders.MaterialFolder + name, copyPath = folders.TextureCopyFolder + name;

@@ -99,7 +99,7 @@ struct S3dsNode {
 // made of the nodes (Tree).
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
-    bool IsMoving = false, IsBelowCamera = false; // IsBelowCamera: also below a light
+    bool IsMoving = false, IsBelowCamera = false; // IsBelowCamera: below a camera or a light, without a mesh between
     bool IsOfBlender = false;                     // Blender has written the file
 };
 
@@ -317,7 +317,7 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
         const u32 parent = name.empty() ? find(byId, nodes[i].ParentId) : find(byName, name);
         if (parent != kRoot && !isWithin(parent, i)) parents[i] = parent;
     }
-    // A parent that was found later may have made the tree too deep: then this throws.
+    // Throws if a parent that was found later has made the tree too deep.
     for (u32 i = 0; i < nodes.size(); ++i) isWithin(i, kRoot);
     return parents;
 }

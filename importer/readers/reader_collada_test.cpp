@@ -171,7 +171,8 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
     EXPECT_TRUE(ReadColladaModel(file, &error));
     EXPECT_EQ(ofBlender.Text, "");
 
-    // Exporters turn cameras and lights in several steps.
+    // Several rotations are no reason for a warning at cameras and lights, because exporters turn these in several
+    // steps.
     const std::string turns = "<rotate>0 0 1 90</rotate><rotate>0 1 0 90</rotate>";
     for (const std::string& shown : { "<instance_camera/>", "", R"(<instance_geometry url="#g"/>)" }) {
         const CLogCapture notes;

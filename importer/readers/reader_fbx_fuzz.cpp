@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-// Makes a skeleton from the first take, and clips from all takes.
+// Makes a skeleton from the first take, then clips from the takes. Does nothing if one of them would take long.
 static bool ImportAnimation(const CFbxScene& scene)
 {
     const CFbxTakes takes(scene);

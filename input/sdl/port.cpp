@@ -36,9 +36,10 @@ bool CInputPortDx8::Init(CInputWindow* window)
     sdl->SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     // Events also come while the window is in the background: the port itself decides whether it takes them.
     sdl->SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
-    sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4"); // in pixels: small things lie close to each other
-    sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");      // the desktop shows the text that is being composed
-    sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");               // the desktop shows the characters that can be chosen
+    // In pixels: clicks that are farther apart make no double click, because small things lie close to each other.
+    sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4");
+    sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1"); // the desktop shows the text that is being composed
+    sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");          // the desktop shows the characters that can be chosen
     if (sdl->InitSubSystem(kSubSystems) != 0) {
         Report(sdl->GetError(), __LINE__);
         return false;
@@ -150,7 +151,7 @@ void CInputPortDx8::ReleaseFocus()
 {
     if (!m_IsFocused) return;
     m_IsFocused = false;
-    m_IsFocusReleased = true; // stays true until the player turns to the window again
+    m_IsFocusReleased = true; // stays true until the player clicks into the window, or leaves it
 }
 
 void CInputPortDx8::SetFocused(bool isFocused)

@@ -260,7 +260,7 @@ void CInputPortDx8::OnText(const char* text)
 // meant for the desktop: Alt + Tab and Alt + Enter.
 bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
 {
-    constexpr u32 kZero = SInputKey("ABNT_C1"); // replaces the key with the number 0, because 0 means no key
+    constexpr u32 kZero = SInputKey("ABNT_C1"); // stands for the key whose number is 0, because 0 means no key
     static constexpr std::pair<char, u32> kEditing[] = { { 'x', 148 }, { 'c', 149 }, { 'v', 150 }, { 'z', 151 },
                                                          { 'y', 152 }, { 'f', 153 }, { 'a', 154 } };
     const bool isPressed = event.state == SDL_PRESSED;

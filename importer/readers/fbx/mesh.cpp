@@ -14,7 +14,7 @@ struct SPlace {
     u32 Vertex, Polygon, Corner; // Corner: its number among all corners of the mesh
 };
 
-// The normals, colours or texture coordinates of a mesh, and how they belong to its corners.
+// The normals, colours, texture coordinates or materials of a mesh, and how they belong to its corners.
 struct SElement {
     enum EMapping { None, ByVertex, ByCorner, ByPolygon, AllSame };
     static constexpr u32 kNowhere = ~0u;
@@ -78,7 +78,7 @@ private:
     // false for files of FBX version 5: their meshes have one element of each kind, and no layers
     const bool m_HasLayers;
     struct STriangle {
-        u32 Polygon; // the numbers of polygon and corners are those in the file
+        u32 Polygon; // the indices that the polygon and its corners have in the file
         std::array<u32, 3> Corners;
     };
     std::vector<STriangle> m_Triangles;

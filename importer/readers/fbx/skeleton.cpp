@@ -45,7 +45,8 @@ CMwNodRef<CPlugSkel> ReadHumanoid(const CFbxScene& scene, const SFbxImportParams
     return skel;
 }
 
-// Makes a skeleton whose joints have no parents, such as the parts of a machine that move by themselves.
+// Makes a skeleton of the nodes whose names begin with JointNamePrefix, such as the parts of a machine that move by
+// themselves. Its joints have no parents. Returns null if there are no such nodes.
 CMwNodRef<CPlugSkel> ReadLooseJoints(const CFbxScene& scene, const SFbxImportParams& params)
 {
     const std::vector<SFbxNode> all = scene.GetNodes();

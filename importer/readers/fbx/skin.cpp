@@ -27,7 +27,8 @@ const SFbxObject& GetGeometry(const SFbxObject& model)
     return model;
 }
 
-// Adds a cluster, which tells which vertices one bone moves. Each vertex has `count` places in `influences`.
+// Adds a cluster, which tells which vertices one bone moves. `influences` keeps the `count` strongest ones of each
+// vertex.
 void AddCluster(const SFbxObject& cluster, u32 count, std::span<SInfluence> influences, CPlugModelMesh& mesh)
 {
     const auto link =
