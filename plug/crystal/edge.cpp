@@ -28,8 +28,8 @@ GmVec3 GetDirection(GmVec3 vector)
     return vector;
 }
 
-// Moves `point` so that its distance from `end` is between half and twice `edgeLength`, because a curve overshoots or
-// kinks where the distances between its points differ too much.
+// Returns `point`, moved so that its distance from `end` is between half and twice `edgeLength`, because a curve
+// overshoots or kinks where the distances between its points differ too much.
 GmVec3 LimitDistance(const GmVec3& point, const GmVec3& end, float edgeLength)
 {
     const float distance = Length(point - end), limited = ClampReal(distance, edgeLength / 2, 2 * edgeLength);
