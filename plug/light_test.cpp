@@ -96,7 +96,7 @@ TEST(PlugLight, TreesShareTheLightOrCopyIt)
     EXPECT_EQ(LoadFile<CPlugTreeLight>(SaveFile(tree))->Light->Intensity, 3);
 
     resource->ResourceFlags.DuplicateGxLight = false;
-    resource->FuncLight.SetNod(CreateNodByClassId(ClassIdOf<CFuncLightColor>)); // each lamp flickers by itself
+    resource->FuncLight.SetNod(CreateNodByClassId(ClassIdOf<CFuncLightColor>)); // a flickering light is never shared
     tree.SetLight(resource.Get());
     EXPECT_NE(tree.Light.Get(), resource->GetLight());
 }

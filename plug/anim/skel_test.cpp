@@ -155,7 +155,8 @@ TEST(StdJoints, AreTheSameOnBothSides)
     }
 }
 
-// The skeleton has an order of its own, one leg only, and a joint that is not a standard one.
+// The tables may only name joints that the skeleton has. This one lacks some of the standard joints, has the others in
+// an order of its own, and has a tail, which is not a standard joint.
 TEST(SkelSetup, TablesNameTheJointsThatAreThere)
 {
     CPlugSkel skel;

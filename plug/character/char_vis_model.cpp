@@ -304,8 +304,8 @@ void CPlugCharVisModel::SetDummySkinnable(CMwNod* nod)
     DummySkinnableFid = nod && nod->Fid ? &nod->Fid->GetMaster() : nullptr;
 }
 
-// Returns the folders to search for the files of a body, the top one first. Folders that `worn` lists before that of
-// the body are left out, because they belong to another body.
+// Returns the folders to search for the files of a body, beginning with the last of `worn`. Folders that `worn` lists
+// before that of the body are left out, because they belong to another body.
 static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* const> worn, CSystemFids& body)
 {
     std::vector<CSystemFids*> folders;

@@ -25,7 +25,7 @@ using CFolders = std::span<CSystemFids* const>;
 using SEvolution = CPlugSkinnedPlayerModel::SEvolution;
 
 constexpr float kLodStep = 10;        // distance from one level of detail to the next
-constexpr float kDetailDistance = 20; // up to this distance feet find the ground and all joints move
+constexpr float kDetailDistance = 20; // up to this distance from the camera, feet find the ground and all joints move
 
 template <class T> CMwNodRef<T> LoadIfNamed(const FidNodRef<CMwNod>& file)
 {
@@ -78,7 +78,8 @@ void PrepareSkeleton(SEvolution& evolution)
     }
 }
 
-// Returns an empty SEvolution if the file is missing or of no use.
+// Builds the body for one stage of growth. Returns an empty SEvolution if its file cannot be used, or if one of its
+// materials cannot be made.
 SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource, CFolders folders,
                           const CMwNodRef<CPlugLight>& fakeShadow)
 {

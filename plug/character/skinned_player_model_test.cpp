@@ -67,7 +67,7 @@ TEST_F(SkinnedPlayer, OneEvolutionServesForAll)
     EXPECT_EQ(model.Skel->Setup->FootIKConfig.FootIKEndLodZ, 20);
     EXPECT_TRUE(model.Skel->Setup->FootIKEnabled);
 
-    // The skin has changed a copy: the loaded model itself stays as it was.
+    // Only a copy was changed for the player: the loaded model itself stays as it was.
     EXPECT_EQ(first.Source->LodDistances[0], 1);
     EXPECT_EQ(first.Source->Skel->Setup->FootIKConfig.FootIKEndLodZ, 0);
     EXPECT_EQ(Load({ u"A" })->Evolutions[0].Model->ShadedGeoms.size(), 3u);

@@ -156,8 +156,9 @@ TEST_F(Container, DamagedEntriesAreNotRead)
     EXPECT_TRUE(LoadNodRefFromFid<CPlugFileZip>(Write("empty.zip", ZipOf({}))));
 }
 
-// A zip with a damaged entry is put aside as a whole, else a skin that crashes the program would do so at every start.
-// A zip whose entry only asks for too much memory stays, because it harms nobody.
+// If an entry of a zip is damaged, CorruptedFiles.txt names the zip, which the next start moves away. Otherwise a skin
+// that crashes the program would do so at every start. An entry that only asks for too much memory is not noted,
+// because it harms nobody.
 TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
 {
     const CMwNodRef<CTestGlutton> glutton = new CTestGlutton;
@@ -178,7 +179,8 @@ TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
     EXPECT_EQ(Files.Disk.Read("user/CorruptedFiles.txt"), (Files.Disk.Host / "user/Red.zip").string());
 }
 
-// Players put on one skin after the other. The title's own car must stay loaded meanwhile.
+// Players put on one skin after the other, while the title's own car stays loaded. The cars that are dropped must give
+// their memory back to the budget of the pack, otherwise no more could be loaded.
 TEST_F(Container, HasRoomForAllTheLooksOfAnEvening)
 {
     constexpr u32 kLooks = 3000, kParts = 40;

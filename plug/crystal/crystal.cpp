@@ -22,7 +22,7 @@ void CCrystal::ResetToDefault()
 void CCrystal::TakeAll(CCrystal& other)
 {
     if (&other == this) return;
-    other.ResetOwnerLinks(); // the elements of `other` come without its links
+    other.ResetOwnerLinks(); // the links stay in `other`, so the elements that leave it must forget them
     for (const auto& link : other.Links) link->SetVertices({});
     Vertices.TakeAll(other.Vertices);
     Edges.TakeAll(other.Edges);

@@ -45,8 +45,9 @@ std::optional<STrianglePair> TryPair(SCrystalFace& first, SCrystalFace& second)
     return STrianglePair{ &first, &second, *tip, *otherTip };
 }
 
-// Pairs each triangle with the first of the earlier ones that fits and has no partner yet. All face marks must be 0
-// before. Afterwards the mark of a triangle is the number of its pair, counted from 1.
+// Pairs each triangle with the first of the earlier ones that fits and has no partner yet. A triangle that finds none
+// stands alone in its pair. All face marks must be 0 before. Afterwards the mark of a triangle is the number of its
+// pair, counted from 1.
 std::vector<STrianglePair> PairTriangles(CCrystalFaces faces)
 {
     std::vector<STrianglePair> pairs;

@@ -18,7 +18,7 @@ TEST(CrystalShapes, VerticesTurnAboutTheFirstAxisNamed)
     }
 }
 
-// The centre is one of the vertices that move.
+// The centre is the position of one of the vertices that are scaled, and must not change on the way.
 TEST(CrystalShapes, VerticesAreScaledAboutACentre)
 {
     CCrystal crystal;

@@ -41,7 +41,8 @@ struct SStoredEdge {
     SCrystalEdgeData Data;
 };
 
-// Returns the element at a place in the file. While a crystal is read, its ids are these places.
+// Returns the element at `index` in the list that the file holds. While a crystal is read, the ids of its elements are
+// these indices.
 template <class T> T* GetStored(CClassicArchive& archive, const CCrystalList<T>& list, u32 index)
 {
     if (index >= list.GetCount()) archive.ThrowCorrupted("A crystal refers to an element that does not exist");

@@ -82,7 +82,7 @@ const CWords kVersion20 = Join({
 
 std::vector<u8> CrystalChunk(const CWords& words) { return ChunkOf(0x09003000, words); }
 
-// Describes all that files keep of a crystal. Pointers are written as places in the lists.
+// Describes a crystal, to compare it with another one. Pointers are written as places in the lists.
 std::string Describe(const CCrystal& crystal)
 {
     const auto place = [](const auto& list, const auto* element) {

@@ -13,7 +13,7 @@ static void ExpectMesh(const CCrystal& crystal, const CElementCounts& counts, u3
     EXPECT_EQ(CountOpenSides(crystal), openSides);
 }
 
-// Gives the face a look of its own, with its corners' x and y for texture coordinates.
+// Gives the face a material, smoothing group 2, and the x and y of its corners as texture coordinates.
 static void Paint(SCrystalFace& face)
 {
     face.Material = new CPlugMaterial;

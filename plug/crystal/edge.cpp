@@ -28,15 +28,16 @@ GmVec3 GetDirection(GmVec3 vector)
     return vector;
 }
 
-// Moves `point` so that its distance from `end` is between half and twice `edgeLength`, because a curve overshoots or
-// kinks where the distances between its points differ too much.
+// Returns `point`, moved so that its distance from `end` is between half and twice `edgeLength`, because a curve
+// overshoots or kinks where the distances between its points differ too much.
 GmVec3 LimitDistance(const GmVec3& point, const GmVec3& end, float edgeLength)
 {
     const float distance = Length(point - end), limited = ClampReal(distance, edgeLength / 2, 2 * edgeLength);
     return distance == limited || distance == 0 ? point : end + (point - end) * (limited / distance);
 }
 
-// The control point beyond one end of an edge, where the neighbour carries the curve on.
+// Returns the control point beyond one end of an edge. It follows the neighbour that carries the curve on, or the
+// edge's own line if `neighbour` is null.
 GmVec3 GetOuterControlPoint(const CCrystalVertex& end, const CCrystalVertex& otherEnd, const CCrystalEdge* neighbour)
 {
     const float length = Length(otherEnd.Position - end.Position);

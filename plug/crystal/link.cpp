@@ -78,7 +78,7 @@ void CCrystalLink::RestorePositions()
     PositionsSwapped = !SavedPositions.empty();
 }
 
-// Undoes the swaps in reverse order, because a vertex may be listed twice after vertices were merged.
+// Undoes RestorePositions in reverse order, because a vertex may be listed twice after vertices were merged.
 void CCrystalLink::SwapBackPositions()
 {
     for (size_t i = GetSavedCount(); i--;) std::swap(LinkVertices[i]->Position, SavedPositions[i]);

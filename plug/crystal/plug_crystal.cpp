@@ -102,7 +102,7 @@ private:
         SCrystalFace* Face;
         std::array<GmVec3, 3> Normals; // the visual's normals at the corners
     };
-    static constexpr float kSame = 0.01f; // more than packing changes a normal
+    static constexpr float kSame = 0.01f; // normals that differ less count as equal, because packed ones are not exact
 
     static bool IsFlat(const SImported& imported)
     {

@@ -13,8 +13,8 @@ CPlugVisualIndexedTriangles* GetDisplayVisual(const CPlugTree& child)
     return NodAs<CPlugVisualIndexedTriangles>(child.Visual.Get());
 }
 
-// Tells whether any face still fits into the visual. Below this number of vertices, 16-bit indices also reach those of
-// the most finely divided face.
+// Tells whether the visual has room for one more face, even for the most finely divided one: 16-bit indices must reach
+// all its vertices.
 bool HasRoom(const CPlugVisual* visual) { return visual && visual->GetVertexCount() < 6000; }
 
 } // namespace

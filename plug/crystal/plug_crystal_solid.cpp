@@ -55,7 +55,8 @@ bool IsBare(const CPlugTree& tree)
            !tree.FuncTree;
 }
 
-// Removes the visible meshes of a tree, and the surfaces that collide in their place. Returns false if there were none.
+// Removes the visible meshes of a tree, and the surface of each node that had a mesh on or below it. Returns false if
+// there was no mesh.
 bool RemoveMeshes(CPlugTree& tree)
 {
     if (!tree.Flags.IsVisible) return false;

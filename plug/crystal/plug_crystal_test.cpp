@@ -13,7 +13,7 @@
 
 namespace {
 
-// Makes a material whose shader reads `layerCount` texture layers.
+// Makes a material whose shader reads `layerCount` layers of texture coordinates.
 CMwNodRef<CPlugMaterial> MakeMaterial(u32 layerCount, ESurfaceId surface = {})
 {
     CPlugShaderApply* const shader = new CPlugShaderApply;
@@ -123,7 +123,7 @@ TEST_F(PlugCrystal, EdgesAreAsHardAsBefore)
     }
 }
 
-// A box whose sides bulge, as the editor shows it.
+// A solid is as round as BaseVisualLevel asks. The mesh is a box with bulging sides, which are flat at level 0.
 TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
 {
     BuildCube(Mesh());
@@ -142,7 +142,8 @@ TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
     }
 }
 
-// A face has two layers of texture coordinates: one for images, one for the light map.
+// A face can have two layers of texture coordinates, such as one for images and one for the light map. Both must
+// survive when the mesh becomes a tree and a mesh again.
 TEST_F(PlugCrystal, BothTextureLayersComeBack)
 {
     BuildGrid(Mesh(), 1, 1);
@@ -260,7 +261,8 @@ TEST_F(PlugCrystal, TheDisplayShowsBothSidesInChildrenOfOneMaterial)
     EXPECT_EQ(rebuild(), (CChildren{ { back.Get(), 6000 }, { nullptr, 6000 } }));
 }
 
-// A copy must collide like the original, else replays of older maps would no longer fit.
+// A generated tree shows curved faces flat, and collides like that. Its copy must do the same, else replays of older
+// maps would no longer fit.
 TEST_F(PlugCrystal, WhatAFileHasMadeOfItsMeshIsNoOtherInACopy)
 {
     BuildCube(Mesh());

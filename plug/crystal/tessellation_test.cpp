@@ -7,8 +7,8 @@
 using enum ECrystalFaceKind;
 using CTriangles = std::vector<std::array<u32, 3>>;
 
-// Returns the triangles of a square face in the plane z = 0, whose texture coordinates are its x and y. `curves` are
-// the pairs of corners between which an edge is curved.
+// Returns the triangles of a square from (0, 0) to (1, 1) in the plane z = 0, or of its lower left half if `kind` is a
+// triangle. The texture coordinates are x and y. `curves` are the pairs of corners between which an edge is curved.
 static SCrystalTessellation TessellateUnitFace(ECrystalFaceKind kind, u32 level,
                                                std::vector<std::pair<u32, u32>> curves)
 {

@@ -18,7 +18,7 @@ enum EKeyFlag : u32 {
     kNoOvershoot = 0x4000,
     kLeavingWeight = 0x1000000,
     kArrivingWeight = 0x2000000,
-    kFlatEnds = 0x80000000, // not in files: set for automatic keys of old files
+    kFlatEnds = 0x80000000, // flat at both ends of the curve; not in files, but set for automatic keys before version 7
 };
 
 // Four reals for each run of keys. Newer text files write their bits as whole numbers.

@@ -121,7 +121,7 @@ private:
         return { start, m_At };
     }
 
-    // "*3 { a: 1,2,3 }" is a record with three values.
+    // Reads an array such as "*3 { a: 1,2,3 }" as the values of the record. Returns false if the braces hold no array.
     bool ReadArray(CFbxRecord& record)
     {
         SkipBlanks();

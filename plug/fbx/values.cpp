@@ -86,7 +86,8 @@ template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
     }
 }
 
-// Programs write numbers that are infinite or undefined in their own ways: "nan", "1.#INF", "-1.#IND".
+// Texts such as "nan", "1.#INF" and "-1.#IND", which programs write for infinite or undefined numbers, become NaN, or 0
+// if T is an integer type.
 template <class T> T ParseNumber(std::string_view token)
 {
     if (token.starts_with('+')) token.remove_prefix(1);

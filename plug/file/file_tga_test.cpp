@@ -9,7 +9,7 @@ static bool Read(CPlugFileImg& image, std::vector<u8> bytes)
     return image.ReadFromBuffer(buffer);
 }
 
-// Each file has two columns and two rows: red and green above, blue and half transparent white below.
+// Each file is a picture of two columns and two rows.
 TEST(FileTga, ReadsEveryKind)
 {
     const struct {

@@ -73,7 +73,7 @@ TEST_F(Font, CodesChangeTheLook)
     for (u32 i = 0; i < std::size(colors); ++i) EXPECT_EQ(Quads().GetVertexArray()[4 * i].Color, colors[i]) << i;
 }
 
-// Links that begin between "$<" and "$>" end there. Links from before go on afterwards.
+// A link that begins between "$<" and "$>" ends at the "$>". A link from before goes on after it.
 TEST_F(Font, LinksEndWithTheKeptLook)
 {
     const struct {

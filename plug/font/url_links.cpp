@@ -11,7 +11,8 @@ void CUrlLinks::Begin(CMwNod* owner)
 bool CUrlLinks::End()
 {
     m_Owner = nullptr;
-    // Removes the areas of lines that are not shown. A link that continues below them keeps its target.
+    // Removes the areas of lines that are not shown. If the first area of a link is removed, the next one takes over
+    // the target.
     for (size_t i = 1; i < m_Links.size(); ++i) {
         if (!m_Links[i].IsContinuation || m_Links[i - 1].Tree) continue;
         m_Links[i].Target = m_Links[i - 1].Target;

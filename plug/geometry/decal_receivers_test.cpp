@@ -6,7 +6,7 @@
 
 TEST(DecalReceivers, FollowTheTextureCoordinatesOfTheirShader)
 {
-    // A wall that faces +z, with its far corner at (12, 23, 30) in the world.
+    // A wall of 2 by 3 that faces +z. The locations below put its upper right corner at (12, 23, 30) in the world.
     const auto wall = MakeSurface(1, 1, [](float u, float v) { return GmVec3{ 2 * u, 3 * v, 0 }; });
     wall->ComputeNormals();
     const auto shader = MakeLightMappedShader();

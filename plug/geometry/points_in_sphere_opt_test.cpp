@@ -36,7 +36,8 @@ TEST(PointsInSphereOpt, TheSetsOfAFileLieInOrderWithinItsPoints)
 
 namespace {
 
-// Compares each candidate with every point of its column.
+// Returns the order that SPointColumns::Build must give, found by comparing each candidate with every point of its
+// column.
 std::vector<u32> OrderByAllPairs(const std::vector<GmVec3>& points, u32 columnCount)
 {
     std::vector<u32> grid = { 0 };
@@ -68,7 +69,7 @@ TEST(PointColumns, EachIsSpreadLikeTheWhole)
         SCOPED_TRACE(count);
         std::vector<GmVec3> points;
         while (points.size() < count) points.emplace_back(random(), random(), random()).Normalize();
-        points.back() = points[count / 2]; // the same point twice: both are equally near to each other point
+        points.back() = points[count / 2]; // one point twice, so that both are equally near to every other one
         SPointColumns columns;
         columns.Build(points, columnCount);
         EXPECT_EQ(columns.Grid, OrderByAllPairs(points, columnCount));

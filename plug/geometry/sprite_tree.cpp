@@ -47,8 +47,8 @@ GmRect GetTextureRect(const SPlugSprite& sprite)
     return { u - margin.x, v - margin.y, u + width + margin.x, v + height + margin.y };
 }
 
-// Returns the tree's visual, resized so that `slot` is its last slot. If the tree has no visual of the kind V, it gets
-// a new one.
+// Returns the tree's visual, resized so that `slot` is its last slot, with `vertexCount` vertices in each slot. If the
+// tree has no visual of the kind V, it gets a new one.
 template <class V> V& PrepareVisual(CPlugTree& tree, u32 slot, u32 vertexCount)
 {
     if (!dynamic_cast<V*>(tree.Visual.Get())) tree.Visual = new V;

@@ -67,8 +67,8 @@ void CPlugTreeFrustum::OnArchiveRead()
 
 void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ)
 {
-    // The limits along each side of the grid, because indices have to name all points of a visual, and all points are
-    // written again whenever the view moves.
+    // The limits along each side of the grid: for its visuals, for the points of one visual, and for the points of all.
+    // Indices have to name all points of a visual, and all points are written again whenever the view moves.
     constexpr u32 kMaxVisuals = 64, kMaxPoints = 256, kMaxPointsOfAll = 1024;
     NbVisualX = std::clamp(visualsX, 1u, kMaxVisuals);
     NbVisualZ = std::clamp(visualsZ, 1u, kMaxVisuals);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Returns the view from a height of 10, looking down by an angle.
+// Returns the view from a height of 10, looking down by an angle in radians.
 SPlugTreeView LookDown(float angle)
 {
     SPlugTreeView view;

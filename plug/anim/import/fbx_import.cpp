@@ -136,7 +136,7 @@ const SFbxTake* CFbxClipImport::FindTake(const CMwId& name, const char* ifMissin
     return nullptr;
 }
 
-// A joint that the scene lacks stays in the reference pose.
+// A joint that the scene lacks stays where the reference pose has it, even if its parent moves.
 CPose CFbxClipImport::SampleGlobals(const CFbxPlayer& player) const
 {
     CPose pose = m_Skel.RefGlobalTransQuats;

@@ -148,7 +148,7 @@ TEST_F(AnimXml, TakesSkeletonsAndClipsFromOtherFiles)
 {
     const CMwNodRef<CPlugSolid2Model> model(new CPlugSolid2Model);
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetFid(u"Rock.Solid2.kvz"), *CloneNodViaArchive(*model)));
-    model->Skel = CloneNodViaArchive(*Source); // loading adds two LookIK joints to the skeleton
+    model->Skel = CloneNodViaArchive(*Source); // the copy has two LookIK joints, because loading adds them
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetFid(u"Hero.Solid2.kvz"), *model));
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetFid(u"Hero.Skel.kvz"), *MakeHumanoid()));
     Write("Hero.fbx", WriteFbx(MakeFbxScene({ { .Name = "Hips" } }, 7400, { { "_Init" }, { "Walk", 0, 1 } }), {}));

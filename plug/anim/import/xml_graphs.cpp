@@ -221,7 +221,7 @@ bool CGraphReader::ReadRootYaw(CElement& element, SPlugAnimRootYaw& yaw) const
                     "RooYaw : unknown root yaw type : %2");
 }
 
-// Reads an element that both states and transition states may contain.
+// Reads a child element of a state or of a transition state, and ignores unknown ones.
 bool CGraphReader::ReadStatePart(CElement& element, SPlugAnimStateNode& state) const
 {
     const auto readBase = [&](auto node) {

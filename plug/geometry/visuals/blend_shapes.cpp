@@ -143,7 +143,7 @@ void CPlugBlendShapes::NegNormals()
 void CPlugBlendShapes::RemapVertices(std::span<const u32> sources)
 {
     const CFastArray<SRestVertex> old = RestVertices;
-    // Some vertices in `sources` are unknown to the shapes.
+    // Changes nothing if `sources` names vertices that the shapes do not know.
     if (!sources.empty() && *std::ranges::max_element(sources) >= old.size()) return;
     RestVertices.clear();
     for (u32 source : sources) RestVertices.push_back(old[source]);

@@ -48,8 +48,8 @@ CPlanes CollectPlanes(const CPlugVisual3D& visual)
     return planes;
 }
 
-// Returns whether the triangles face all six directions of the axes. Then some of them are taken to show their front
-// wherever the viewer is, and there is no need to search for cones from which only backs are seen.
+// Returns whether the triangles face all six directions of the axes. Then some fronts and some backs are taken to be in
+// view from everywhere, so that there is no need to search for cones.
 bool FaceAllSides(const CPlanes& planes)
 {
     u32 sides = 0;

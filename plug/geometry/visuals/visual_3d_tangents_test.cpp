@@ -16,7 +16,7 @@ GmVec3 TorusAlongV(GmVec2 at) { return Direction(TorusAt(at.x, at.y + 0.001f) - 
 } // namespace
 
 // The texture runs round the torus and back, so that one half shows it mirrored. If only one of the two tangents is
-// wanted, it points as if nothing were mirrored.
+// wanted, it points against the texture on that half.
 TEST(Tangents, FollowTheTextureOfATorus)
 {
     const auto visual = MakeSurface(64, 48, TorusAt);

@@ -39,7 +39,8 @@ void CPlugVisualIndexedLines::TransformByLocation(const GmIso4& matrix)
     MarkChanged();
 }
 
-// Treats the line from each vertex to the next one as a ball around its middle.
+// Returns the first line that is hit, which need not be the nearest. The line from each vertex to the next one counts
+// as a ball around its middle.
 std::optional<SPlugVisualRayHit> CPlugVisualIndexedLines::RayIntersect(const SPlugVisualRay& ray)
 {
     for (u32 i = 0; i + 1 < GetRecordCount(); ++i) {

@@ -15,7 +15,7 @@ bool CPlugVisualIndexedTriangles::AddMesh(std::span<const SPlugVisual3DVertex> v
     return true;
 }
 
-// The normal is that of the triangles (0, 1, 3) and (1, 2, 3).
+// Adds the triangles (0, 1, 3) and (1, 2, 3). Both get the normal of the first one.
 void CPlugVisualIndexedTriangles::AddQuad(const std::array<GmVec3, 4>& corners, const GmVec4& color)
 {
     GmVec3 normal = Cross(corners[1] - corners[0], corners[3] - corners[0]);

@@ -180,7 +180,7 @@ TEST(VisualKinds, SpritesKeepTheirValues)
 TEST(VisualKinds, QuadsCloseABody)
 {
     CPlugVisualQuads visual;
-    const u8 cells[] = { 1, 1, 0, 0, 0, 0, 0, 0 }; // two full cells of 2 x 2 x 2, one behind the other along z
+    const u8 cells[] = { 1, 1, 0, 0, 0, 0, 0, 0 }; // of 2 x 2 x 2 cells, two are full: one behind the other along z
     visual.AddCellFaces(cells, { 2, 2, 2 }, { 1, 1, 1 }, {}, { 1, 1, 1, 1 });
     EXPECT_EQ(visual.GetVertexCount(), 10u * 4);
     visual.ComputeBBox();

@@ -102,8 +102,8 @@ bool CPlugVisual::AreIndicesInside() const
     if (countUsed(GetIndexArray()) > vertexCount) return false;
     if (IndexRanges.empty()) return true;
 
-    // The frames of a visual all share the same indices; other ranges have their own ones, in order. So each index is
-    // checked only once, however many ranges a damaged file claims.
+    // Ranges must either share their indices, as the frames of an animated visual do, or lie one after the other. So
+    // each index is checked only once, however many ranges a damaged file claims.
     std::vector<u16> room;
     const std::span<const u16> indices = GetTriangles(room);
     SPlugVisualIndexRange last;

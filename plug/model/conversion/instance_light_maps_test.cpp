@@ -14,7 +14,8 @@
 
 namespace {
 
-// Returns a model with a square that covers the whole texture of `sampler`, and `partCount` instances of `part`.
+// Returns a model with a square and `partCount` instances of `part`. The square has sides of length `size`, and covers
+// the whole texture of `sampler`.
 CMwNodRef<CPlugModel> MakeModel(const char* sampler, float size, CMwNodRef<CPlugModel> part = {}, u32 partCount = 0)
 {
     const CMwNodRef<CPlugModelMesh> mesh = MakeSquare();
@@ -79,7 +80,7 @@ TEST(InstanceLightMaps, NeedARootToGoBy)
     EXPECT_EQ(LayOut(*MakeModel("Diffuse", 1, part, 2)), std::vector(3, kWhole));
     EXPECT_EQ(log.Text, " while transforming TreeGen Solid's LightMapUVs: Root mesh has no LM UVs => abort !!\n");
 
-    // Even if the root has no area in the light map, the areas of its parts must not overlap.
+    // Even if the surface of the root has no area, the light maps of its parts must not overlap.
     const std::vector<GmRect> rects = LayOut(*MakeModel("PreLightGen", 0, part, 2));
     EXPECT_FALSE(rects[1].Overlaps(rects[2]));
 }
