@@ -899,7 +899,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
     EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 600)) << "a minute";
 }
 
-// A guest and the server exchange files even if nobody can connect to the guest, and after hours.
+// A guest and the server exchange files even if nobody can connect to the guest, also after 50 minutes.
 TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
@@ -947,7 +947,7 @@ TEST_F(FileTransfer, WhatNobodyHadIsAskedForAgain)
         600));
 }
 
-// A quick server offers more files at once than its guests can take. It soon offers a guest the refused ones again.
+// An owner offers more files at once than the other player can take. The refused ones are soon offered again.
 TEST_F(FileTransfer, WhoHadNoRoomIsOfferedTheFileSoon)
 {
     constexpr u32 kFiles = 5;
@@ -1235,7 +1235,8 @@ TEST_F(FileTransfer, NewerFilesAreSoughtWhereTheirAddressesLead)
     }
 }
 
-// Two players use the same skin, and one of them leaves.
+// Two players use the same skin, and one of them leaves. The download of the skin goes on until nobody uses it any
+// more.
 TEST_F(FileTransfer, WhatSomebodyStillNeedsGoesOnComing)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
