@@ -51,8 +51,8 @@ u32 SMotionRhythm::GetOffsetMs() const
     return TruncateToMs((Phase >= 0 && Phase <= 1 ? Phase : Phase - std::floor(Phase)) * float(GetPeriodMs()));
 }
 
-// Rounds up where it must: if the offset were a millisecond short of a period's start, the next frame would count a
-// loop.
+// Stores `offset` so that GetOffsetMs() returns it again. If it came back a millisecond shorter, it could lie before
+// the start of a period, and the next frame would count a loop.
 void SMotionRhythm::SetOffsetMs(double offset)
 {
     Phase = float(offset / GetPeriodMs());

@@ -41,7 +41,8 @@ CMotionPlayer::CMotionPlayer() : m_DeferredStop(new CMwCmdFastCall(MwBind<&CMoti
     m_DeferredStop->SelectBuffer(kMomentDeferredStop);
 }
 
-// Other code may still hold the base or a track. The object may be half destroyed, so the tracks only stop running.
+// Other code may still hold the base or a track, so both are stopped. StopTrack() is not called, because it changes the
+// scene object, which may be half destroyed.
 CMotionPlayer::~CMotionPlayer()
 {
     m_DeferredStop->Stop();

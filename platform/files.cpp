@@ -147,8 +147,8 @@ std::string BehindLinks(std::string path)
 // Returns true if the error means that there is no such file, also because no disk could hold its name.
 bool IsGone(int error) { return error == ENOENT || error == ENOTDIR || error == ENAMETOOLONG; }
 
-// Finds the file that a path means. Each name is looked for as it is written, then in any case. Names that are missing
-// stay as they are written.
+// Finds the file that a path means. Each name is looked for as it is written, then without regard to upper and lower
+// case. Names that are missing stay as they are written.
 std::string Resolve(const std::string& path)
 {
     if (path.empty() || Exists(path) || errno != ENOENT) return path;

@@ -15,7 +15,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// Makes the kernel refuse nameless files, as memory sticks and many network folders do.
+// Makes the kernel refuse nameless files to this process from now on, as memory sticks and many network folders do.
 static bool ForbidNamelessFiles()
 {
     constexpr u32 kNameless = O_TMPFILE & ~O_DIRECTORY;

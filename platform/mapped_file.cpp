@@ -11,7 +11,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-// Handles SIGBUS, because this signal is the only way to learn that a page of a mapped file is gone.
+// Puts zeros in place of the pages of a mapped file that are gone, because another program has cut the file. The signal
+// SIGBUS is the only way to learn of them.
 struct SMissingPages {
     static inline std::mutex s_Mutex;
     static inline std::atomic<CHostMappedFile*> s_First = nullptr;

@@ -140,7 +140,8 @@ bool IsLoopback(const std::string& url)
     return url.compare(host, 4, "127.") == 0 || strncasecmp(url.c_str() + host, "localhost", 9) == 0;
 }
 
-// Returns the host of an address as the library reads it, because a number may be written in many forms.
+// Returns the host of a URL as the library reads it, because an IP address can be written in many forms, such as
+// 0x7F.1.
 std::string GetHost(const SCurl& curl, const char* url)
 {
     std::string host;
@@ -191,7 +192,8 @@ bool IsPrivateAddress(const in6_addr& address)
     return (bytes[0] & 0xE0) != 0x20; // other public IPv6 addresses begin with the bits 001
 }
 
-// Returns the one form of a host name that may be written in several ways.
+// Returns a host name in lower case, without the brackets of an IPv6 address and without a dot at its end, so that
+// names can be compared.
 std::string GetBareName(std::string host)
 {
     if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);

@@ -42,7 +42,8 @@ struct SdlInput : testing::Test {
     {
         Port = new CInputPortDx8;
         ASSERT_TRUE(Port->Init(&Window)) << Port->ErrorText;
-        for (int frame = 0; frame < 4; ++frame) Core->Frame(); // the port only counts the focus after kFocusDelayMs
+        // Input only counts from kFocusDelayMs after the window got the focus.
+        for (int frame = 0; frame < 4; ++frame) Core->Frame();
     }
     int AddPad()
     {
@@ -158,7 +159,8 @@ TEST_F(SdlInput, TheMouseMovesAPointer)
     EXPECT_EQ(NextEvents(), "_MouseButLeft=1 _MouseButLeft=0 _MouseX=0 _MouseY=0 ") << "in a long frame";
 }
 
-// Only the next picture shows the player what lies below the pointer, in menus and in editors.
+// A press that follows a move of the pointer comes one frame later, in menus and in editors, because only the next
+// picture shows the player what lies below the pointer.
 TEST_F(SdlInput, APressWaitsForWhatThePointerHasComeTo)
 {
     Start();

@@ -85,7 +85,7 @@ void CMotionManagerLeaves::PlaceMobil()
         Scene->RemoveManagerObject(*MobilLeaves.Nod());
 }
 
-// The new mobil takes over the emitters and the place of the old one.
+// The new mobil replaces the old one in the scene, and gets its emitters.
 void CMotionManagerLeaves::SetMobilLeaves(CMwNod* mobil)
 {
     const std::vector<CMotionEmitterLeaves*> emitters = m_Emitters;

@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CMotionEmitterParticles) = {
         {0x000, kReadOnly, RUNS(it.ReadOldWithPlace(archive))},
         {0x001, kSaved, STORES(it.EmitterModel, false, true, it.m_Emission)},
         {0x002, kReadOnly, STORES(it.EmitterModel, false, true, it.m_Emission, bool())},
-        // Old files have these under the id that the flock's emitter has now.
+        // In old files, the next chunks have the class id that CMotionEmitterFlock has now.
         {0x0804F000, kReadOnly, RUNS(it.ReadOld(archive, 0))},
         {0x0804F001, kReadOnly, RUNS(it.ReadOld(archive, 1))},
         {0x0804F002, kReadOnly, RUNS(it.ReadOld(archive, 2))},

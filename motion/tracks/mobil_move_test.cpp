@@ -38,7 +38,7 @@ TEST_F(MotionMove, GoesOnFromCycleToCycle)
     EXPECT_NEAR(After(40'000'000).x, 20'000'004.5f, 4);
 }
 
-// The clock of a player with a slow connection may be set back.
+// On a slow connection, the game's clock may be set back to that of the server.
 TEST_F(MotionMove, ComesToTheSamePlaceWhenItsClockIsSetBack)
 {
     Play(new CFuncKeysTransQuat, { { 0, 0, 0 }, { 2, 0, 0 } });

@@ -139,7 +139,8 @@ TEST_F(MotionTracks, DriveAMemberByPathsThatFilesKeep)
         ASSERT_TRUE(Load(*loaded, Save(saved)));
         const auto player = lamp.Play(loaded);
         Scene.Frame(250);
-        ExpectMembers(lamp.Light, members); // a plain number cannot be written into a colour
+        // ShadowRGB stays as it is, because a plain number cannot be written into a colour.
+        ExpectMembers(lamp.Light, members);
     }
 }
 

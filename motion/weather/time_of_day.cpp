@@ -9,7 +9,7 @@ using enum EMotionDayPeriod;
 // As fractions of the day.
 constexpr float kSunRise = 0.25f, kSunSet = 0.75f;
 constexpr float kDaylight = kSunSet - kSunRise, kNight = 1 - kDaylight;
-constexpr float kTransition = 1.f / 24; // which share of the daylight is dawn, and which is dusk
+constexpr float kTransition = 1.f / 24; // dawn takes this share of the daylight, and dusk takes as much again
 
 SMotionTimeOfDay::SMotionTimeOfDay(float dayFraction) : SunArc(ClampReal((dayFraction - kSunRise) / kDaylight, 0, 1))
 {

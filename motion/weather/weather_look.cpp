@@ -5,7 +5,8 @@
 #include "function/weather.h"
 #include "plug/file/bitmap.h"
 
-// Returns the colour of a gradient, whose row runs through the remapped time. Without pixels it is white.
+// Returns the colour of a gradient at `time`: its first row of pixels runs through TimeRemapped. Returns white if there
+// are no pixels.
 static SFuncColor Sample(FidNodRef<CPlugFileImg>& gradient, SMotionTimeOfDay time)
 {
     const CPlugFileImg* const image = gradient.GetOrLoad();

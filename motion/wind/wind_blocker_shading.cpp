@@ -6,13 +6,13 @@
 
 struct CMotionWindBlocker::SSituation {
     GmVec2 Ends[2], Point; // relative to the object's position, but along the axes of the world
-    GmVec2 Along;          // the direction of the segment between `Ends`
+    GmVec2 Along;          // the unit vector from Ends[0] to Ends[1]
     GmVec2 Wind;           // the wind as the moving object feels it, in knots
     float WindSpeed, WindAngle;
     float BowAngle;            // the angle between the felt wind and the bow; only set with UseNewWindShadowing
     float Scale;               // a factor for the length of shadows, which is smaller in strong winds
     float WindAlong;           // the cosine between the segment and where the wind comes from
-    float PointSide, WindSide; // their signs tell on which side of the segment the point and the wind lie
+    float PointSide, WindSide; // signs: on which side of the segment the point lies, and from which the wind comes
 };
 
 namespace {
@@ -57,7 +57,8 @@ struct SFrame {
     GmVec2 Ends[2], Point;
 };
 
-// How the wind comes back along a zone: from 0 to 1 by two parabolas that meet at the centre.
+// Returns how far the wind has recovered at `x` in a zone of this length, from 0 to 1. Two parabolas meet at `center`
+// times `length`, where the value is `centerValue`.
 float Recovery(float x, float length, float center, float centerValue)
 {
     if (std::fabs(x) < center * length) return centerValue * Square(x) / Square(center * length);

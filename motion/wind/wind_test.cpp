@@ -51,7 +51,7 @@ TEST_F(MotionWind, ABlockerShadesItsLee)
         }
 }
 
-// The factors are those of the formulas in double precision.
+// The expected factors were computed with the same formulas in double precision.
 TEST_F(MotionWind, ABlockerHasATurbulenceAWakeAndASecondSegment)
 {
     EXPECT_NEAR(Blocker->ComputeShading({ 1, -6 }, 10, 0.3f), 0.5321f, 1e-4f);

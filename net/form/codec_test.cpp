@@ -222,8 +222,8 @@ TEST(NetNumbers, RepeatsAndStragglersAreRefused)
     }
 }
 
-// Compares the accepted numbers with a plain list of the latest ones, while they run three times from 0 to 65535, with
-// losses, repeats and disorder.
+// Sends numbers that run three times from 0 to 65535, with losses, repeats and disorder. Each number must be accepted
+// when it comes for the first time in its round, and then be refused.
 TEST(NetNumbers, EachIsAcceptedOnceAllTheWayRound)
 {
     constexpr u32 kWindow = 64, kCount = 3 * 65536;

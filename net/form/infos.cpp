@@ -36,7 +36,7 @@ CNetServerInfo::CNetServerInfo(CFastString gameId, CFastString gameVersion)
 {
 }
 
-// Writes or reads the name of a computer. Control characters become blanks, because tools see the name in the list of
+// Writes or reads the name of a computer. Tabs and line ends become blanks, because tools see the name in the list of
 // banned players.
 static void DoHostName(SNetFormCursor& fields, CFastString* name)
 {

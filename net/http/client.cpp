@@ -64,7 +64,7 @@ bool CNetHttpClient::Connect(const CFastString& server, u32 port, ENetHttpContex
         // The code that Windows gives for an invalid URL.
         LastError = "Failed in call to InternetConnect, Error: 12 005";
     else if (!IsWebAvailable())
-        LastError = "Failed in call to InternetOpen, Error: 126"; // a library is missing
+        LastError = "Failed in call to InternetOpen, Error: 126"; // 126: the library for web requests is missing
     else
         m_IsConnected = true;
     return m_IsConnected;

@@ -35,8 +35,8 @@ CNetScriptHttpRequest::~CNetScriptHttpRequest()
     if (HttpResult) HttpResult->OnFinished = {};
 }
 
-// Waits for an answer. Packed answers grow when they end, and many can end in one frame. So each is counted against the
-// script's memory as soon as it ends.
+// Makes `result` the answer that this request waits for. Packed answers grow when they are unpacked at their end, and
+// many can end in one frame. So each is counted against the script's memory as soon as it ends.
 void CNetScriptHttpRequest::Await(CNetHttpResult* result)
 {
     HttpResult = result;

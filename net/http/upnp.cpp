@@ -19,8 +19,8 @@ public:
 
     explicit CWorker(CFastString gatewayUrl) : m_GatewayUrl(std::move(gatewayUrl)) {}
 
-    // Looks for the router, even if one is known, because its address may have changed. If none is found, only the next
-    // call looks again.
+    // Looks for the router, even if one is known, because its address may have changed. If none is found, the known one
+    // stays in use.
     void Search()
     {
         Add([this] {

@@ -19,7 +19,8 @@ CFastString NormalizeLogin(std::string_view login, bool isStrict)
     for (char& c : normal)
         if (c >= 'A' && c <= 'Z') c |= 0x20;
     size_t size = std::min<size_t>(normal.size(), GetLongestLogin(isStrict));
-    while (size != 0 && size < normal.size() && (normal[size] & 0xC0) == 0x80) --size; // do not cut a character in two
+    // Shortens the login further if its last character would be cut in two.
+    while (size != 0 && size < normal.size() && (normal[size] & 0xC0) == 0x80) --size;
     normal.resize(size);
     return CFastString(TrimRight(normal)); // the cut to the longest length may have left a blank at the end
 }

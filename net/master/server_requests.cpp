@@ -51,8 +51,8 @@ CFastString PrintAttachments(std::span<const SNetMasterSubRequest> requests)
     return count == 0 ? CFastString() : std::to_string(count) + ';' + text;
 }
 
-// Reads attachments such as ";2;3;abc;4;wxyz;": their number, then the length and the text of each. Returns false if
-// the text breaks off.
+// Reads attachments such as ";2;3;abc;4;wxyz;": their number, then the length and the text of each. Empty ones are left
+// out. Returns false if the text breaks off.
 bool ReadAttachments(std::string_view text, std::vector<CFastString>* attachments)
 {
     const auto takeNumber = [&](u32 number) { // returns `number` if `text` does not begin with a number

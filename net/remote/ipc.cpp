@@ -163,8 +163,8 @@ void CNetIPC::RunCalls(CRemoteConnection& connection)
     }
 }
 
-// Sends a call of the game to the tools. "kvz://remote?api=2" only goes to those that use version 1, because the number
-// is a mask.
+// Sends a call of the game to the tools. The number in "kvz://remote?api=2" is a mask: bit 1 is set, so the call only
+// goes to tools whose ApiIndex is 1. Returns false if no tool gets the call.
 bool CNetIPC::RemoteSend(u32 handle, std::string_view target, const CFastString& text)
 {
     constexpr std::string_view kVersions = "kvz://remote?api=";

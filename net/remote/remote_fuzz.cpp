@@ -3,7 +3,8 @@
 
 #include <cstdlib>
 
-// Checks that messages of a tool are read the same however their bytes are cut, and that every message gets an answer.
+// Checks that messages of a tool are read the same however their bytes are cut, and that each answer is a message that
+// IsSafeMessage() accepts.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     constexpr u32 kMaxSize = 0x10000;

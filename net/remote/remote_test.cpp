@@ -143,7 +143,8 @@ TEST_F(Remote, ToolsLogIn)
     for (const char* name : { "Authenticate", "ChangeAuthPassword", "EnableCallbacks", "SetApiVersion" })
         EXPECT_TRUE(Has(methods, name)) << name;
 
-    EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "superadmin", "root" })), kTrue)); // logins ignore the case
+    // Logins ignore upper and lower case, but passwords do not.
+    EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "superadmin", "root" })), kTrue));
     EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "Admin", "Secret" })), "Password incorrect."));
     Pass(1000);
     // the wrong password has not taken away the rights of a super administrator
@@ -427,7 +428,8 @@ TEST(RpcText, ManyNumbersOfLettersAreReadAtOnce)
     EXPECT_LT(GetThreadProcessorNs() - start, 2'000'000'000u) << "it used to take 20 s";
 }
 
-// The queue to the silent tool is full, and the call of another tool makes it overflow.
+// A tool that stops reading is disconnected when the queue of messages to it overflows. The call of another tool may
+// make it overflow, and is answered all the same.
 TEST_F(Remote, ToolsThatStopReadingAreLeft)
 {
     AllowCallbacks();
@@ -441,7 +443,7 @@ TEST_F(Remote, ToolsThatStopReadingAreLeft)
         CFastString fault;
         RpcCallString("Note", CFastString(size, 'x'), &result, &fault).Resume();
     };
-    tell(1 << 24); // more than the network takes in one message
+    tell(1 << 24); // more than the system takes for a tool that does not read, so this message stays in the queue
     for (int i = 0; i < 513; ++i) tell(1);
     Core->Frame();
     EXPECT_EQ(closed, 0);

@@ -12,7 +12,7 @@ namespace {
 
 CFastString FaultOf(const CRpcEnv& env) { return env.IsFault() ? Format("%d %s", env.Code(), env.Text()) : ""; }
 
-// Returns the XML of the converted value, with shorter tags.
+// Returns the converted value as XML with shorter tags, or the fault if the conversion has failed.
 template <class F> CFastString Shown(F&& convert)
 {
     CRpcEnv env;

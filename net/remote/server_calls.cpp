@@ -74,7 +74,8 @@ void CPendingCall::Send(const CFastString& method, xmlrpc_value* parameters)
         RpcDeliverAnswer(m_Handle, false, "No working delivery method");
 }
 
-// If a call has failed, `text` is either a response with a fault, or the reason itself.
+// `text` is the response, which may hold a fault. If `isSuccess` is false, it can also be the bare reason, such as
+// "Timeout".
 void CPendingCall::Complete(bool isSuccess, const CFastString& text)
 {
     m_IsWaiting = false;

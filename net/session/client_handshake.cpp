@@ -50,7 +50,7 @@ void CNetClient::OnConnectionAccepted(CNetConnection& connection, const CNetAnsw
     if (answer.Kind == CNetRequestData::kEmpty) connection.ConnectionId = answer.Token;
     if (!connection.WantsUdpTest) return Establish(connection);
     connection.State = CNetConnection::TestingUdp;
-    connection.DisconnectDeadline = 0; // removes the time limit until the UDP test begins
+    connection.DisconnectDeadline = 0; // 0: the UDP test has not begun, and nothing limits the time until then
 }
 
 void CNetClient::OnConnectionRefused(CNetConnection& connection, const CNetAnswerData* answer)

@@ -71,8 +71,8 @@ TEST(NetClockSync, SmallDifferencesGoWithoutAJump)
         }
 }
 
-// After the latest time that it can show, the clock would begin at 0 again, and the steps of the game would wait for
-// ever.
+// A client does not take over the time of a server whose clock is about to use up its 32 bits. The client's clock would
+// soon begin at 0 again, and the steps of the game would wait for ever.
 TEST(NetClockSync, NoServerSendsTheClockBeyondItsEnd)
 {
     SSimulatedLine line(s32(0xFFFF0000 - 1000000));

@@ -29,8 +29,8 @@ TEST(NetSendQueue, MessagesThatWaitMoveUp)
     }
 }
 
-// The message with the lowest number as its priority is sent first. Each new message lowers the priorities of all that
-// wait by one, but never overtakes the first one, which may be half sent.
+// The waiting message with the lowest priority number is sent next. Each new message takes 1 off the numbers of those
+// that wait already, and never overtakes the first one, which may be half sent.
 TEST(NetSendQueue, LeavesInTheOrderOfAList)
 {
     struct SWaiting {
@@ -74,7 +74,7 @@ TEST(NetSendPace, LimitsWhatGoesOut)
         budget = next.Budget;
         pace.EndRound(next, 0, now);
     }
-    EXPECT_EQ(budget, 983u); // 0.8 of what the least rate of 12,288 bytes a second allows in 100 ms
+    EXPECT_EQ(budget, 983u); // SendGainMax (0.8) of what the least rate of 12,288 bytes a second allows in 100 ms
     g_NetSettings = {};
 }
 

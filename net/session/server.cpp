@@ -61,8 +61,8 @@ bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
     return true;
 }
 
-// Opens the sockets for datagrams and for TCP. Both get the same port unless it is fixed, so that players behind a
-// router need to open only one.
+// Opens the sockets for datagrams and for TCP. Without `hasFixedPorts`, both get the same port, so that players behind
+// a router need to open only one. With it, they get the ports of Config, or the function fails.
 bool CNetServer::OpenSockets(bool hasFixedPorts)
 {
     u16 udpPort = Config.UdpPort, tcpPort = Config.TcpPort;
@@ -321,7 +321,7 @@ void CNetServer::DisconnectAll()
     const std::vector clients(m_Clients);
     for (const SNetServerConnectionRef& client : clients)
         DisconnectClient(*client, "Disconnection of all clients from server");
-    if (m_IsTicking) return; // the connections are only marked, and end later in the frame
+    if (m_IsTicking) return; // the connections are only marked here: SendAndMaintain() ends them
     for (const SNetServerConnectionRef& client : clients) client->Connection->CloseSockets();
     m_Queue.clear();
     m_Clients.clear();

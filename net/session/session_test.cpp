@@ -54,7 +54,7 @@ public:
     {
     }
 
-    const u32 Version; // the version of the protocol
+    const u32 Version; // the version of the protocol that the client names in its request
     std::vector<CFastString> Ends, Sessions;
     bool PingsAtOnce = false;
 
@@ -110,7 +110,7 @@ protected:
             if (Server) Server->SendAndMaintain();
         }
     }
-    // On a busy machine packets come late.
+    // Runs frames until `isDone` returns true, but no more than 1,000, because packets may come late on a busy machine.
     template <class F> void RunUntil(F isDone)
     {
         for (int i = 0; i < 1000 && !isDone(); ++i) Run(1);
@@ -431,7 +431,8 @@ TEST_F(NetSession, WhoHearsOfSentBytesMayEndTheConnection)
     EXPECT_EQ(heard.size(), 3u);
 }
 
-// The client says by TCP that its datagrams arrive. A datagram may overtake this message.
+// A client reports by TCP that its UDP test has succeeded. Its first datagram may overtake this report. The server then
+// ignores the datagram, and keeps the client.
 TEST_F(NetSession, ClientsMaySendAsSoonAsTheyAreConnected)
 {
     StartServer();
@@ -542,7 +543,8 @@ TEST_F(NetSession, EverythingMayEndBetweenFrames)
     EXPECT_TRUE(Server->GetClients().empty());
 }
 
-// While a map loads, no frame handles what players send.
+// While a map loads, no frame handles what players send. The server then receives only a limited amount, and the rest
+// waits at the player's computer.
 TEST_F(NetSession, WhatNobodyHandlesWaitsWithItsSender)
 {
     constexpr u32 kCalls = 8;

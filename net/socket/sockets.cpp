@@ -21,8 +21,8 @@ bool CNetSocket::Bind(u16* port, const SSockAddr& address)
     return true;
 }
 
-// Lets other sockets share the port only after this one has taken it, so that two servers never get each other's
-// datagrams.
+// Takes port `*port`, or the next one that no other socket uses, so that two servers never get each other's datagrams.
+// Only afterwards may other sockets share it.
 bool CNetUDP::Open(u16* port, const SSockAddr& bindAddress)
 {
     if (m_Socket.Open(CHostSocket::Datagram) != 0 || !Bind(port, bindAddress) || m_Socket.AllowBroadcast() != 0)
@@ -93,7 +93,8 @@ CNetTcpConnectedSocket CNetTcpUnconnectedClientSocket::Connect(const SSockAddr& 
     return CNetTcpConnectedSocket(std::move(m_Socket));
 }
 
-// A port that was left a moment ago can be taken again; one that another server listens on cannot.
+// Takes port `*port`, or the next one that no other server listens on. A port that was left a moment ago counts as
+// free.
 bool CNetTcpUnconnectedServerSocket::Open(bool noDelay, u16* port, const SSockAddr& bindAddress)
 {
     for (;; ++*port) {

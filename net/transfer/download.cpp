@@ -112,7 +112,9 @@ void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromP
     constexpr u32 kPause = 120'000;
     const auto known = std::ranges::find_if(UrlSources, [&](const auto& each) { return EqualsNoCase(each->Url, url); });
     if (DownloadState == EState::Done) return;
-    if (known != UrlSources.end()) { // the address is known; if it has failed, it gets another try later
+    // A known address that has failed gets another try later, but not if it gave another file, or if a player names it
+    // now.
+    if (known != UrlSources.end()) {
         if (isFromPeer || (*known)->HasOtherFile || (*known)->URLSourceState != CNetURLSource::EState::Done) return;
         UrlSources.erase(known);
         m_UrlRestartTime = Now() + kPause;

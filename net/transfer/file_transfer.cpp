@@ -227,7 +227,8 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
     peer->LastContactTime = GetNow();
     hasChanged |= peer->SetPlayer(info.PlayerId, info.GameConnection);
     if (!hasChanged) return peer;
-    // Waits for a random time, so that not all connect at once when many hear of each other.
+    // Waits for a random time, so that not all connect at once when many hear of each other. Only the server is asked
+    // at once, if the game waits for a file.
     const bool isAwaited =
         info.IsServer && std::ranges::any_of(Downloads, [](const auto& each) { return each->IsAwaited; });
     peer->ConnectTimeOut = isAwaited ? 0 : GetNow() + u32(GmRandReal(0, float(g_NetTransferParams.ConnectJitter)));
@@ -262,7 +263,8 @@ void CNetFileTransfer::OnConnectionClosed(CNetConnection& connection)
         if (peer->OnConnectionClosed(connection)) return;
 }
 
-// The limits do not count for the player's own server, because it does answer, while many others may not.
+// Returns whether a connection to `peer` may be opened now. The limits for the number of connections do not count for
+// the player's own server, because it does answer, while many others may not.
 bool CNetFileTransfer::CanOpenConnection(const CNetIPSource& peer, bool isUpload) const
 {
     return HasPassed(isUpload ? NewConnectionTimeoutForUpload : NewConnectionTimeoutForDownload) && Client &&
@@ -441,7 +443,7 @@ bool CNetFileTransfer::PrioritizeDownload(const CSystemPackDesc& desc)
 {
     CNetFileTransferDownload* const download = FindDownload(desc);
     if (!download) return false;
-    WaitForDownload = false; // while this is true, other players are not asked for the file
+    WaitForDownload = false; // while this is true, neither players nor the server are asked for files
     if (!std::exchange(download->IsAwaited, true)) {
         download->SkipServerSource = false;
         download->ActivationTime = 0;

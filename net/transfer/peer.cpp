@@ -179,7 +179,7 @@ void CNetIPSource::ForgetPlayer()
 void CNetIPSource::RestartConnectionTest()
 {
     ConnectionAttempt = 0;
-    ConnectionTested = IsGuest(); // at first, a server does not try to reach its players, but waits until they connect
+    ConnectionTested = IsGuest(); // at first, a server does not try to reach its guests, but waits until they connect
     ConnectionPossible = !ConnectionTested;
 }
 

@@ -753,7 +753,7 @@ TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
         download.GetProgress(&done, &total);
         return done > 100000;
     }));
-    // The download must pause, as if others were more urgent.
+    // Makes the download pause, as if others were more urgent.
     const u32 window = std::exchange(g_NetTransferParams.DownloadActiveWindow, 0);
     {
         const CFullDisk disk(50000);
@@ -781,7 +781,7 @@ TEST_F(FileTransfer, UrgentPacksStandFirst)
     for (const auto& download : player.Transfer.Downloads) levels.push_back(download->PriorityLevel);
     EXPECT_EQ(levels, (std::vector<u32>{ 0,   10,  15,  20,  30,  40,  50,  100, 110, 115, 120,
                                          130, 140, 150, 200, 210, 215, 220, 230, 240, 250 }));
-    // The downloads with the priorities 0 and 100 keep these, because a priority can only rise.
+    // Downloads that once had the priority 0 or 100 do not go down to 200.
     for (const u32 place : { 0, 7 }) {
         CNetFileTransferDownload& download = *player.Transfer.Downloads[place];
         player.Transfer.SetDownloadPriority(download, 200);
@@ -899,7 +899,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
     EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 600)) << "a minute";
 }
 
-// A guest and the server exchange files even if nobody can connect to the guest, and after hours.
+// A guest and the server exchange files even if nobody can connect to the guest, also after 50 minutes.
 TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
@@ -947,7 +947,7 @@ TEST_F(FileTransfer, WhatNobodyHadIsAskedForAgain)
         600));
 }
 
-// A quick server offers more files at once than its guests can take. It soon offers a guest the refused ones again.
+// An owner offers more files at once than the other player can take. The refused ones are soon offered again.
 TEST_F(FileTransfer, WhoHadNoRoomIsOfferedTheFileSoon)
 {
     constexpr u32 kFiles = 5;
@@ -1013,7 +1013,8 @@ TEST_F(FileTransfer, WhoOnlyAsksIsNoSource)
     EXPECT_TRUE(RunUntil([&] { return player.Transfer.IPSources.empty() && player.Transfer.Uploads.empty(); }, 100));
 }
 
-// Behind one router all have one address, and each player's key is known to all others.
+// A neighbour behind the same router has the player's address, and can know the player's key. Requests that name both
+// do not disturb the player's download.
 TEST_F(FileTransfer, WhoSharesARouterTakesNobodysPlace)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer(),
@@ -1040,8 +1041,8 @@ TEST_F(FileTransfer, WhoSharesARouterTakesNobodysPlace)
     EXPECT_TRUE(desc.GetFid());
 }
 
-// When the second player's turn comes, the connection is closed. The session tells that player, who then connects
-// again.
+// The second player waits so long that the idle connection is closed. When the player's turn comes, the session tells
+// the player, who then connects again.
 TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
 {
     const std::string content = MakeContent(3000000), small = "small";
@@ -1234,7 +1235,8 @@ TEST_F(FileTransfer, NewerFilesAreSoughtWhereTheirAddressesLead)
     }
 }
 
-// Two players use the same skin, and one of them leaves.
+// Two players use the same skin, and one of them leaves. The download of the skin goes on until nobody uses it any
+// more.
 TEST_F(FileTransfer, WhatSomebodyStillNeedsGoesOnComing)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -1263,7 +1265,7 @@ TEST_F(FileTransfer, TheSessionBringsPeersTogether)
     EXPECT_TRUE(peer->ConnectionFrom);
 }
 
-// An attempt to connect also counts if its download was cancelled meanwhile. Otherwise, files would never be sent
+// An attempt to connect also counts if its download was cancelled meanwhile. Otherwise, the player would never be asked
 // through the session.
 TEST_F(FileTransfer, AnAttemptThatNobodyWaitsForCountsToo)
 {

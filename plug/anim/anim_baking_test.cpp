@@ -50,7 +50,8 @@ TEST_F(AnimBaking, CountsWholeFrames)
     EXPECT_EQ(File.JointGroups.size(), 1u);
 }
 
-// A character walks in circles and sways its spine.
+// A character walks in circles and sways its spine. The clips stay the same when they are made editable and baked
+// again.
 TEST_F(AnimBaking, EditingLosesNoFrameAndNoTurn)
 {
     const auto roundTrip = [&](u32 count) {

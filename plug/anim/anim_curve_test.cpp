@@ -13,7 +13,7 @@ TEST(AnimCurve, GoesFromKeyToKey)
         float Time, Period, Value;
     } cases[] = {
         { 0.5f, 0, 5 },   { -1, 0, 0 },
-        { 2, 0, 10 },     { 1.25f, 1.5f, 55 }, // half-way to the first key of the next period, which is 100 higher
+        { 2, 0, 10 },     { 1.25f, 1.5f, 55 }, // half-way from 10 to the first key of the next period, 0 + 100
         { 3, 1.5f, 100 },
     };
     for (const auto& [time, period, value] : cases)

@@ -79,7 +79,8 @@ void SVersions::Archive(CClassicArchive& archive, u32 fileVersion)
     if (fileVersion == 0) archive.SkipData(8);
 }
 
-// Stores the place of a record in another list. With `mayBeNone` it may be kNoAnimIndex.
+// Writes or reads the place of a record in `list`. Throws if a file names a place that `list` does not have. With
+// `mayBeNone`, kNoAnimIndex is allowed, too.
 template <class List> void DoIndex(CClassicArchive& archive, u32* index, const List& list, bool mayBeNone = false)
 {
     archive.DoNat32(index);

@@ -98,7 +98,7 @@ GmQuat SPlugAnimPose::LimitJointRotation(const CPlugSkel& skel, u32 joint, const
     const GmQuat untwisted = GmQuat().SetFromTwoVectors(kBoneAxis, GetBoneAxis(limited));
     const float twist = WrapAngle((untwisted.Conjugate() * limited).Normalize().GetAxisAngle(&twistAxis));
     const bool twistsTooFar = limit.TwistMax < std::fabs(twist);
-    constexpr float kLiftedThigh = 1.4f; // if a thigh swings further than this, its twist is not limited
+    constexpr float kLiftedThigh = 1.4f; // radians; a thigh that is lifted further may twist without a limit
     const bool isLifted =
         stdJoint == kStdLeftThigh ? swing > kLiftedThigh : stdJoint == kStdRightThigh && swing < -kLiftedThigh;
     if (twistsTooFar && !isLifted) limited = GmQuat().Slerp(untwisted, limited, limit.TwistMax / std::fabs(twist));
