@@ -237,6 +237,6 @@ void CSystemArchiveNod::DoFids(CMwNodRef<CSystemFids>* folder)
     if (!IsWriting) {
         *folder = root && !path.empty() ? &root->GetOrCreateFolderByPath(path) : nullptr;
         if (*folder && m_Fid) *folder = &m_Dependencies.Redirect(**folder);
-    } else if (!path.empty() && std::ranges::find(m_Folders, path) == m_Folders.end())
-        m_Folders.push_back(path);
+    } else if (!path.empty() && std::ranges::find(m_ReferencedFolders, path) == m_ReferencedFolders.end())
+        m_ReferencedFolders.push_back(path);
 }

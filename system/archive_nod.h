@@ -129,7 +129,7 @@ private:
     std::vector<CMwNodRef<CMwNod>> m_Read;           // keeps objects alive while others that name them are read
     std::vector<SReference> m_References;
     // the paths, below the data folder, of the folders to which the object refers
-    std::vector<CFastStringInt> m_Folders;
+    std::vector<CFastStringInt> m_ReferencedFolders;
     u32 m_Depth = 0;
 
     CLoadDependencies m_Dependencies;

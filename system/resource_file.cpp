@@ -257,7 +257,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     const auto plain = std::make_shared<CBodyBuffer>();
     Buffer = plain.get();
     DoRoot(root);
-    if (HasWriteFailed || !m_HeaderChunks.Build(root, m_Folders)) return false;
+    if (HasWriteFailed || !m_HeaderChunks.Build(root, m_ReferencedFolders)) return false;
 
     m_Version = kVersion;
     m_ClassId = root.GetClassId();

@@ -315,7 +315,7 @@ void CGameFlow::ShowSignedOut(const CFastStringInt& reason)
         TellAfterRace(App, Translated(u"You are not connected to an online account.") + u"\n" + reason));
 }
 
-CMwRoutine CGameFlow::WaitForWarning()
+CMwRoutine CGameFlow::WaitForDiskWarning()
 {
     while (!DiskWarning.IsIdle()) co_await NextFrame();
 }

@@ -145,7 +145,7 @@ public:
 
     // Tells the player when the profile cannot be saved, as soon as no other dialog is shown.
     void WarnOfFullDisk(bool isFull); // call it after each save: it warns once, until `isFull` is false again
-    CMwRoutine WaitForWarning();      // waits until the player has read the warning
+    CMwRoutine WaitForDiskWarning();  // waits until the player has read the warning
     CGameTask DiskWarning;
 
 private:

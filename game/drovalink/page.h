@@ -125,7 +125,7 @@ private:
     void UpdateMedia();
     void UpdateLinksInhibition(bool isShown);
 
-    bool IsGameKey(u32 key) const;
+    bool IsKeyBoundInGame(u32 key) const;
     void CompileScript();
     void ScriptStep(bool isVisible);
     void ReleaseScript();

@@ -151,7 +151,7 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
 
 // Returns true for keys that control the game. In the pages over the race, such a key does not count as an action of
 // the player, although the scripts of these pages get it.
-bool CGameDrovalinkPage::IsGameKey(u32 key) const
+bool CGameDrovalinkPage::IsKeyBoundInGame(u32 key) const
 {
     const CInputPort* const port = m_Params.InputPort.Get();
     if (!port || !port->CurrentActionMap) return false;
@@ -165,7 +165,8 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
     constexpr size_t kMax = 10'000;
     if (!m_Params.ScriptHandler) return;
     const bool isPointer = type == EDrovalinkEvent::MouseOver || type == EDrovalinkEvent::MouseOut;
-    const bool isForGame = type == EDrovalinkEvent::KeyPress && m_Params.HttpContext == kPageInGame && IsGameKey(key);
+    const bool isForGame =
+        type == EDrovalinkEvent::KeyPress && m_Params.HttpContext == kPageInGame && IsKeyBoundInGame(key);
     m_HasUserAction |= !isPointer && !isForGame;
     if (m_Events.size() >= kMax) return LogLimitExceeded("script events");
     m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));

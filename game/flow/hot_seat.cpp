@@ -35,7 +35,7 @@ CMwRoutineOf<bool> CHotSeat::BeginTurn()
     const CMwNodRef<CGamePlayerProfile> player = m_Players[m_Turn % m_Players.size()];
     SetCurrentProfile(m_App, player.Get());
     m_TimeLeft = m_TurnTime.value_or(0);
-    co_await m_App.Flow->WaitForWarning(); // a warning is shown if the former player's profile could not be saved
+    co_await m_App.Flow->WaitForDiskWarning(); // a warning is shown if the former player's profile could not be saved
     co_await ShowMessage(m_App.BasicDialogs, u"||" + player->EnsureAccountSettings().NickName);
     co_return true;
 }

@@ -93,7 +93,7 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
     m_MainLoop.Abort();
     Scores->StopScoreTasksAndSaveScores();
     SaveCurrentProfile();
-    if (m_IsQuitting) co_await Flow->WaitForWarning(); // if the disk is full, the player may still make room on it
+    if (m_IsQuitting) co_await Flow->WaitForDiskWarning(); // if the disk is full, the player may still make room on it
     if (HasScannedContent && m_IsQuitting) {
         SaveAudioVolumesToConfig(*this);
         UpdateUserFidCache(*this);

@@ -279,7 +279,7 @@ CMwRoutine PlayLocally(CGameCtnApp& app)
 {
     app.Flow->SetGameState(kStateLocalInit);
     app.SaveCurrentProfile();
-    co_await app.Flow->WaitForWarning();
+    co_await app.Flow->WaitForDiskWarning();
     co_await RunGuarded(GameState_LocalLoop(app));
     app.Menus->SelectedChallengeInfo = {};
     app.Flow->Playlist.clear();

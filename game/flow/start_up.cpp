@@ -395,7 +395,7 @@ static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
         co_await TakeOnlineProfile(app);
     else
         app.SaveCurrentProfile();
-    co_await app.Flow->WaitForWarning();
+    co_await app.Flow->WaitForDiskWarning();
 }
 
 static CMwRoutineOf<bool> SignIn(CGameCtnApp& app)

@@ -90,7 +90,7 @@ GmVec3 CCrystalLink::GetOwnPosition(size_t index) const
     return index < SavedPositions.size() ? SavedPositions[index] : LinkVertices[index]->Position;
 }
 
-void CCrystalLink::Sync()
+void CCrystalLink::JoinPartnerVertices()
 {
     if (!IsActive()) return;
     for (size_t i = 0; i < std::min(LinkVertices.size(), m_Partner->LinkVertices.size()); ++i) {

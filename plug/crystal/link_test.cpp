@@ -19,10 +19,10 @@ struct CrystalLink : testing::Test {
         Link.IsEnabled = true;
     }
 
-    // Syncs the link, and returns the x of the first linked vertex on each side.
-    GmVec2 Sync()
+    // Joins the vertices of the link, and returns the x of the first linked vertex on each side.
+    GmVec2 Join()
     {
-        Link.Sync();
+        Link.JoinPartnerVertices();
         return { Link.LinkVertices[0]->Position.x, Partner.LinkVertices[0]->Position.x };
     }
 
@@ -33,19 +33,19 @@ struct CrystalLink : testing::Test {
 
 TEST_F(CrystalLink, WhatIsCurvedGivesWay)
 {
-    EXPECT_EQ(Sync(), GmVec2(1.25f, -0.25f));
+    EXPECT_EQ(Join(), GmVec2(1.25f, -0.25f));
     Own.MakeFacesCurved(Own.Faces.GetAll());
-    EXPECT_EQ(Sync(), GmVec2(1.5f, 0));
+    EXPECT_EQ(Join(), GmVec2(1.5f, 0));
     Own.MakeFacesFlat(Own.Faces.GetAll());
     Other->MakeFacesCurved(Other->Faces.GetAll());
-    EXPECT_EQ(Sync(), GmVec2(1, -0.5f));
+    EXPECT_EQ(Join(), GmVec2(1, -0.5f));
 
     Link.MirrorFrame.emplace();
     Link.MirrorFrame->SetRotYQuarterTurns(1);
     Link.MirrorFrame->Transl.x = 1.1f;
-    EXPECT_NEARLY(Sync(), GmVec2(1.1f, -0.4f));
+    EXPECT_NEARLY(Join(), GmVec2(1.1f, -0.4f));
     Link.Disable();
-    EXPECT_EQ(Sync().x, 1);
+    EXPECT_EQ(Join().x, 1);
 }
 
 TEST_F(CrystalLink, ThePartnerShapesCurvesButLeavesNothingBehind)
@@ -76,6 +76,6 @@ TEST_F(CrystalLink, VerticesStayInPairsWhenOneIsDeleted)
     Own.DeleteEdge(EdgeBetween(Own, 1, 3));
     EXPECT_EQ(Link.LinkVertices, std::vector{ Own.Vertices.GetById(3) });
     EXPECT_EQ(Partner.LinkVertices, std::vector{ Other->Vertices.GetById(2) });
-    EXPECT_EQ(Sync(), GmVec2(1.5f, 0)) << "a loose vertex gives way";
+    EXPECT_EQ(Join(), GmVec2(1.5f, 0)) << "a loose vertex gives way";
     EXPECT_EQ(Link.LinkVertices[0]->Position.y, 1);
 }

@@ -8,7 +8,7 @@
 #include "system/fids.h"
 #include "system/paths.h"
 
-CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view mapName)
+CFastStringInt GetBestRunFileName(const CGameCtnApp& app, std::u16string_view mapName)
 {
     const CFastString player = app.Game.Profile ? app.Game.Profile->ProfileName : CFastString();
     return PathSanitize(Widen(player) + u'_' + CFastStringInt(mapName) + u".Replay.kvz", 0);

@@ -30,7 +30,7 @@ void CGameCtnEditorDecals::SetBitmap(CPlugBitmap* bitmap)
     CreatePlane();
 }
 
-std::vector<SDecalPlacement>* CGameCtnEditorDecals::GetBitmapSet() const
+std::vector<SDecalPlacement>* CGameCtnEditorDecals::GetCurrentSetOfBitmap() const
 {
     const bool isThere = m_BitmapDecals && BitmapDecalSet < m_BitmapDecals->DecalSets.size();
     return isThere ? &m_BitmapDecals->DecalSets[BitmapDecalSet] : nullptr;
@@ -52,7 +52,7 @@ void CGameCtnEditorDecals::CreatePlane()
     m_DensitySet = newLayer();
     SetDecalSet(m_BitmapEditSet.get());
     m_Floor = std::move(floor);
-    if (!GetBitmapSet()) m_BitmapDecals->DecalSets.resize(BitmapDecalSet + 1);
+    if (!GetCurrentSetOfBitmap()) m_BitmapDecals->DecalSets.resize(BitmapDecalSet + 1);
     LoadBitmapSet();
 }
 
@@ -68,7 +68,7 @@ void CGameCtnEditorDecals::DestroyPlane()
 
 void CGameCtnEditorDecals::StoreBitmapSet()
 {
-    std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
     if (!m_Floor || !set) return;
     WriteBrushOverDecal();
     *set = StoreBitmapDecals(m_Floor->Plane, m_DecalSet->GetBitmapDecals(), *set);
@@ -77,7 +77,7 @@ void CGameCtnEditorDecals::StoreBitmapSet()
 
 void CGameCtnEditorDecals::LoadBitmapSet()
 {
-    const std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    const std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
     if (!m_Floor || !set) return;
     ReplaceDecals(LoadBitmapDecals(m_Floor->Plane, *set));
     Undo_Clear();
@@ -90,7 +90,7 @@ void CGameCtnEditorDecals::LoadBitmapSet()
 template <bool isCopy> void CGameCtnEditorDecals::InsertBitmapSet()
 {
     StoreBitmapSet();
-    const std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    const std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
     if (!set) return;
     auto& sets = m_BitmapDecals->DecalSets;
     sets.insert(sets.begin() + ++BitmapDecalSet, isCopy ? std::vector(*set) : std::vector<SDecalPlacement>());
@@ -101,7 +101,7 @@ template void CGameCtnEditorDecals::InsertBitmapSet<true>();
 
 void CGameCtnEditorDecals::RemoveBitmapSet()
 {
-    if (!GetBitmapSet()) return;
+    if (!GetCurrentSetOfBitmap()) return;
     auto& sets = m_BitmapDecals->DecalSets;
     sets.erase(sets.begin() + BitmapDecalSet);
     if (BitmapDecalSet > 0) --BitmapDecalSet;
@@ -130,7 +130,7 @@ void CGameCtnEditorDecals::SaveBitmap()
 void CGameCtnEditorDecals::BitmapDecalSetFlipX()
 {
     StoreBitmapSet();
-    std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
     if (!set) return;
     for (SDecalPlacement& placement : *set) placement.U = 1 - placement.U;
     LoadBitmapSet();
@@ -139,7 +139,7 @@ void CGameCtnEditorDecals::BitmapDecalSetFlipX()
 void CGameCtnEditorDecals::BitmapDecalSetRemoveTooCloseDecals()
 {
     StoreBitmapSet();
-    if (std::vector<SDecalPlacement>* const set = GetBitmapSet()) RemoveTooCloseDecals(*set, UVDistMax);
+    if (std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap()) RemoveTooCloseDecals(*set, UVDistMax);
     LoadBitmapSet();
 }
 
@@ -150,7 +150,7 @@ static void RemoveInvalidDecals(std::vector<SDecalPlacement>& set)
 
 void CGameCtnEditorDecals::BitmapDecalSetRemoveInvalidDecals()
 {
-    if (std::vector<SDecalPlacement>* const set = GetBitmapSet()) RemoveInvalidDecals(*set);
+    if (std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap()) RemoveInvalidDecals(*set);
 }
 
 void CGameCtnEditorDecals::BitmapDecalSetRemoveInvalidDecalsAllSets()
@@ -177,7 +177,7 @@ void CGameCtnEditorDecals::UpdateDensity()
 {
     for (SDecalLayer* edited : { m_DecalSet, m_BrushSet.get(), m_Others.get() })
         if (edited) edited->SetDrawsPlaced(!TestDensity && !(m_Others && edited == m_DecalSet));
-    const std::vector<SDecalPlacement>* const set = GetBitmapSet();
+    const std::vector<SDecalPlacement>* const set = GetCurrentSetOfBitmap();
     if (!m_DensitySet || !set || std::exchange(m_IsDensityShown, true)) return;
     m_DensitySet->SetBitmapDecals(TestDensity ? LoadBitmapDecals(m_Floor->Plane, *set, Density)
                                               : std::vector<SBitmapDecal>());

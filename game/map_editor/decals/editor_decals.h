@@ -175,7 +175,7 @@ private:
     void Undo_Clear();
 
     // The decal sets of a bitmap. These functions are defined in bitmap_editing.cpp.
-    std::vector<SDecalPlacement>* GetBitmapSet() const; // the current set of Bitmap; null if there is none
+    std::vector<SDecalPlacement>* GetCurrentSetOfBitmap() const; // the current set of Bitmap; null if there is none
     void CreatePlane();
     void DestroyPlane();
     void SwitchPlane() { m_Floor ? DestroyPlane() : CreatePlane(); }
