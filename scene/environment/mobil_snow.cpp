@@ -90,7 +90,7 @@ CSceneMobilSnow::SKind CSceneMobilSnow::s_Kinds[] = {
     { 30, 10000, 0.3f, 1, true, MoveSuspension },
     { 50, 3500, 0.3f, 0.9f, false,
       [](u32 i, const GmVec3& start, float age, float) {
-          // In its life, a particle of this kind falls as far as one of ESceneSnowKind::Snow does, however long that
+          // In its life, a particle of this kind falls as far as one of ESceneSnowKind::Snow, however long its own
           // life is.
           return MoveSnow(i, start, age, float(s_Kinds[u32(ESceneSnowKind::Snow)].LifeSpan));
       } },
