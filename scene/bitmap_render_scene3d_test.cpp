@@ -25,7 +25,8 @@ TEST(BitmapRenderScene3d, HasOneCamera)
     EXPECT_TRUE(scene->Cameras.empty());
 }
 
-// The bytes of an orthographic view are its box; those of others are its window and depths.
+// This view has a perspective, so the file holds its window and its depths. Of an orthographic view, it would hold the
+// box.
 TEST(BitmapRenderScene3d, KeepsItsView)
 {
     constexpr const char* kStored = R"(

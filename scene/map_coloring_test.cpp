@@ -28,7 +28,7 @@ TEST(MapColoring, GivesEachBaseItsHue)
     shown.GroupCount = 100; // more groups than the table holds
     scene->UpdateVis();
     EXPECT_EQ(shown.Groups[15].Intensity, 1);
-    scene->Update(10, 0.01f); // nobody sets colours in this frame
+    scene->Update(10, 0.01f); // nobody sets colours in this frame, so the bases lose theirs
     EXPECT_EQ(shown.Groups[3].Hue, 0);
 }
 

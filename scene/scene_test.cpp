@@ -70,7 +70,7 @@ TEST(SceneFiles, KeepWhatStandsInAScene)
 
     const CMwNodRef<CSceneMobil> bare = new CSceneMobil;
     scene->AddObject(*bare, { PlaceAt({ 4, 0, 0 }) });
-    // Not saved, because its owner makes it anew.
+    // A CSceneMobilSolid is not saved, because its owner makes it anew.
     scene->AddObject(*new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*NewSolid())));
 
     const std::vector<u8> file = SaveFile(*scene);
@@ -88,7 +88,7 @@ TEST(SceneFiles, KeepWhatStandsInAScene)
     EXPECT_EQ(ToHex(SaveFile(*loaded)), ToHex(SaveFile(*scene)));
 }
 
-// After any sequence of steps, the lists, places and zones are those that a plain model has.
+// After any sequence of steps, the mobils, their links, their scenes and their zones agree with each other.
 TEST(Scenes, KeepTheirListsInStep)
 {
     const CLogCapture quiet;
@@ -134,7 +134,7 @@ TEST(Scenes, KeepTheirListsInStep)
     }
 }
 
-// Returns a scene and what stands in it, each held only by its reference in the list.
+// Returns a scene and what stands in it, so that the caller can let go of these objects in any order.
 static std::vector<CMwNodRef<CMwNod>> SetAScene(CHmsViewport& viewport)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();

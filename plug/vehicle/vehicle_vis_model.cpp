@@ -206,8 +206,8 @@ void ReloadLights(SPlugVehicleVisQuality& record)
         projector->ProjectorExtra = record.ProjectorOffset;
 }
 
-// Returns the sound that the applied skin has in place of `located`. If the skin's file gives no sound, there is
-// silence.
+// Returns the sound that the applied skin has in place of `located`, or `located` if the skin has none. If the skin's
+// file holds no sound, there is silence.
 CMwNodRef<CPlugLocatedSound> WithSoundOfSkin(const CMwNodRef<CPlugLocatedSound>& located)
 {
     if (!located || !located->Sound || !located->Sound->Fid) return located;

@@ -244,7 +244,7 @@ MW_CLASS_TABLE(CPlugVehicleVisModelShared) = {
 
 CPlugVehicleVisModelShared::CPlugVehicleVisModelShared()
     : JitterFunc(new CFuncNoise), PartMotions{
-        //               axis       direction    expulsion      lowest angle      highest angle    friction, factors
+        //               axis       direction    expulsion      MinAngle, rebound MaxAngle, rebound friction, factors
         {CMwId("LDoor"), {0, 1, 0}, { 1, 0, -1}, { 4, 0, 0}, 6, -0.261799f, 0.5f, 0,         0,    0.3f, 2, 0.03f, 0.5f},
         {CMwId("RDoor"), {0, 1, 0}, {-1, 0, -1}, {-4, 0, 0}, 6,  0,         0,    0.261799f, 0.5f, 0.3f, 2, 0.03f, 0.5f},
         {CMwId("Hood"),  {1, 0, 0}, { 0, 1,  1}, { 0, 6, 0}, 6, -0.1309f,   0.2f, 0,         0,    0.3f, 1, 0.5f,  0.5f},

@@ -5,8 +5,8 @@
 
 SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, const GmVec3& position)
 {
-    // A key holds a squared distance, and below it the number of the zone. Keys can be compared as plain numbers and
-    // without branches, which matters because bodies can have a hundred thousand vertices.
+    // The upper half of a key is a squared distance, the lower half the number of the zone. Keys can be compared as
+    // plain numbers and without branches, which matters because bodies can have a hundred thousand vertices.
     constexpr u64 kNone = u64(std::bit_cast<u32>(std::numeric_limits<float>::max())) << 32;
     u64 best = kNone, second = kNone;
     for (u32 zone = 0; zone < points.size(); ++zone) {

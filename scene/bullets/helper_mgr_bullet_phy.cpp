@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kNoRadius = 0.00001f;
 
-// Shows bullets with what they would hit and destroy, and what laser guns aim at.
+// Shows how far bullets and their explosions reach, and what tri-laser guns aim at.
 class CSceneHelperMgrBulletPhy : public CSceneHelperMgr {
 public:
     bool CanShow(const CScene& scene) const override { return scene.ScenePhy && scene.ScenePhy->MgrBulletPhy; }
@@ -71,7 +71,7 @@ void DrawAim(const CSceneMgrBulletPhy& bullets, const SSceneGun& gun, const CPlu
     if (aim) set.Lines1->AddLine(aim.Start, aim.End, isActor ? kGreen : kYellow);
 }
 
-// Returns the distance from `gun` to what it points at, or the range if there is nothing.
+// Returns the distance to the first thing that lies ahead of `gun`, or kRange if there is none.
 float MeasureDistance(const CHmsCollZone* zone, const SSceneGun& gun)
 {
     constexpr float kRange = 5000;

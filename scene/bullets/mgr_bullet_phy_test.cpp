@@ -74,7 +74,7 @@ TEST_F(Bullets, LasersHitBulletsWhereTheManagerSaysSo)
     AddBall(10, { 0, 0, 60 }, 4);
     Manager.BulletCapsules = { { { { 0, 0.3f, 40 }, { 1, 0, 0 }, 1 }, 0.2f, 1 }, // 0.3 m off the ray: still a hit
                                { { { 0.5f, 0.3f, 20 }, { 1, 0, 0 }, 1 }, 0.2f, 2 },
-                               { { { 0, 0, 90 }, { 1, 0, 0 }, 1 }, 5, 1 } }; // this one is behind the ball
+                               { { { 0, 0, 90 }, { 1, 0, 0 }, 1 }, 5, 1 } }; // this bullet is behind the ball
     EXPECT_EQ(Aim().BulletIndex, 0xFFFFFFFF);
     Manager.LaserVsBullet = true;
     SSceneAim aim = Aim();
@@ -119,7 +119,8 @@ TEST_F(Bullets, AimsAgreeWithALoopOverAllItems)
         Gun.Charge = random(0, 1);
         const SSceneAim aim = Aim();
 
-        // There is only a hit if each of the three rays meets something. Players behind the map are not hit.
+        // A shot hits only if each of its three rays meets something. It hits a player only if no ray meets the map
+        // first.
         const SHmsCollItem *nearestActor = nullptr, *map = nullptr;
         double nearestTime = 1;
         bool isHit = true;

@@ -1,4 +1,4 @@
-// What happened to the characters in a frame: jumps, landings, hits, shots and what they picked up.
+// Shows what happens to characters, such as jumps, landings, hits and shots, by sounds, particles and movements.
 #include "audio/engine.h"
 #include "core/gm/gm_real.h"
 #include "plug/character/char_vis_model.h"
@@ -54,7 +54,7 @@ struct SNotice {
     CMwNodRef<CPlugParticleMaterialImpactModel> CModel::*Impact = nullptr;
     CMwNodRef<CPlugParticleEmitterModel> CModel::*Particles = nullptr;
     CCurveRef CModel::*Volume = nullptr, CModel::*Pitch = nullptr; // by the speed in km/h
-    u32 Variant = CHmsSoundSource::kNone;                          // the variant of the sound
+    u32 Variant = CHmsSoundSource::kNone;                          // the number of the file; kNone: the sound chooses
     bool IsPlaced = true; // the sound is at the character; else it is heard everywhere
 };
 

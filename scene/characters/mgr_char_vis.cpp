@@ -171,8 +171,7 @@ void CSceneMgrCharVis::ReleaseModelEntry(const CSceneCharVisModelHandle& handle)
 void CSceneMgrCharVis::SetCinematicLibrary(CPlugAnimFile* library)
 {
     CinematicLibrary = library;
-    // Binds null first: GetSkelBinding returns the former binding while that is still held, and this one lacks the new
-    // clips.
+    // Binds null first: while the former binding is held, GetSkelBinding returns that one again, without the new clips.
     for (CPlugAnimFile* bound : { static_cast<CPlugAnimFile*>(nullptr), library }) {
         for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(bound);
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
@@ -264,8 +263,7 @@ void CSceneMgrCharVis::ResetEffects(SCharVisInstance& instance)
     instance.View = instance.PrevView = ComputeViewOffset(instance, 0, GetScene()->GetTime());
 }
 
-// Returns whether a character can be in that state at all. Larger numbers would become invalid after a few
-// computations.
+// Returns false if a number in `state` is NaN, or so large that computing with it would soon give infinite values.
 static bool IsSensible(const SSceneCharVisState& state)
 {
     constexpr float kFar = 1e6f, kMuch = 1000;

@@ -4,7 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Decals of 40 models over 2,000 cells.
+// Sorts decals of 40 models into 2,000 cells.
 static void BM_DecalArrays(benchmark::State& state)
 {
     std::vector<CMwNodRef<CPlugDecalModel>> models(40);

@@ -32,7 +32,8 @@ CFastStringInt GetModelPath(const CPlugDecalModel* model, const CSystemFids& fol
     if (!model || !model->Fid) return CFastStringInt(kNoFile);
     CFastStringInt path;
     if (model->Fid->GetRelativePath(folder, &path)) return path;
-    CSystemFids* drive = nullptr; // older maps name some files by their path on the data drive
+    // A file outside of `folder` is named by its path on the data drive.
+    CSystemFids* drive = nullptr;
     const CSystemEngine* const system = CSystemEngine::s_Instance;
     const bool isThere = system && system->ResolveDrivePath(kDataDrive, &drive, &path) && drive &&
                          model->Fid->GetRelativePath(*drive, &path);

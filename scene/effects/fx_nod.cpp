@@ -164,7 +164,8 @@ void CSceneFxNod::AttachChain(CHmsCamera& camera)
 {
     CHmsViewport* const viewport = camera.Viewport.Get();
     const CSceneSector* const sector = camera.Zone ? CSceneSector::OfZone(*camera.Zone) : nullptr;
-    auto* const scene = sector ? static_cast<CScene3d*>(sector->Scene) : nullptr; // only 3D scenes have effects
+    // The cast is safe, because only the cameras of 3D scenes get effects.
+    auto* const scene = sector ? static_cast<CScene3d*>(sector->Scene) : nullptr;
     if (!viewport || !scene) return;
     const bool isNew = !IsAttached() || !IsIn(scene);
     for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) {

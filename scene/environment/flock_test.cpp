@@ -125,7 +125,7 @@ TEST_F(Flocks, StrangeModelsDoNoHarm)
     for (const GmVec3& bird : BirdsOf(*scene)) EXPECT_TRUE(std::isfinite(bird.x + bird.y + bird.z));
 }
 
-// Between two decisions a bird turns evenly.
+// Between two decisions a bird turns evenly, so the test takes each change of its turning for a decision.
 TEST_F(Flocks, DecideInTheirRhythmAndFasterInDanger)
 {
     Model->UpdateFrequency = 1000;

@@ -298,7 +298,8 @@ std::vector<CSceneMgrFlock::SBird*> CSceneMgrFlock::FindNeighbours(GmPointCells&
     return neighbours;
 }
 
-// The forces on a bird, in its own frame, and the heights of the ground below it.
+// The forces on a bird, in its own frame, and two heights in the world: a bird that comes down to LandingHeight lands,
+// and none flies below GroundHeight.
 struct CSceneMgrFlock::SForces {
     GmVec3 Sum;
     float LandingHeight, GroundHeight;

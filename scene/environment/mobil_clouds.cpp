@@ -97,7 +97,7 @@ GmVec2 CSceneMobilClouds::GetCellSize() const
     return size;
 }
 
-// With AutoSizeFarZ, chooses the number of clouds so that they reach beyond all that is seen.
+// Notes how far the cameras see. With AutoSizeFarZ, also chooses so many clouds that they reach beyond that distance.
 void CSceneMobilClouds::FollowFarZ()
 {
     const auto* const scene = NodAs<CScene3d>(Scene);

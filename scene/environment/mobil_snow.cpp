@@ -90,7 +90,8 @@ CSceneMobilSnow::SKind CSceneMobilSnow::s_Kinds[] = {
     { 30, 10000, 0.3f, 1, true, MoveSuspension },
     { 50, 3500, 0.3f, 0.9f, false,
       [](u32 i, const GmVec3& start, float age, float) {
-          // This kind falls as fast as ESceneSnowKind::Snow, whatever its own life span is.
+          // In its life, a particle of this kind falls as far as one of ESceneSnowKind::Snow, however long its own
+          // life is.
           return MoveSnow(i, start, age, float(s_Kinds[u32(ESceneSnowKind::Snow)].LifeSpan));
       } },
     { 40, 4000, 0.3f, 0.9f, true, MovePollen },
@@ -195,8 +196,8 @@ void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u3
         const float x = GmRandReal(-far.XMax, far.XMax), y = GmRandReal(-far.YMax, far.YMax);
         particle.Start = GmVec3{ x, y, kind.FarZ }.MultIso4(view.Camera);
     }
-    // A particle whose life has just ended begins the next one at that very moment, even if this is noticed later. A
-    // new particle, or one whose life ended more than a life ago, begins somewhere in the middle of a life.
+    // A particle whose life has just ended begins the next one at that very moment, even if this is noticed later. Any
+    // other particle, such as a new one or one that left the view, begins somewhere in the middle of a life.
     const u32 life = kind.GetLife();
     const bool keepsRhythm = particle.End != 0 && particle.End < now && u64(particle.End) + life > now;
     particle.End = keepsRhythm ? particle.End + life : now + u32(GmRandInt(1, s32(std::min(life, 0x7FFFFFFFu))));

@@ -32,7 +32,8 @@ TEST(HelperDrawer, GraphsShowTheLastSamples)
         const std::span<const SPlugVisual3DVertex> vertices = set.Lines1->GetVertexArray();
         const SPlugVisual3DVertex& newest = vertices.back();
         EXPECT_FLOAT_EQ(newest.Pos.y, panel.Y1);
-        const size_t first = vertices.size() - 2 * 98; // 98 lines, because one of the last 100 samples is NaN
+        // 98 lines join 99 samples, because one of the last 100 is NaN and left out.
+        const size_t first = vertices.size() - 2 * 98;
         EXPECT_FLOAT_EQ(vertices[first].Pos.y, panel.MapToPanel(0, 50 / 149.f).y);
         EXPECT_FLOAT_EQ(vertices[first].Pos.x, panel.X1);
     }
@@ -65,7 +66,7 @@ TEST(SceneHelpers, AreThereWhileTheirSwitchIsOn)
     scene->DeleteManager(ClassIdOf<CSceneMgrParticle>);
     EXPECT_EQ(isThere(), std::pair(false, false));
     scene->SetMemberText("Helpers_Particle", u"True");
-    EXPECT_EQ(isThere(), std::pair(false, true)); // the switch is on, but the scene has no particles to show
+    EXPECT_EQ(isThere(), std::pair(false, true)); // only the drawer is there: the scene has no particle manager
     scene->CreateManager(ClassIdOf<CSceneMgrParticle>);
     EXPECT_EQ(isThere(), std::pair(true, true));
     scene->SetMemberText("Helpers_Particle", u"False");

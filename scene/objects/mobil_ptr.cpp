@@ -12,7 +12,7 @@ namespace {
 constexpr u32 kNone = 0xFFFFFFFF, kWithoutModel = 0xFFFFFFFE;
 
 struct SMobilTable {
-    std::vector<CMwNodRef<CSceneMobil>> Mobils; // null while the mobil is being read
+    std::vector<CMwNodRef<CSceneMobil>> Mobils; // an entry is null while its mobil is being read
     std::unordered_map<const CSceneMobil*, u32> Places;
 };
 

@@ -195,7 +195,8 @@ TEST(SceneMobil, IsNamedByItsPlaceInTheTable)
     EXPECT_THROW(DoMobilPtr(ofDamaged, &read[0], true), CClassicBufferException);
 }
 
-// Two copies of a mobil with two copies of another, and so on: the file holds each model once.
+// Two copies of a mobil with two copies of another, and so on: the file holds each model once, but all copies that are
+// made while it is read count for the limit of objects.
 TEST(SceneMobil, CopiesCountWithTheObjectsOfTheFile)
 {
     CMwNodRef<CSceneMobil> mobil = NewMobil();

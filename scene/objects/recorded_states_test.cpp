@@ -7,7 +7,7 @@
 #include <cstring>
 #include <gtest/gtest.h>
 
-// A record whose words hold their own places: word 7 holds the number 7.
+// The words of an SSceneCharVisState. Most records in these tests hold in each word its own place: 7 in word 7.
 using CharWords = std::array<u32, 30>;
 
 template <class Record, class... Version> static std::vector<u8> Store(Record record, Version... version)
@@ -115,7 +115,7 @@ TEST(RecordedStates, MoveInTimeWithTheirRecording)
     EXPECT_EQ(state.Times[1], 0u);
     state.ShiftTime(30);
     EXPECT_EQ(state.Times[1], 30u);
-    SSceneCharVisState character; // ActionTime is 0, because the character does nothing
+    SSceneCharVisState character; // without an action, ActionTime is 0, and must stay so
     character.ShiftTime(5000);
     EXPECT_EQ(character.ActionTime, 0u);
 }

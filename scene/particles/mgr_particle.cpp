@@ -260,7 +260,8 @@ void CSceneMgrParticle::FreePendingEmitters(u32 time)
     });
 }
 
-// The clock was set back, for example because a replay starts again. Active emitters go on from the next frame.
+// Removes all particles and impact decals, because the clock was set back, for example by a replay that starts again.
+// Active emitters go on from the next frame.
 void CSceneMgrParticle::OnTimeReset(u32 time)
 {
     for (const auto& [key, emitter] : m_Emitters) {

@@ -151,7 +151,7 @@ TEST_F(SceneParticles, AreBornAlongTheWay)
     const float ages[] = { 0.1f, 0.067f, 0.034f, 0 };
     for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(Sprites()[i].Rotation, ages[i], 0.001f);
 
-    Move(emitter, { 1e9f, 0, 0 }, 200); // the emitter is put elsewhere
+    Move(emitter, { 1e9f, 0, 0 }, 200); // the emitter has jumped, so nothing is emitted on its way
     EXPECT_EQ(SpriteXs().size(), 4u);
     Sub.SpawnMinDist = 0;
     Move(emitter, { 0, 0, 0 }, 300);

@@ -10,7 +10,7 @@ using enum CPlugParticleEmitterSubModel::ESpawnCond;
 namespace {
 
 constexpr u32 kLongGap = 5000;    // in ms; no particles are made for a pause of this length
-constexpr float kMaxSteps = 5000; // the most particles along an emitter's way in one frame
+constexpr float kMaxSteps = 5000; // an emitter that moves by more steps in one frame has jumped, and emits nothing
 constexpr float kNoWay = 0.00001f;
 
 // Lets the emitter go on from its present place, without particles for the way to it.

@@ -37,7 +37,7 @@ void CSceneListener::Sample()
     if (m_HadSector) m_LastLocation = location;
 }
 
-// Returns the mean without the largest sample, so that a jump of the camera is not heard.
+// Returns the mean of the measured velocities without the largest one, so that a jump of the camera is not heard.
 GmVec3 CSceneListener::GetEstimate() const
 {
     if (m_Samples.size() < 2) return m_Samples.empty() ? GmVec3() : m_Samples[0];

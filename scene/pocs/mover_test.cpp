@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-// Moves the camera along x, and leaves its other values as they are.
+// Moves an object along x, and leaves all other values of `desc` as the mover has set them.
 struct CWalkingController : CSceneController {
     void Update(u32 timeMs, float period) override { X += float(timeMs) * period; }
     void GetCameraDesc(SHmsCameraDesc* desc) override { desc->Location.Transl.x = X; }

@@ -63,7 +63,7 @@ TEST(SceneListener, EstimatesItsVelocity)
     EXPECT_NEAR(moveTo(104, 0), 20, 0.1f);
     for (u32 frame = 1; frame <= 200; ++frame) EXPECT_NEAR(moveTo(104 + float(frame) * 0.01f, frame % 2), 20, 1);
 
-    // While the game is paused, neither the listener nor the sounds move.
+    // While the game is paused, the listener's velocity soon falls to 0, and sounds have none at all.
     CSceneSoundSource engine;
     core->SetGamePaused(true);
     for (u32 frame = 0; frame < 5; ++frame) moveTo(106, 0);

@@ -81,7 +81,7 @@ TEST(AnimLayer, ActionsPlayOnce)
     EXPECT_EQ(character.GetStateName(), "Fire");
     EXPECT_NEAR(character.Char->Layers[0].Node.Player.Time, 0.025f, 1e-6f);
     character.Run(4);
-    // The action starts again while its clip still plays from the first start.
+    // The action starts again while its clip still plays from the start before.
     character.Char->Inputs.Actions[0].StartTime = 5000;
     character.Run(1);
     EXPECT_NEAR(character.Char->Layers[0].Node.Player.Time, 0.025f, 1e-6f);

@@ -252,7 +252,7 @@ bool CSceneMgrAnim::BlendClips(const SAnimStepContext& step, const SAnimClipList
     return true;
 }
 
-// Turns m_Sum into m_Pose. Joints that no clip moves get their rest position.
+// Turns m_Sum into m_Pose. Joints that nothing moves stay as they are in the skeleton at rest.
 void CSceneMgrAnim::FillPose(const CPlugSkel& skel)
 {
     AnimNormalizePose(m_Sum);

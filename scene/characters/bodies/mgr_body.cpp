@@ -136,7 +136,7 @@ const SPlugAnimPhasedClipRef* CSceneMgrBody::FindSpot(s32 vertex) const
     return key < m_Spots.size() ? &m_Spots[key] : nullptr;
 }
 
-// Returns whether the spot has a single clip, which then plays all phases.
+// Returns whether the spot has only one clip, instead of one for each phase. The body walks on after this clip.
 bool CSceneMgrBody::HasSingleClip(s32 vertex) const
 {
     const SPlugAnimPhasedClipRef* const spot = FindSpot(vertex);

@@ -165,8 +165,8 @@ TEST(MgrBody, ItsViewShowsWaysSpotsAndSight)
         helper.Draw(*bodies.Scene, set, set);
         return std::pair(set.Lines0->GetIndexArray().size() / 2, set.Triangles0->GetIndexArray().size() > 0);
     };
-    // There are three lines of sight, with lengths of 5, 12 and 20 m. Only every fourth point of the path counts, which
-    // gives no line here.
+    // The line of sight has three parts, which end after 5, 12 and 20 m. Only every fourth point of the path counts,
+    // which gives no line here.
     EXPECT_EQ(draw(), std::pair(size_t(3), true));
     helper.PathPointStep = 1;
     EXPECT_EQ(draw().first, 4u);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Maps a point behind the eye to where the same point would be seen if it lay as far in front of the eye.
+// Returns where the eye sees a point. A point behind the eye is treated as if it lay as far in front of it.
 GmVec2 Project(const GmVec3& point, const GmMat4& projection)
 {
     const GmVec4 place = GmVec4().SetMultMat4({ point.x, point.y, point.z, 1 }, projection);

@@ -13,7 +13,7 @@ struct CHeadTrackInput::SBlock {
     u32 HasSample; // 1: the program that tracks the head has written a sample; 0: CHeadTrackInput has read it
     u32 Command;   // what CHeadTrackInput tells the program that tracks the head
     u32 Unused;
-    std::array<float, 7> Values; // the position of the head, the size of the screen, an offset and a scale
+    std::array<float, 7> Values; // Pos, ScreenSize, ZOffset and WorldScale of SFxHead
 };
 
 CHeadTrackInput::~CHeadTrackInput()

@@ -44,7 +44,7 @@ static constexpr SFxPass kPasses[] = {
     { .Label = "Blend", .Samplers = { { kLeft }, { kRight } }, .PixelProgram = &kBlendPixelProgram },
 };
 
-// These correct the colours in advance for what red and cyan glasses do to them.
+// These matrices correct the colours of each eye in advance for what red and cyan glasses do to them.
 static constexpr GmVec4 kColorsOfLeftEye[] = {
     { 0.4561f, 0.500484f, 0.176381f, 0 },
     { -0.0400822f, -0.0378246f, -0.0157589f, 0 },
@@ -162,7 +162,8 @@ SFxEyeCamera CSceneFxStereoscopy::GetEye(SFxEyeCamera camera, bool isRight, cons
             isRight);
         camera = { eye.Frustum, eye.Location };
     }
-    // In an interlaced picture the second eye has the lower line of each pair, so its view moves down by one line.
+    // In an interlaced picture, one eye has the lower line of each pair, so the view of this eye moves down by one
+    // line.
     if (Output == (isRight ? LineEvenOdd : LineOddEven)) {
         const float line = (camera.Frustum.YMax - camera.Frustum.YMin) / float(std::max(Viewport->GetSize().y, 1u));
         camera.Frustum.YMin -= line;

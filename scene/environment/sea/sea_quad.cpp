@@ -15,7 +15,7 @@ struct SCorner {
     bool IsAhead() const { return Dist > 0; }
 };
 
-// Returns the horizontal direction in which the camera looks, whichever way the camera rolls.
+// Returns the horizontal direction in which the camera looks, also if it looks straight down or lies on its side.
 GmVec3 GetLevelForward(const GmIso4& camera)
 {
     GmVec3 forward = Cross(camera.GetAxisX(), kUp);

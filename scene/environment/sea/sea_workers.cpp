@@ -19,7 +19,8 @@ CSeaWorkers::CSeaWorkers(u32 shareCount) : m_ShareCount(std::clamp(shareCount, 1
         while (m_Threads.size() + 1 < wanted)
             m_Threads.emplace_back([this, share = u32(m_Threads.size())] { Work(share); });
     } catch (const std::system_error&) {
-        m_ShareCount = u32(m_Threads.size()) + 1; // possible, because no thread reads m_ShareCount before the first run
+        // m_ShareCount may change here, because no thread reads it before the first run.
+        m_ShareCount = u32(m_Threads.size()) + 1;
         for (u32 i = m_ShareCount; i < wanted; ++i) (void)m_Barrier.arrive_and_drop();
     }
 }

@@ -54,8 +54,8 @@ void CSceneToySeaHoule::SetDelta(float degrees)
     SetWindAngle(m_WindAngle);
 }
 
-// Returns how far the texture has scrolled, as a fraction of its length. Computed in double, because after days 32 bits
-// would be too coarse for the distance.
+// Returns how far the texture has scrolled, as a part of its length from 0 to 1: whole lengths are left out. Computed
+// in double, because after days 32 bits would be too coarse for the distance.
 double CSceneToySeaHoule::GetScroll(float speed, float represented) const
 {
     if (m_Time == kNoTime || represented == 0) return 0;

@@ -48,7 +48,7 @@ void CSceneToySeaHouleTable::OnHoulesSet(const CFastArray<CMwNodRef<CSceneToySea
 
 void CSceneToySeaHouleTable::AddHoule() { AppendHoule(new CSceneToySeaHoule); }
 
-// Makes a bitmap of one grey component that repeats itself.
+// Makes a grey bitmap of the foam, without mipmaps.
 static CMwNodRef<CPlugBitmap> MakeFoamBitmap(u32 width, u32 height, const std::vector<u8>& foams)
 {
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;

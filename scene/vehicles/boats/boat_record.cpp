@@ -7,7 +7,8 @@ namespace {
 
 constexpr float kTurn = 2 * kPi;
 
-// These functions read numbers that are stored as shares of their greatest value.
+// These functions read numbers that are stored as a part of their range: 0 stands for its lowest value, and the
+// greatest integer for its highest.
 float ReadShare8(CClassicArchive& archive)
 {
     u8 value = 0;

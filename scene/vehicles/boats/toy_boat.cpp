@@ -152,7 +152,7 @@ void CSceneToyBoat::OnArchiveRead()
     CSceneToy::OnArchiveRead();
 }
 
-// Older boats had these parts themselves. Moves them to the parameters of the boat.
+// Moves what older boats hold themselves, such as the sails, the crew and the stem waves, to `Params`.
 void CSceneToyBoat::ConvertOldParts()
 {
     CFastBuffer<CMwNodRef<CSceneToyStem>> stems;
