@@ -68,7 +68,7 @@ void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponen
         Component = {};
     else if (auto* const source = NodAs<CPlugSoundEngineComponent>(nod)) {
         Component = CloneNodViaArchive(*source);
-        // The copy shares the sound file, because it would lack samples that were made in memory.
+        // The copy shares the sound file, because a copied file would lack samples that were made in memory.
         if (Component) Component->PlugFile = source->PlugFile;
     } else if (auto* const file = NodAs<CPlugFileSnd>(nod); file && !Component) {
         Component = new CPlugSoundEngineComponent;
