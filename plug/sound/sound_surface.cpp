@@ -61,7 +61,8 @@ void CPlugSoundSurface::ArchiveSlots(CClassicArchive& archive)
     }
 }
 
-// Sets the component. A file is ignored if there is a component already, because an artist may have tuned its settings.
+// Takes a copy of a component, or makes a component that plays a sound file. A file is ignored if there is a component
+// already, because an artist may have tuned its settings.
 void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponent&))
 {
     if (!nod)
