@@ -48,7 +48,7 @@ CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4
     return merged.Get();
 }
 
-// Removes everything but the lights. Returns false if nothing is left.
+// Removes everything but the lights, and also the lights below a CPlugTreeVisualMip. Returns false if no light is left.
 bool KeepLightsAlone(CPlugTree& tree)
 {
     if (tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>)) return false;

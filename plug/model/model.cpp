@@ -26,7 +26,8 @@ MW_CLASS_TABLE(CPlugModel) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& model, CClassicArchive& archive) { DoModelTree(model, archive); }},
         {0x001, kSaved, [](Self& model, CClassicArchive& archive) {
-            // Saves the source file in place of the tree if that file can load the tree again.
+            // Saves a reference to the source file in place of the tree, if the tree can be loaded from that file
+            // again.
             CMwNodRef<CPlugFileModel> file = model.SourceFile;
             if (file && !file->CanLoadModel()) file = nullptr;
             archive.DoNodRef(&file);

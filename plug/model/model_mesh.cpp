@@ -415,13 +415,14 @@ void CPlugModelMesh::OnArchiveRead()
         check(group.Uvs.size() == corners * format.UvLayerCount());
         check(group.Tangents.size() == (format.IsVertexTangent ? corners : 0));
     }
-    std::vector<std::vector<bool>> isListed; // whether a polygon of a group is listed: each must be, exactly once
+    // for each group, which of its polygons PolyMap lists: each must be there exactly once
+    std::vector<std::vector<bool>> isListed;
     size_t polyCount = 0;
     for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
         isListed.emplace_back(group.PolyCount());
         polyCount += group.PolyCount();
     }
-    FillPolyMap(); // older files have no PolyMap
+    FillPolyMap(); // the oldest files have no PolyMap
     check(PolyMap.size() == polyCount);
     for (const auto [group, index] : PolyMap) {
         check(group < PolyGroups.size() && index < isListed[group].size() && !isListed[group][index]);

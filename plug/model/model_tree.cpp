@@ -23,7 +23,8 @@ void DoChilds(CPlugModelTree& tree, CClassicArchive& archive)
         if (child) child->Parent = &tree;
 }
 
-// Reads a node of the oldest files, where it has at most one mesh.
+// Reads a node of the oldest files, which has at most one mesh. With `isMeshExpected`, a node without a mesh gets a lod
+// mesh all the same, whose only mesh is null.
 void ReadOldTree(CPlugModelTree& tree, CClassicArchive& archive, bool isMeshExpected)
 {
     DoPlace(tree, archive);

@@ -13,7 +13,8 @@ enum EMode : u32 { kShortIndices = 1, kDeltaIndices = 2, kPackedNormals = 4, kQu
 constexpr u32 kShortRange = 0x10000;
 constexpr size_t kAnyValue = 0xFFFFFFFF;
 
-// Packs one texture coordinate into 16 bits.
+// Packs the u or the v of all texture coordinates of a mesh into 16 bits each, which tell where the value lies between
+// Low and High.
 struct SQuantizer {
     float Decode(u32 step) const { return Low + (High - Low) * (float(step) / 65535); }
     u32 Encode(float value) const

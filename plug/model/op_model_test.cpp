@@ -70,7 +70,8 @@ TEST(OpModel, ReadsEveryFormOfIndices)
     };
     for (const auto& [mode, indices, isSound] : cases) {
         std::vector<SWord> words = { 0, mode, 0, 0, 0, 0 };
-        words.insert(words.end(), (mode ? 6 : 2) + 2, 0); // the numbers of instances, groups and pairs: all 0
+        // the numbers of instances, groups and pairs, and the lengths of packed lists: all 0
+        words.insert(words.end(), (mode ? 6 : 2) + 2, 0);
         words.push_back(2);
         words.insert(words.end(), indices.begin(), indices.end());
         CPlugOpModel model;

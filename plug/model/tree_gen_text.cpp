@@ -65,8 +65,8 @@ bool IsBreak(char16_t before, char16_t after)
            !IsAnyOf(before, u"（［｛〔〈《「『【〖‘“([{");
 }
 
-// Takes the next word off `text`. A style code stays whole, whatever the target of a link holds. A word that is longer
-// than any line comes in parts.
+// Takes the next word off `text`, with the separators behind it. Never cuts a style code apart, not even a link whose
+// target holds separators. A word of more than 500 characters comes in parts.
 SWord TakeWord(std::u16string_view& text)
 {
     constexpr size_t kLongest = 500;
@@ -159,7 +159,7 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
     TextBox = tree.BBox;
 
     std::vector<CPlugVisual2D*> visuals;
-    GmBoxAligned box; // the box of all glyphs, in their own space and not in that of the node
+    GmBoxAligned box; // the box of all glyphs, in the space of the node; `tree.BBox` is in that of the node's parent
     for (const auto& child : tree.GetChilds()) {
         if (child->IsRooted()) continue;
         visuals.push_back(static_cast<CPlugVisual2D*>(child->Visual.Get()));
@@ -182,7 +182,8 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
     tree.UpdateBBox();
 }
 
-// Returns how much of `word` fits into `room`, together with the blanks behind it.
+// Returns how many characters of `word` fit into `room`, but at least 1. The blanks behind them count, too, even if
+// they do not fit.
 size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) const
 {
     SPlugFontTextState unused;

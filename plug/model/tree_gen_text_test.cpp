@@ -12,7 +12,7 @@ namespace {
 using enum CPlugTreeGenText::EAlignVertical;
 using EAcross = CPlugTreeGenText::EAlignHorizontal;
 
-// Every character is a square of 1, whose texture tells which it is.
+// Every character is a square of size 1, and its texture coordinates hold its code.
 class TreeGenText : public testing::Test {
 protected:
     TreeGenText()
@@ -108,7 +108,8 @@ TEST_F(TreeGenText, WrapsAndLimitsLines)
     EXPECT_EQ(m_Text->GetLineCount(), 0u);
 }
 
-// Chinese and Japanese sentences have no blanks. Punctuation stays with its character.
+// Between Chinese or Japanese characters, a line may end anywhere, but punctuation stays with the character that it
+// belongs to.
 TEST_F(TreeGenText, WrapsChineseAndJapanese)
 {
     m_Text->ClipLength = 6;
@@ -155,7 +156,7 @@ TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
         m_Text->AlignVertical = each.Align;
         EXPECT_EQ(Bounds(), each.Bounds) << &each - cases;
     }
-    m_Text->Text = u"  ab"; // the blanks do not move the text away from the right edge
+    m_Text->Text = u"  ab"; // the blanks at the start do not move the text away from the right edge
     EXPECT_EQ(Bounds().XMin, 0);
 }
 

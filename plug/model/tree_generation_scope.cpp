@@ -52,8 +52,8 @@ private:
     std::unordered_map<const CMwNod*, double> m_Known;
 };
 
-// Takes the nodes that `generator` makes from the budget, with all that it shows in turn. Returns false if they are too
-// many. A generator that shows itself makes infinitely many.
+// Takes as many nodes from the budget as `generator` makes in `times` runs, with all that it shows in turn. Returns
+// false, and takes none, if the budget does not suffice. A generator that shows itself makes infinitely many.
 bool TakeFromBudget(const CPlugTreeGenerator& generator, size_t times)
 {
     const double count = CCounter().CountOf(&generator) * double(times);

@@ -51,7 +51,7 @@ bool SCylinderSweep::PassesFlatAxes(const GmVec3& normal) const
 }
 
 // Tests the directions from each corner of the triangle to the cylinder's axis, at the times when the corner is level
-// with the base or the top of the cylinder. Returns false if the two never meet.
+// with the base or the top of the cylinder. Returns false if one of them shows that triangle and cylinder never meet.
 bool SCylinderSweep::PassesCornerAxes() const
 {
     const float climb = Dot(Up, Motion);
@@ -90,9 +90,9 @@ bool SCylinderSweep::PassesRim(float level, const GmVec3& corner, const GmVec3& 
     return std::all_of(points, points + count, [&](const GmVec3& at) { return PassesGap(Cross(edge, Cross(at, Up))); });
 }
 
-// Tests axes that depend on the cylinder's round side. The other functions treat the cylinder as a prism, which also
-// meets triangles that only pass by. With the axes here, the one along which the two first touch is among those tested,
-// and so is one that separates them if they never touch.
+// Tests axes that depend on the cylinder's round side. Without these, triangles that the cylinder only passes by would
+// count as met. With them, the axis along which the two first touch is among those tested, and so is one that separates
+// them if they never touch.
 bool SCylinderSweep::PassesRoundAxes() const
 {
     GmVec3 way = Motion;
@@ -101,8 +101,8 @@ bool SCylinderSweep::PassesRoundAxes() const
     for (u32 i = 0; i < 3; ++i) {
         GmVec3 edge = GetEdge(i);
         edge.Normalize();
-        // PassesGap tests whether the edge passes by the cylinder. A corner meets the round side where an upright edge
-        // through this corner would, so PassesRim gets `Up` in place of an edge.
+        // The first test fails if the cylinder passes by outside this edge. A corner meets the round side where an
+        // upright edge through this corner would, so PassesRim gets `Up` in place of an edge.
         if (!PassesGap(Cross(edge, way)) || !PassesRim(0, Corners[i], Up, way)) return false;
         for (const float level : { 0.0f, Height }) {
             if (!PassesRim(level, Corners[i], edge, way)) return false;

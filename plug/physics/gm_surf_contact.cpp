@@ -50,7 +50,7 @@ static bool SphereSpheres(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contac
 static bool EllipsoidEllipsoid(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* contacts)
 {
     const GmVec3 &centerA = a.Location.Transl, &centerB = b.Location.Transl, toA = centerA - centerB;
-    // Returns how far an ellipsoid reaches towards the other one, as a part of the distance between them.
+    // Returns how far an ellipsoid reaches towards the other one, as a part of the distance between their centres.
     const auto getReach = [&](const GmVec3& radii) {
         return 1 / Length({ toA.x / radii.x, toA.y / radii.y, toA.z / radii.z });
     };
@@ -115,8 +115,8 @@ static bool BoxBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* con
 
     float least = std::numeric_limits<float>::max();
     GmVec3 depth, point;
-    // Takes the same vector for both boxes. The cross product of nearly parallel edges is mostly rounding errors, and
-    // would differ if it were computed for each box.
+    // Returns whether the boxes overlap along `axis`. Uses the same vector for both, because the cross product of
+    // nearly parallel edges is mostly rounding errors, and would differ if it were computed for each box.
     const auto overlapsAlong = [&](const GmVec3& axis) {
         const float reachA = Dot(halfA, Abs(axis));
         const float reachB = Dot(halfB, Abs({ Dot(axis, axesB[0]), Dot(axis, axesB[1]), Dot(axis, axesB[2]) }));

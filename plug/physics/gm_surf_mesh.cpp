@@ -105,8 +105,8 @@ void GmSurfMesh::BuildFromPlaced(std::span<const SPlacedMesh> sources)
         for (STriangle triangle : mesh->Triangles) {
             for (u32& vertex : triangle.Vertices) vertex += first;
             const auto& [a, b, c] = triangle.Vertices;
-            // If the location mirrors, the corners run the other way round. So they are taken in reverse then, and the
-            // front stays the front.
+            // If the location mirrors, the corners run the other way round. The plane is then computed from the
+            // reversed corners, so that its front stays the front. `Vertices` keeps its order.
             const bool isPlane = location.IsMirroring()
                                      ? triangle.Plane.SetFromPoints(Vertices[a], Vertices[c], Vertices[b])
                                      : triangle.Plane.SetFromPoints(Vertices[a], Vertices[b], Vertices[c]);
@@ -126,8 +126,8 @@ void GmSurfMesh::Transform(const GmIso4& location)
 }
 
 // Merges vertices that lie close to each other. Each vertex is replaced by a kept one near it, or else kept itself.
-// Among the kept ones with at least the same x, the one with the greatest x is taken. If none of them is near, only the
-// kept vertex with the next smaller x is tried.
+// Among the near ones with at least the same x, the one with the greatest x is taken. If there is none, only the kept
+// vertex with the next smaller x is tried.
 void GmSurfMesh::WeldVertices(float maxSquaredDistance)
 {
     constexpr u32 kNone = 0xFFFFFFFF;
@@ -135,7 +135,7 @@ void GmSurfMesh::WeldVertices(float maxSquaredDistance)
         const float x = Vertices[vertex].x;
         return std::pair(std::isnan(x) ? std::numeric_limits<float>::infinity() : -x, vertex);
     };
-    std::set<std::pair<float, u32>> unique; // the first vertex at each position, sorted by falling x
+    std::set<std::pair<float, u32>> unique; // the vertices that are kept, sorted by falling x
     std::vector<u32> inCells;               // the vertices in `unique`, in the order in which `cells` got them
     GmPointCells cells(std::sqrt(maxSquaredDistance));
     std::vector<u32> sameAs(Vertices.size());

@@ -122,7 +122,7 @@ TEST(GmSurfPick, AgreesWithPlainSearches)
 
 TEST(GmSurfSelectInVolume, GoesByPlacedShapes)
 {
-    // The volume reaches from 1 to 2 along x and y. It is seen from z = 100.
+    // The volume reaches from 1 to 2 along x and y, and from 100 to 110 along z.
     const GmFrustum volume = GmFrustum().SetOrtho({ { 1.5f, 1.5f, 5 }, { 0.5f, 0.5f, 5 } });
     const GmIso4 frame = { {}, { 0, 0, 100 } };
     const GmSurfSphere sphere;

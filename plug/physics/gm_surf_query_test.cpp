@@ -12,7 +12,7 @@ static SGmSurfPlaced Place(const GmSurf& surf, const GmVec3& at)
     return placed;
 }
 
-// Makes a triangle of the given size in the plane y = 0, seen from above.
+// Makes a triangle of the given size in the plane y = 0. Its front is on top.
 static std::shared_ptr<GmSurfMesh> MakeTriangle(float size)
 {
     const auto mesh = std::make_shared<GmSurfMesh>();

@@ -118,8 +118,8 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
         overlap.Normal.Normalize();
         overlap.Point = middle;
     }
-    // Seen from above, the cylinders part again at `end`. If they do not move sideways, both roots are the same, and
-    // the cylinders never part.
+    // Seen from above, the cylinders part again at `end`. If they do not move sideways, they never part, and `end` is
+    // not above `begin`.
     if (meets && begin < end) overlap.End = std::min(overlap.End, end);
 
     const GmVec3 up = { 0, 1, 0 };
@@ -129,7 +129,7 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
 }
 
 namespace {
-// A moving surface in the space of the mesh that it may meet.
+// The motion of a surface, in the space of the mesh that it may meet.
 struct SMeshSweep {
     SMeshSweep(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                const GmVec3& targetMotion)
@@ -241,7 +241,8 @@ static void SpheresMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving
 }
 
 // Sweeps the capsule as a sphere at its Start. Where the capsule's other end is nearer to the front of a triangle, the
-// sphere also has to meet the prism between the triangle and a copy of it that is moved back by the capsule's length.
+// sphere also hits if it meets the prism between the triangle and a copy of it that is moved back by the capsule's
+// length.
 static void CapsuleMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                         const GmVec3& targetMotion, SGmSurfHitSet* hits)
 {

@@ -96,7 +96,7 @@ TEST(GmSurfSweep, MeetsTrianglesFromTheirFront)
 }
 
 // Walks through the step, and expects the hit where the shapes first meet. If they only come nearer than a hundredth of
-// the step, a hit is neither needed nor wrong.
+// the motion's length, a hit is neither needed nor wrong.
 template <class T> static void ExpectFirstMeeting(const SGmSurfHitSet& hits, const GmVec3& motion, const T& meets)
 {
     constexpr u32 kSteps = 300;
@@ -146,7 +146,8 @@ TEST(GmSurfSweep, FollowsTheRimOfACylinder)
     u32 hitCount = 0;
     for (u32 i = 0; i < 600; ++i) {
         SCOPED_TRACE(i);
-        // Many edges and motions are level or upright, because these are the usual ones in a game.
+        // Random points. Many edges and motions are made level or upright below, because these are the usual ones in a
+        // game.
         const auto getPoint = [&] { return GmVec3{ unit(random), unit(random), unit(random) }; };
         std::vector<GmVec3> corners = { getPoint(), getPoint(), getPoint() };
         if (i % 3 == 1) corners[1].y = corners[0].y;

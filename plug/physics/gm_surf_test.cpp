@@ -100,7 +100,7 @@ TEST(GmSurf, CompoundsPlaceTheirParts)
     EXPECT_EQ(compound->Parts[1].Location, aside);
 }
 
-// A square of two triangles in the plane y = 0, seen from above.
+// Makes a square of two triangles in the plane y = 0. Its front is on top.
 static std::shared_ptr<GmSurfMesh> MakeSquareSurf()
 {
     const auto mesh = std::make_shared<GmSurfMesh>();
@@ -143,7 +143,7 @@ TEST(GmSurfMesh, ReadsEveryVersion)
         newest + "02 00 0900" + node + "04000000", // a node that spans more nodes than there are
         newest + "02 00 0900" + node + "03000000", // a leaf with a second triangle, which does not exist
         "07000000 06000000 " + vertices + triangle + "02 00 0900" + node + "01000000",
-        "07000000 05000000 00000000 " + triangle + "02 00 0900" + node + "01000000", // a triangle without vertices
+        "07000000 05000000 00000000 " + triangle + "02 00 0900" + node + "01000000", // a triangle, but no vertices
     };
     for (const std::string& file : damaged) EXPECT_TRUE(IsCorrupted(Hex(file))) << file;
 }
@@ -192,8 +192,8 @@ TEST(GmSurfMesh, WeldsNearVertices)
     ASSERT_EQ(mesh.Triangles.size(), 1u);
     EXPECT_EQ(mesh.Vertices[mesh.Triangles[0].Vertices[1]], (GmVec3{ 1, 0, 0 }));
 
-    // Each vertex is only compared with the next one along x. Here a far one lies between two near ones, so these stay
-    // apart.
+    // Of the kept vertices with a lower x, a vertex is only compared with the next one. Here this is a far one, so the
+    // two near ones stay apart.
     mesh.Triangles.clear();
     mesh.Vertices = { { 1.002f, 5, 0 }, { 1.001f, 0, 0 }, { 1.003f, 0, 0 } };
     mesh.WeldVertices(0.0001f);

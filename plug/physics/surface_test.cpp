@@ -32,7 +32,7 @@ TEST(Surface, NamesPlainMaterialsByNumber)
     EXPECT_EQ(static_cast<GmSurfSphere*>(loaded.GetGmSurf())->SurfaceId, 4);
 }
 
-// Returns the file of a mesh with one triangle. The triangle has the surface id 7 and the first material.
+// Returns the file of a CPlugSurface whose mesh has one triangle, with the surface id 7 and the first material.
 static std::string MeshWith(const char* chunk, const char* materials)
 {
     const std::string zeros(64 - 8, '0');

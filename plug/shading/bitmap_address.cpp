@@ -7,7 +7,7 @@
 
 namespace {
 
-// The codes by which files tell what kind of transform follows.
+// One kind of texture transform in files: its code, and how many numbers follow.
 struct STransformKind {
     u32 Code;
     size_t Count;

@@ -152,7 +152,8 @@ void CPlugShaderApply::CollectDependencies(const CSystemFidParameters& source, C
     if (changes.Has(changes.kAlphaTest)) SetAlphaTest(Greater, changes.GetAlphaRef());
     if (changes.IsSet()) m_ExtraState = changes.GetExtraState();
     if (changes.Has(changes.kAdditiveBlend)) {
-        BlendFlags.BlendSrc = BlendFlags.BlendDst = EGxBlendFactor::One; // the flags for sorting stay as they are
+        // IsTranslucent and IsAlphaBlended stay as they are, unlike after a call of SetBlend
+        BlendFlags.BlendSrc = BlendFlags.BlendDst = EGxBlendFactor::One;
         BlendFlags.BlendOp = EGxBlendOp::Add;
     }
 

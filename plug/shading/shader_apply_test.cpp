@@ -178,7 +178,7 @@ TEST(ShaderApply, ReadsFormerFlags)
         const char16_t* Value;
     } cases[] = {
         { "08 20 00 09  FC 03 10 00", "BiasZ", u"31" }, // the file holds 255, which stands for 31
-        { "08 20 00 09  50 00 10 00", "BiasZ", u"16" }, // stored as 20
+        { "08 20 00 09  50 00 10 00", "BiasZ", u"16" }, // stored as 20, and limited to 16
         { "01 20 00 09  02 20 00 09  03 20 00 09  04 20 00 09  06 20 00 09  08 20 00 09  FC 03 10 00", "BiasZ", u"31" },
         { "08 20 00 09  00 80 10 00", "ShadowRecvAnyGrp", u"True" },
         { "08 20 00 09  00 00 10 00", "ShadowRecvAnyGrp", u"False" },

@@ -71,7 +71,7 @@ TEST(Material, SwitchesBetweenDayAndNight)
                             : LoadNodRefFromFid<CPlugShaderApply>(*files->GetFidByPath(u":data:\\Day.Kvz"));
             const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(day.Get());
             const_cast<CPlugMaterial::SEntry&>(material->GetEntries()[0]).Night.Fid =
-                files->GetFidByPath(u":data:\\Night.Kvz"); // set directly: CPlugMaterial has no function for it
+                files->GetFidByPath(u":data:\\Night.Kvz"); // CPlugMaterial has no function that sets Night.Fid
             material->SelectVariant(true);
             ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Sky.Material.Kvz", *material));
         }

@@ -97,7 +97,7 @@ u32 CPlugShader::GetVertexRequirements() const
     return format;
 }
 
-// If a sampler uses the last texture layer that is in use, or a layer that the programs lack, it gets the programs'
+// If a sampler uses the highest texture layer of all samplers, or a layer that the programs lack, it gets the programs'
 // last layer.
 void CPlugShader::FitSamplersToPrograms()
 {

@@ -176,8 +176,8 @@ CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustom index) cons
     return LoadVariant(*Fid, parameters);
 }
 
-// Loads the common shader that computes light maps. Its parameters say which texture layer has this surface's light
-// map, and give it the surface's bitmaps.
+// Loads the shader that all surfaces share in the pass `index` for light maps. Its parameters say which texture layer
+// has this surface's light map, and give it the surface's bitmaps. Returns null for a surface without a light map.
 CMwNodRef<CPlugShader> CPlugShader::BuildLightMapVariant(ECustom index) const
 {
     const CPlugBitmapApply* const plain = FindSampler("PreLightGen");

@@ -40,7 +40,7 @@ TEST(FileWav, TrustsOnlyWhatFits)
     const struct {
         const char* Name;
         std::string File;
-        u32 DataSize; // the size of the samples that are read; 0 if the file is refused
+        u32 DataSize; // how many bytes of samples are read; 0 if the file is refused
     } cases[] = {
         { "no bytes in a frame", "666D7420 10000000 0100 0200 44AC0000 00000000 0000 1000 " + kTenBytes, 8 },
         { "a recording that was cut off", kStereo + "64617461 FFFFFFFF 0102030405060708090A", 8 },

@@ -10,7 +10,7 @@ namespace {
 
 using FCurves = std::initializer_list<const CMwNodRef<CFuncKeysReal>*>;
 
-// Reads or writes each curve in place, with all its chunks.
+// Reads or writes each curve as a part of the chunk, with all its own chunks, and not as a reference.
 void ArchiveCurves(CClassicArchive& archive, FCurves curves)
 {
     for (const CMwNodRef<CFuncKeysReal>* curve : curves)

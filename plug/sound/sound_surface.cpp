@@ -61,14 +61,15 @@ void CPlugSoundSurface::ArchiveSlots(CClassicArchive& archive)
     }
 }
 
-// Sets the component. A file is ignored if there is a component already, because an artist may have tuned its settings.
+// Takes a copy of a component, or makes a component that plays a sound file. A file is ignored if there is a component
+// already, because an artist may have tuned its settings.
 void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponent&))
 {
     if (!nod)
         Component = {};
     else if (auto* const source = NodAs<CPlugSoundEngineComponent>(nod)) {
         Component = CloneNodViaArchive(*source);
-        // The copy shares the sound file, because it would lack samples that were made in memory.
+        // The copy shares the sound file, because a copied file would lack samples that were made in memory.
         if (Component) Component->PlugFile = source->PlugFile;
     } else if (auto* const file = NodAs<CPlugFileSnd>(nod); file && !Component) {
         Component = new CPlugSoundEngineComponent;

@@ -40,7 +40,7 @@ TEST(Sound, ShowsItsVolumeInDecibels)
     }
 }
 
-// Older files store volumes, priorities, angles and factors in other forms.
+// Older files store priorities, angles and factors in other forms.
 TEST(Sound, ReadsOldFiles)
 {
     const struct {

@@ -14,7 +14,7 @@ struct SFirstVersion {
     void Archive(CClassicArchive& archive) { DoKnownVersion(archive, 0); }
 };
 
-// This struct and the next each stand for a few fields that follow one another in many chunks.
+// This struct and the next each stand for a few fields that follow one another in more than one chunk.
 struct SInputSmoothing {
     CTuning& It;
     void Archive(CClassicArchive& archive)
@@ -148,7 +148,7 @@ void DoLanding(CTuning& it, CClassicArchive& archive)
     if (version == 3) DoFields(archive, OldReals<2>());
     if (version >= 4)
         DoFields(archive, it.AfterJumpOrientationAngularSpeedThreshold);
-    else // older cars do without this force, whatever coefficient they stored
+    else // older cars have no AfterJumpOrientationForce, whatever coefficient they stored
         it.AfterJumpOrientationForceCoef = 0;
 }
 

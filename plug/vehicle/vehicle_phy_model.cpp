@@ -46,7 +46,7 @@ MW_CLASS_TABLE(CPlugVehiclePhyModel) = {
         FIELD(BackWheelHalfWidth),
         FIELD_AS(BBoxCenter, BBox.Center),
         FIELD_AS(BBoxHDiag, BBox.HalfDiag),
-        // this and the next two do not say which wheel they mean, and so are neither read nor written
+        // WheelIsDriving and the next two do not say which wheel they mean, and so tools can neither read nor set them
         VALUE(bool, WheelIsDriving),
         VALUE(bool, WheelIsSteering),
         VALUE(CFastString, WheelSurfaceTreeId),

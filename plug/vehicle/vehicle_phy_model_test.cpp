@@ -39,7 +39,7 @@ CMwNodRef<CPlugSolid> MakeSolid()
     return solid;
 }
 
-// The front wheels steer.
+// A car with four wheels, of which the front ones steer.
 struct SCar : CPlugVehiclePhyModel {
     SCar()
     {

@@ -26,7 +26,7 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
 }
 
 // Removes polygons without area. Calls `visit` with the vertices of each polygon. If `visit` returns false, the polygon
-// stays without a check.
+// is kept, whatever its area.
 template <class Visit>
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement,
                               Visit visit)
@@ -61,7 +61,7 @@ std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
     return std::move(sort.Ranks);
 }
 
-// Joins vertices that lie together. The first of them stays, and moves to the middle of all.
+// Joins vertices that lie together. The one with the least x stays, and moves to the middle of all.
 struct SJoinedVertices {
     SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach);
 

@@ -69,7 +69,7 @@ TEST(MeshCleaning, WeldsVerticesThatLieTogether)
         std::vector<GmVec3> Points, Left;
     } cases[] = {
         { { { 0, 0, 0 }, { 0.5e-5f, 0.002f, 0 } }, { { 0.25e-5f, 0.001f, 0 } } },
-        // The last two points are too far apart to be welded.
+        // The last two points are not joined: along x, they may only be 0.00001 apart.
         { { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } }, { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } } },
         { { { 1, 0, 0 }, { 0, 0, 0 }, { 0, 0.001f, 0 }, { 0, 0.002f, 0 } }, { { 0, 0.001f, 0 }, { 1, 0, 0 } } },
     };

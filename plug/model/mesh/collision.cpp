@@ -26,7 +26,8 @@ bool IsCollidable(const CPlugMaterial* material)
     return material && GetSurfaceIdOf(material) != ESurfaceId::NotCollidable;
 }
 
-// Returns a mesh of the triangles that things can collide with, with nothing but their materials.
+// Returns a mesh of the triangles that things can collide with, with nothing but their materials. CleanMesh explains
+// `enlargement`.
 CMwNodRef<CPlugModelMesh> ExtractCollidable(const CPlugModelMesh& mesh, float enlargement = 1)
 {
     const CMwNodRef<CPlugModelMesh> part(new CPlugModelMesh);

@@ -84,15 +84,16 @@ private:
     const CVertexCorners m_AtPositions;
 
     SWeldedCorners m_Result;
-    std::unordered_map<u32, GmPointCells> m_Crowds; // for each position, its corners by their places in the texture
+    // for each position where many corners meet, these corners by their places in the texture
+    std::unordered_map<u32, GmPointCells> m_Crowds;
     std::vector<u32> m_Alike;
     GmVec3 m_NormalSum;
     GmVec4 m_ColorSum;
     std::vector<GmVec2> m_UvSums; // one sum for each texture layer
 };
 
-// Chooses the first corner and those near it in the texture. Where thousands of corners meet, only these can be like
-// the first one.
+// Fills m_Alike with the first corner and those near it in the texture, because only these can be like it. This saves
+// time where thousands of corners meet.
 void CCornerWelder::FindCrowdNear(std::span<const u32> corners)
 {
     const u32 position = m_Corners.VertexIndices[corners[0]];
@@ -153,7 +154,7 @@ bool CCornerWelder::SumUp(std::span<const u32> corners)
     });
 }
 
-// Adds a vertex for a corner, and for all later corners at the same position that are like it.
+// Adds one vertex, which `corner` shares with all later corners at the same position that are like it.
 void CCornerWelder::AddVertex(u32 corner)
 {
     const u32 number = u32(m_Result.Positions.size()), position = m_Corners.VertexIndices[corner];

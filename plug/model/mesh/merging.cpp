@@ -56,7 +56,7 @@ bool AreMergeable(const SPlugModelMeshSpriteFormat& a, const SPlugModelMeshSprit
 
 bool AreMergeable(const CPlugModelMesh& a, const CPlugModelMesh& b)
 {
-    // Meshes whose vertices move are not merged, because a merged mesh has neither frames nor blend shapes.
+    // Meshes with frames or blend shapes are not merged, because a merged mesh has neither.
     const auto isMoving = [](const CPlugModelMesh& mesh) { return mesh.GetFrameCount() || !mesh.BlendShapes.empty(); };
     if (isMoving(a) || isMoving(b)) return false;
     for (const SPlugModelMeshVertexStream& x : a.VertexStreams)

@@ -29,7 +29,7 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
     std::vector<SMeshSelection> selections(slotCount + 1);
     const auto select = [&](CIndexRuns SMeshSelection::*list, u32 count, const std::vector<u32>* materials) {
         const auto slotOf = [&](u32 i) {
-            if (slotCount <= 1) return 0u; // if there is only one material, everything belongs to it
+            if (slotCount <= 1) return 0u; // with one material or none, everything is in the first selection
             return materials ? std::min((*materials)[i], slotCount) : slotCount;
         };
         for (u32 first = 0, end = 0; first < count; first = end) {

@@ -37,8 +37,8 @@ CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugMo
         }
 }
 
-// Removes polygons whose parts have already been taken out of the mesh. For large meshes, this frees memory for the
-// visuals that are made of these parts.
+// Removes the polygons of parts that Next has already returned, as soon as they are a third of a large mesh. This frees
+// memory for the visuals that are made of these parts.
 void CMeshPartsForVisuals::DropFormerParts()
 {
     constexpr u32 kLarge = 100'000;

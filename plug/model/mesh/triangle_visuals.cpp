@@ -140,7 +140,8 @@ private:
                             (count - 1) * sizeof(float));
         }
     }
-    // The blend shapes of a mesh have no normals, so the visual keeps its own.
+    // Gives the visual the blend shapes of the mesh. These have no normals, so the normals of the visual stay as they
+    // are while its vertices move.
     void AddBlendShapes(std::span<const u32> vertices, CPlugVisual3D& visual) const
     {
         if (m_Mesh.BlendShapes.empty()) return;

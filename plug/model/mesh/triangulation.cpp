@@ -83,7 +83,7 @@ private:
 
     std::vector<SCorner> m_Corners;
     SPoint m_Low;
-    u32 m_LineCount; // the grid has as many rows as columns
+    u32 m_LineCount; // the number of the grid's rows, and also of its columns
     double m_LinesPerUnit = 0;
     std::vector<std::vector<u32>> m_Cells;
     u64 m_TestsLeft; // limits the work for a tangled polygon, where the grid does not help
@@ -145,7 +145,8 @@ void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
 {
     u32 left = u32(m_Corners.size()), corner = 1;
     for (u32 sinceLastEar = 0; left > 3 && m_TestsLeft;) {
-        const bool isStuck = sinceLastEar == left; // true where the outline crosses itself
+        // whether no corner can be cut off: the outline crosses itself, or has become a line
+        const bool isStuck = sinceLastEar == left;
         if (isStuck) corner = FindLeastCorner(corner, left);
         SCorner& ear = m_Corners[corner];
         if (isStuck || IsEar(ear)) {
@@ -161,8 +162,8 @@ void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
             ++sinceLastEar;
         corner = ear.Next;
     }
-    // What is left is one triangle, or an outline that is too tangled for the tests above. It is cut from one of its
-    // corners.
+    // What is left is one triangle, or an outline that is too tangled for the tests above. It becomes a fan of
+    // triangles around one of its corners.
     const u32 first = corner;
     for (corner = m_Corners[first].Next; left > 2; --left) {
         const u32 next = m_Corners[corner].Next;

@@ -32,7 +32,7 @@ TEST(Triangulation, ConvexPolygonsBecomeFans)
 {
     EXPECT_EQ(Split({ { 0, 0, 0 }, { 1, 0, 0 } }), Triangles());
     EXPECT_EQ(Split({ { 0, 0, 0 }, { 1, 0, 0 }, { 1, 0, 1 }, { 0, 0, 1 } }), (Triangles{ { 0, 1, 2 }, { 0, 2, 3 } }));
-    // A corner on a straight side changes nothing.
+    // A polygon with a corner on a straight side becomes a fan, too.
     EXPECT_EQ(Split({ { 0, 0, 0 }, { 1, 0, 0 }, { 2, 0, 0 }, { 2, 2, 0 } }), (Triangles{ { 0, 1, 2 }, { 0, 2, 3 } }));
 }
 

@@ -53,7 +53,7 @@ MW_CLASS_TABLE(CPlugFxLensFlareArray) = {
             archive.DoCount(&lens.DirtGens, 4);
             for (auto& dirt : lens.DirtGens) {
                 if (!dirt) dirt = new CPlugFxLensDirtGen;
-                dirt->Archive(archive); // the chunk itself holds these, not references to objects
+                dirt->Archive(archive); // the chunk holds the objects themselves, not references to them
             }
             if (version < 1) return;
             archive.DoReal(&lens.DirtParamA);

@@ -482,7 +482,7 @@ void CPlugParticleEmitterSubModel::ReadEnvelopes(CClassicArchive& archive, bool 
     SkipNods(archive, 1);
 }
 
-// Reads what follows the shader in chunks 5 to 13. Each chunk holds what the one before it does, and more.
+// Reads what follows the shader in the chunks 0x005 to 0x00D. Each chunk holds what the one before it does, and more.
 void CPlugParticleEmitterSubModel::ReadValues(CClassicArchive& archive, u32 chunk)
 {
     CPlugParticleSplashModel& splash = Splash();

@@ -264,7 +264,8 @@ void CPlugParticleGpuModel::SParams::ReadLifeAndSize(CClassicArchive& archive, b
     if (isDiameter) SizeMax *= 0.5f;
 }
 
-// Older files hold a single exponent, which says how the intensity falls with age. Reads it.
+// Reads the single exponent by which older files say how the intensity falls with age, and computes IntensityAgeIn,
+// IntensityAgeOut and IntensityAgePower from it.
 void CPlugParticleGpuModel::SParams::ReadAging(CClassicArchive& archive)
 {
     float aging = 0;
