@@ -97,6 +97,13 @@ struct LocalPlayers : testing::Test, STitleGame {
         const std::string file = Environment.Files.Disk.Read("user/Config/" + player + ".Profile.Kvz");
         return LoadFile<CGamePlayerProfile>({ file.begin(), file.end() });
     }
+    u32 GetSavedRecord(const std::string& player) const
+    {
+        const auto saved = ReadFileOf(player);
+        if (!saved) return kNoScore;
+        saved->BindTitle(Title->GetTitleId());
+        return GetRecord(*saved);
+    }
     bool IsCalled(const char* name)
     {
         return RunUntil([&] { return GetDialog() == "FrameMessage" && GetMessage() == name; });
@@ -323,6 +330,7 @@ TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
     })) << GetState();
     Key(SDL_SCANCODE_UP, false);
     pad.SetButton(0, false);
+    for (const char* const player : { "ann", "bob" }) EXPECT_LT(GetSavedRecord(player), kNoScore) << player;
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
@@ -343,6 +351,7 @@ TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
     BeginAnew();
     EXPECT_TRUE(Game->CurrentPlayground);
     EXPECT_EQ(GetRecord(*Bob), run->Result.RaceTime);
+    EXPECT_EQ(GetSavedRecord("bob"), run->Result.RaceTime);
 }
 
 TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
@@ -551,10 +560,7 @@ TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(RunUntil([&] { return GetRecord(*Ann) != kNoScore; })) << GetState();
     Key(SDL_SCANCODE_UP, false);
-    const auto saved = ReadFileOf("ann");
-    ASSERT_TRUE(saved);
-    saved->BindTitle(Title->GetTitleId());
-    EXPECT_EQ(GetRecord(*saved), GetRecord(*Ann));
+    EXPECT_EQ(GetSavedRecord("ann"), GetRecord(*Ann));
 }
 
 // The master server gives each letter only once, so the profile is saved as soon as a letter has come.
