@@ -32,6 +32,8 @@
 #include "game/titles/title.h"
 #include "system/fid.h"
 
+#include <algorithm>
+
 using FMap = CMwNodRef<CGameCtnChallenge>;
 
 // The steps of a local game. Kinds of games can override them.
@@ -159,16 +161,18 @@ void CLocalSession::KeepStatistics()
     CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map->Identifier.Id);
     if (info && !IsEditMode(m_App.LocalGame.Kind) && !m_App.Flow->Opponent)
         UpdateChallengeInfoLocalScores(m_App, *info);
-    for (const auto& player : m_App.Flow->GetLocalPlayers())
-        if (player.Profile)
-            player.Profile->AddPlayStatistics({ .Map = map->Identifier,
-                                                .Name = map->MapName,
-                                                .PlayTime = u32(m_PlayTime / 1000),
-                                                .EditTime = u32(m_EditTime / 1000),
-                                                .Resets = m_ResetCount,
-                                                .Finishes = m_FinishCount,
-                                                .LocalGameKind = m_App.LocalGame.Kind,
-                                                .IsRace = map->IsRaceMapType() });
+    for (const auto& player : m_App.Flow->GetLocalPlayers()) {
+        if (!player.Profile) continue;
+        player.Profile->AddPlayStatistics({ .Map = map->Identifier,
+                                            .Name = map->MapName,
+                                            .PlayTime = u32(m_PlayTime / 1000),
+                                            .EditTime = u32(m_EditTime / 1000),
+                                            .Resets = m_ResetCount,
+                                            .Finishes = m_FinishCount,
+                                            .LocalGameKind = m_App.LocalGame.Kind,
+                                            .IsRace = map->IsRaceMapType() });
+        player.Profile->NeedsSave = true;
+    }
     m_App.SaveCurrentProfile(); // not only at the end, because many maps may follow
 }
 
@@ -228,6 +232,8 @@ CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
     return index < 0 ? CGameFlow::SPlaylistPlace() : CGameFlow::SPlaylistPlace{ u32(index), true };
 }
 
+bool NeedsSave(const CGameFlow::SLocalPlayer& player) { return player.Profile && player.Profile->NeedsSave; }
+
 } // namespace
 
 CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
@@ -260,10 +266,10 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
                                                   ? CGameFlow::SPlayed()
                                                   : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
-            if (const auto result = StoreRunResult(app)) {
-                app.SaveCurrentProfile(); // saves a new medal before the player is told of it
-                co_await ShowPlaygroundResult(app, *result);
-            }
+            const auto result = StoreRunResult(app);
+            // Saves new records before the players are told of them.
+            if (std::ranges::any_of(flow.GetLocalPlayers(), NeedsSave)) app.SaveCurrentProfile();
+            if (result) co_await ShowPlaygroundResult(app, *result);
             session.CountRuns(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.Repeats = played.Repeats;

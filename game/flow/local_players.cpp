@@ -50,7 +50,6 @@ void CLocalPlayers::EnterSession()
 CLocalPlayers::~CLocalPlayers()
 {
     const auto players = std::exchange(m_App.Flow->SplitScreen.Players, {});
-    for (const auto& player : players) player.Profile->NeedsSave = true;
     if (players.empty() || !m_App.Network) return;
     for (const auto& player : players) LeaveSession(*m_App.Network, *player.User);
     EnterSession();

@@ -18,7 +18,7 @@
 
 #include <algorithm>
 
-static void KeepRecord(const CGamePlayerProfile& player, const CGameCtnChallengeInfo& map, u32 time)
+static void KeepRecord(CGamePlayerProfile& player, const CGameCtnChallengeInfo& map, u32 time)
 {
     CGamePlayerProfileChunk_GameScores* const scores = player.GameScores.Get();
     SGamePlayerMapScore* const record = scores ? scores->Maps.Get(map.MapIdent) : nullptr;
@@ -26,6 +26,7 @@ static void KeepRecord(const CGamePlayerProfile& player, const CGameCtnChallenge
     record->BestTime = time;
     record->Medal = std::max(record->Medal, u32(map.GetMedalForTime(time)));
     record->IsPending = true;
+    player.NeedsSave = true;
 }
 
 static CMwNodRef<CGameCtnGhost> FindFinishedRun(const CGameCtnApp& app, const CMwNodRef<CGamePlayerInfo>& player)

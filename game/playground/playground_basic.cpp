@@ -59,7 +59,9 @@ static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SIn
         for (auto& [input, object] : map.Bindings[i]) {
             SPlayerDevice used{ port.ConnectedDevices[i]->InstanceId };
             if (bindings) bindings->FindActionForObject(used.Device, object, &used.Part);
-            const auto user = std::ranges::find(game.Devices, used);
+            auto user = std::ranges::find(game.Devices, used);
+            // A player who does not share the keyboard has all of its keys.
+            if (user == game.Devices.end()) user = std::ranges::find(game.Devices, used.Device, &SPlayerDevice::Device);
             if (user != game.Devices.end()) input = InputOfPlayer(u32(user - game.Devices.begin()), input);
         }
 }

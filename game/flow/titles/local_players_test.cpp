@@ -14,12 +14,14 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
+#include "game/resources.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/scores.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "input/keys.h"
 #include "script/traits/containers.h"
+#include "tests/cards.h"
 #include "tests/fixtures.h"
 #include "tests/full_disk.h"
 #include "tests/pad.h"
@@ -96,6 +98,13 @@ struct LocalPlayers : testing::Test, STitleGame {
     {
         const std::string file = Environment.Files.Disk.Read("user/Config/" + player + ".Profile.Kvz");
         return LoadFile<CGamePlayerProfile>({ file.begin(), file.end() });
+    }
+    u32 GetSavedRecord(const std::string& player) const
+    {
+        const auto saved = ReadFileOf(player);
+        if (!saved) return kNoScore;
+        saved->BindTitle(Title->GetTitleId());
+        return GetRecord(*saved);
     }
     bool IsCalled(const char* name)
     {
@@ -240,6 +249,39 @@ TEST_F(LocalPedals, AreOnTheListOfKeys)
     EXPECT_EQ(listed(), "Accelerate: W, J") << "the next day";
 }
 
+// Ann has taken the pad, so all keys are Bob's, also those of a second player at the keyboard.
+TEST_F(LocalPedals, AreOfWhoHasTheKeyboard)
+{
+    Dialogs += "\nFrameDialogChooseInputDevice: Button ButtonCancel";
+    const CMwNodRef<CGameControlGridCard> devices = CreateControl<CGameControlGridCard>();
+    devices->Id = CMwId("GridCollection");
+    OnCreate = [&] {
+        const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+        type->Name = "InputDevice";
+        type->CardTemplate = NewCard({ "ButtonSelection" }).Get();
+        const CMwNodRef<CGameResources> resources = new CGameResources;
+        resources->GeneralCardManager = new CGameControlCardManager;
+        resources->GeneralCardManager->DataTypes.push_back(type);
+        Game->SetResources(resources.Get());
+        Game->Menus->FindDialog("FrameDialogChooseInputDevice")->AddControl(*devices);
+    };
+    Start(u"Ann");
+    Bob = CreatePlayerProfile(*Game, u"Bob");
+    const SPad pad;
+    Do("MenuSplitScreenControls_OnScreen1");
+    ASSERT_TRUE(FocusControl(*FindControlByName(devices->GetCard(1), "ButtonSelection")));
+    Do("DialogChooseInputDevice_OnCardSelected");
+    const CPadRace& race = ShareScreen();
+    for (const SDL_Scancode key : { SDL_SCANCODE_UP, SDL_SCANCODE_W }) {
+        Key(key, true);
+        Frames(3);
+        for (const u32 player : { 0, 1 })
+            EXPECT_EQ(race.GetInputState(*race.Players[player], &kPedal).Value != 0, player == 1) << key;
+        Key(key, false);
+        Frames(3);
+    }
+}
+
 TEST_F(LocalPlayers, TakeTurns)
 {
     PlayHotSeat(1);
@@ -324,6 +366,7 @@ TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
     })) << GetState();
     Key(SDL_SCANCODE_UP, false);
     pad.SetButton(0, false);
+    for (const char* const player : { "ann", "bob" }) EXPECT_LT(GetSavedRecord(player), kNoScore) << player;
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
@@ -344,6 +387,7 @@ TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
     BeginAnew();
     EXPECT_TRUE(Game->CurrentPlayground);
     EXPECT_EQ(GetRecord(*Bob), run->Result.RaceTime);
+    EXPECT_EQ(GetSavedRecord("bob"), run->Result.RaceTime);
 }
 
 TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
@@ -553,10 +597,7 @@ TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(RunUntil([&] { return GetRecord(*Ann) != kNoScore; })) << GetState();
     Key(SDL_SCANCODE_UP, false);
-    const auto saved = ReadFileOf("ann");
-    ASSERT_TRUE(saved);
-    saved->BindTitle(Title->GetTitleId());
-    EXPECT_EQ(GetRecord(*saved), GetRecord(*Ann));
+    EXPECT_EQ(GetSavedRecord("ann"), GetRecord(*Ann));
 }
 
 // The master server gives each letter only once, so the profile is saved as soon as a letter has come.
