@@ -208,7 +208,7 @@ TEST(Script, ReleasesConstantsThatFoundNoMemory)
     EXPECT_TRUE(isCompiled);
 }
 
-// Each call of a function lies three levels within the one before.
+// Here, each call of F lies three levels within the one before.
 TEST(Script, NestsCallsUpToTheLimit)
 {
     const auto run = [](const char* calls) {
