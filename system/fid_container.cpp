@@ -144,7 +144,7 @@ bool CSystemFidContainer::ClaimsFid(const CSystemFid& fid) const
 
 bool CSystemFidContainer::IsContentInUse() const
 {
-    constexpr u32 kOwnReferences = 2; // held by its folder and by m_Fids
+    constexpr u32 kOwnReferences = 2; // each file is held by its folder and by m_Fids
     return std::ranges::any_of(m_Fids, [](const SInstalled& installed) {
         const CMwNodRef<CSystemFid>& fid = installed.Fid;
         return fid->HasLoadedNod() || fid->GetRefCount() > kOwnReferences + fid->Aliases.size();
