@@ -266,7 +266,7 @@ private:
             return ValueFromText(kind, XmlReadElementTextInt(&element), member.ValueNames(), &value)
                        ? PutValue(nod, list, index, value.Ptr)
                        : Fail("Invalid xml param value in array");
-        // The element describes an object that the list has already.
+        // An element with a name describes the object of this name, which must be in the list already.
         if (const char* const name = element.Attribute("Name")) {
             SMwMemberPath path = list;
             path.PushIdKey(CMwId(name));
