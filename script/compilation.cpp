@@ -10,7 +10,7 @@ const SScriptCompilationMessage* SScriptCompilationLog::FirstError() const
     return found == Messages.end() ? nullptr : &*found;
 }
 
-// The last line only speaks of success if there are no messages at all, not even warnings.
+// Lists the messages. The last line says that the compilation has failed, even if all messages are only warnings.
 CFastString SScriptCompilationLog::GetText() const
 {
     CFastString text;

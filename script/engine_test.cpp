@@ -258,7 +258,8 @@ TEST(ScriptEngine, ScriptsShareALibrary)
     for (CScriptExecutionContext* context : contexts) EXPECT_EQ(context->TakeLog(), u"[[2, 1], [3, 1]]\n");
 }
 
-// The texts that the program writes for new effects and plug-ins. Authors begin with the lines that are commented out.
+// New effects and plug-ins start with these texts. They must run as they are, and also when the author removes the
+// comment marks before their code.
 TEST(ScriptEngine, DefaultTextsRun)
 {
     CFastString effect = "#RequireContext CGameCtnMediaBlockCameraEffectScript\n#Include \"MathLib\" as MathLib\n"

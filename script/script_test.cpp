@@ -81,7 +81,7 @@ constexpr SProgram kPrograms[] = {
     { "log(\"a\x01\tb\");", "a\tb\n" }, // of the control characters, logs keep only tabs and line ends
     { "log(\"S\xFC"
       "d\");",
-      "Süd\n" }, // old files are no UTF-8
+      "Süd\n" }, // scripts in old files may be in Latin-1
     // Errors name the place just behind the expression that ran last.
     { "log(1 / 0);", "", "[1, 10] Division by zero" },
     { "declare Z = 0.;\nlog(1. / Z);", "", "[2, 11] Division by zero" },
@@ -208,7 +208,7 @@ TEST(Script, ReleasesConstantsThatFoundNoMemory)
     EXPECT_TRUE(isCompiled);
 }
 
-// Each call of a function lies three levels within the one before.
+// Here, each call of F lies three levels within the one before.
 TEST(Script, NestsCallsUpToTheLimit)
 {
     const auto run = [](const char* calls) {

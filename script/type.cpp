@@ -64,7 +64,8 @@ const SScriptType* CScriptTypes::OfElement(const SMwMemberInfo& array)
     return OfKind(ElementKind(array.Type), array.TargetClass());
 }
 
-// Methods can only take and return lists that are buffers of integers, reals or texts.
+// Returns the type that an argument has in scripts, or null if scripts cannot pass it. The only lists that they can
+// pass are buffers of integers, reals and texts.
 const SScriptType* CScriptTypes::OfArgument(const SMwArgType& argument)
 {
     if (argument.Type == EMwParam::Enum) return Get({ .Kind = EScriptType::Enum, .Enum = argument.Enum });

@@ -20,8 +20,9 @@ constexpr u32 kUsualObjectSize = 0x200;
 // linked, not held.
 static thread_local std::vector<const CMwNod*> t_Open;
 
-// The objects that each object holds. They are noted as soon as an object was met that is only linked. Such an object
-// may hold those around it. If a later object then holds the linked one, it may hold itself.
+// The objects that each object holds, to find objects that hold themselves through others. They are only noted once a
+// CMwNodLink has been met: the object to which it leads may hold those around the link, and a later one of these may
+// hold that object in turn.
 using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
 static thread_local std::optional<FHeldNods> t_Held;
 

@@ -30,7 +30,8 @@ CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
 {
     s_Instance = this;
     DetectGraphicsAdapter();
-    m_Drives[Temp] = new CSystemFidsDrive(kDriveNames[Temp], u"<fake>"); // where objects without a file get their names
+    // This drive has no folder on the disk. Its fids give names to objects that have no file.
+    m_Drives[Temp] = new CSystemFidsDrive(kDriveNames[Temp], u"<fake>");
 }
 
 CSystemEngine::~CSystemEngine()

@@ -68,8 +68,8 @@ bool CSystemFidContainer::OpenArchive(std::unique_ptr<CClassicBuffer> stream, CF
     return true;
 }
 
-// Puts a new file id in the place of a file on the disk. Code that holds the old one still reads that file, but its
-// name now leads to the new one.
+// Removes the fid of a file on the disk from its folder, and returns a new one of the same name. Code that holds the
+// old fid still reads the file on the disk, but the name now leads to the new one.
 static CSystemFid& TakePlaceOf(const CMwNodRef<CSystemFid>& file)
 {
     std::erase(file->Folder->Leaves, file);
@@ -144,7 +144,7 @@ bool CSystemFidContainer::ClaimsFid(const CSystemFid& fid) const
 
 bool CSystemFidContainer::IsContentInUse() const
 {
-    constexpr u32 kOwnReferences = 2; // held by its folder and by m_Fids
+    constexpr u32 kOwnReferences = 2; // each file is held by its folder and by m_Fids
     return std::ranges::any_of(m_Fids, [](const SInstalled& installed) {
         const CMwNodRef<CSystemFid>& fid = installed.Fid;
         return fid->HasLoadedNod() || fid->GetRefCount() > kOwnReferences + fid->Aliases.size();

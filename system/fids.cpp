@@ -128,7 +128,8 @@ void CSystemFids::RemoveFid(CSystemFid& fid)
     std::erase_if(Leaves, [&](auto& leaf) { return leaf.Get() == &fid; });
 }
 
-// Follows the folders of a clean path. Its last component is the name of a file, which is left to the caller.
+// Follows the folders of a clean path, and returns the last one, or null if `look` does not find it. What stands behind
+// the last separator is the name of a file, and is ignored.
 CSystemFids* CSystemFids::Walk(std::u16string_view path, ELook look)
 {
     CSystemFids* folder = this;

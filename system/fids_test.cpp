@@ -42,7 +42,8 @@ TEST(FileTree, FollowsTheDisk)
     EXPECT_EQ(Names(user).size(), 3u) << "a folder that cannot be read is not an empty one";
 }
 
-// The game shows nowhere which files it leaves out, so the log must tell.
+// The game sees only one of two files or folders whose names differ in case only, and no file with characters in its
+// name that it does not know. It has no other place than the log to tell this to the user.
 TEST(FileTree, SaysOnceWhatItLeavesOut)
 {
     CInstallation files;

@@ -17,8 +17,8 @@ void CLoadDependencies::Finish(const CMwNod& nod, CSystemFid& fid)
 {
     const u32 classId[] = { nod.GetClassId() };
     const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
-    // The sets with KeepsDefaults() come first. Once a set without it is merged, `m_Used` takes over no more parameters
-    // that have their default values.
+    // Files whose parameters have KeepsDefaults() come first. Once the parameters of another file are merged, `m_Used`
+    // takes over no more default values.
     std::stable_partition(m_Loaded.begin(), m_Loaded.end(),
                           [](const auto& file) { return file->Parameters.KeepsDefaults(); });
     for (const auto& file : m_Loaded) m_Used.MergeFrom(file->Parameters, classId);

@@ -20,7 +20,8 @@
 
 static std::vector<CSystemFid*> s_LoadingFiles;
 static std::vector<CMwNodRef<CSystemFid>> s_LoadedFiles; // the files that were loaded since the outermost load began
-static std::vector<const CSystemFid*> s_FilesInRings;    // other files already use their unfinished objects
+// files whose unfinished objects are already in use by other files
+static std::vector<const CSystemFid*> s_FilesInRings;
 constexpr size_t kMaxLoadingFiles = 1024; // the most loads within each other; each takes its share of the stack
 
 namespace {

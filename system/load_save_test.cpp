@@ -107,7 +107,7 @@ TEST(ResourceFiles, InARingLoadForClassesThatExpectIt)
     CSystemArchiveNod::RingClasses.pop_back();
 }
 
-// If the bytes would be the same, the file is not even replaced: it keeps its inode.
+// With `ifChanged`, a file whose bytes would stay the same is not even replaced: it keeps its inode.
 TEST(ResourceFiles, AreReplacedOnlyWhenTheyChange)
 {
     CInstallation files;

@@ -5,7 +5,8 @@
 
 #include <gtest/gtest.h>
 
-// Times are in seconds. The content tells which file was kept.
+// A file with the ending .ref takes the place of the file that it is named after if it is newer. NewIsLaterBy is in
+// seconds; the content tells which file was kept.
 TEST(RefFile, IsInstalledWhenNewer)
 {
     const struct {

@@ -17,7 +17,7 @@ enum EReferenceKind : u32 { kDiskFile = 1, kMediaFile = 5 };
 
 namespace {
 
-// Holds the body of a file while that is written. Some bodies have a hundred megabytes.
+// Holds the body of a file that is being saved. Some bodies have a hundred megabytes.
 class CBodyBuffer : public CClassicBuffer {
 public:
     u32 Read(void*, u32) override { return 0; }
@@ -134,7 +134,7 @@ void CSystemArchiveNod::WriteReferences()
             DoStringInt(&fid.FileName);
         DoNat32(&reference.Node);
         DoNat32(&isFid);
-        if (!isMedia) DoNat32(&numbers[fid.Folder]); // the number of the folder; 0 for the root, which has none
+        if (!isMedia) DoNat32(&numbers[fid.Folder]); // the number of the folder, or 0 for the root of the tree
     }
 }
 

@@ -1,7 +1,7 @@
 #include "core/log.h"
 #include "system/archive_nod.h"
 
-// Reads arbitrary bytes as a whole file; what loads must save. "KVZ" and the version are put in front.
+// Reads arbitrary bytes as a whole file, behind "KVZ" and the version, and saves what loads. Neither may crash.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     const CLogCapture quiet;

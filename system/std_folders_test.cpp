@@ -36,7 +36,8 @@ TEST(StdFolders, FindTheUsersFileFirst)
     EXPECT_EQ(folders.FindKindOfFid(*folders.FindFid(0, u"a.txt")), 0);
 }
 
-// The names of maps with colours are long, and so are the paths of some users' folders.
+// A file whose name is too long for the disk must be found again by that name. The names of maps with colours are long,
+// and so are the paths of some users' folders.
 TEST(StdFolders, FindFilesOfLongNamesAgain)
 {
     CInstallation files;

@@ -36,7 +36,8 @@ static bool TakesPart(const SMwMemberInfo& member, CMwNod& nod, u32 tags)
            (member.GetTags() & tags) && (member.Id() != kObjectName || nod.GetIdPtr());
 }
 
-// CWriter and CReader hold what all levels of a document need.
+// CWriter writes the members of an object, and of the objects within it, as XML, and CReader reads them. They are
+// classes to hold what all levels of a document need.
 namespace {
 
 class CWriter {
@@ -92,7 +93,8 @@ private:
         return true;
     }
 
-    // Objects of a list are written in place, also those that have a file of their own.
+    // Writes the name of the object's file, or else the object itself. Objects of a list are written themselves, even
+    // if they have a file.
     bool WriteNod(CMwNod* nod, TiXmlElement& parent, const char* name, bool isOfList = false)
     {
         if (!nod) return true;
@@ -193,8 +195,8 @@ private:
         return nod.ParamSetByPath(path, value) == kParamDone || Fail("Cannot set " + name);
     }
 
-    // Reads an object that is written in place, or loads it from a file. The element then holds the file's name, if
-    // that is in the same folder, or its whole path.
+    // Reads an object that is written in place, or loads it from a file. An element for a file holds the name of the
+    // file, if that is in the same folder, or its whole path.
     bool ReadNod(const TiXmlElement& element, const SMwMemberInfo& member, CMwNodRef<CMwNod>* value)
     {
         const char* const fileName = element.Attribute("FileName");
@@ -264,7 +266,7 @@ private:
             return ValueFromText(kind, XmlReadElementTextInt(&element), member.ValueNames(), &value)
                        ? PutValue(nod, list, index, value.Ptr)
                        : Fail("Invalid xml param value in array");
-        // The element describes an object that the list has already.
+        // An element with a name describes the object of this name, which must be in the list already.
         if (const char* const name = element.Attribute("Name")) {
             SMwMemberPath path = list;
             path.PushIdKey(CMwId(name));

@@ -16,7 +16,8 @@
 
 namespace {
 
-// The classes that have a copy function of their own. All others are copied through an archive.
+// CopyAs and CopyInto call the copy functions that some classes have of their own, for `kOwnWays`. All other classes
+// are copied through an archive.
 template <class T, auto copyOf> CMwNodRef<CMwNod> CopyAs(CMwNod& nod) { return copyOf(static_cast<T&>(nod)).Get(); }
 template <class T> CMwNodRef<T> CopyInto(const T& source)
 {

@@ -52,7 +52,7 @@ std::string Describe(CMwNod& nod, const SMwMemberPath& path)
     return text;
 }
 
-// Makes values that differ from each other.
+// Gives the members of an object values that differ from the old ones and, as far as possible, from each other.
 class COwnValues {
 public:
     explicit COwnValues(bool mustTakeAll) : m_MustTakeAll(mustTakeAll) {}

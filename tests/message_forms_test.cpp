@@ -37,7 +37,8 @@ CScriptSettings MakeScriptSettings()
     return { setting };
 }
 
-// These functions fill a message of each kind with everything that it can hold. Values that may be empty stay so.
+// These functions give a message of each kind whatever it needs to write all of its fields. The fields themselves may
+// be empty.
 
 template <class T> void Fill(T&) {}
 

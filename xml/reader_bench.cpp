@@ -5,7 +5,8 @@
 #include <chrono>
 #include <tinyxml.h>
 
-// Compares reading 10 MB of messages with the parser that builds a tree.
+// Reads 10 MB of messages with XmlReader and with the parser that builds a tree. "ratio" is how many times as long the
+// tree takes.
 static void XmlStreamAgainstTree(benchmark::State& state)
 {
     const auto seconds = [](auto work) {

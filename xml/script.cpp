@@ -107,7 +107,8 @@ static u64 GetMemoryOf(const CXmlScriptNode& node)
 
 bool CXmlScriptDocument::Parse(const CFastString& contents)
 {
-    // Bytes of memory for each byte of the text while it is parsed: short elements take as much.
+    // While a text is parsed, each of its bytes may take this many bytes of memory, because short elements need that
+    // much.
     constexpr u64 kWhileParsed = 64;
     constexpr u64 kWorkForCharacter = 5, kWorkForNode = 100;
     CountScriptWork(kWorkForCharacter * contents.size());

@@ -5,7 +5,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Returns the processor time that a script takes to look at each element of a document.
+// Returns the seconds of processor time that the engine needs when a script looks at each of `count` elements.
 static double Walk(u32 count)
 {
     CFastString text = "<a>";

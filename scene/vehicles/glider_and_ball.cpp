@@ -30,7 +30,7 @@ MW_CLASS_TABLE(CSceneVehicleBall) = {
     .Factory = MwNew<CSceneVehicleBall>,
 };
 
-// Speeds are shown in kilometres an hour.
+// A member that holds a speed in metres a second. Tools read and write it in kilometres an hour.
 #define KMH(name) ROW(name, EMwParam::Real, \
     .Get = {[](CMwNod& nod, SMwParamValue& out) { out.Store(SpeedToKmh(static_cast<Self&>(nod).name)); }, EMwParam::Real}, \
     .Set = {[](CMwNod& nod, const void* kmh) { \

@@ -121,7 +121,8 @@ void CSceneVehicleSpeedBoat::OnBodyStep()
     m_IsHit = IsContact = false;
 }
 
-// Slows the turns of the boat. The linear friction is `linear.x` for turns around x and also for those around z.
+// Slows the turning of the boat. The torque that is proportional to the turning has the coefficient `linear.x` about
+// the x and z axes, and AngularFriction2.y about the y axis.
 void CSceneVehicleSpeedBoat::DragTurns(const GmVec3& linear, const CTuning& tuning, float pitchFactor)
 {
     const GmVec3 turn = Body->GetLocalAngularVelocity(), &squared = tuning.AngularFriction;

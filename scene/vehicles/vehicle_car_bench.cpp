@@ -14,7 +14,7 @@ template <bool HasLook> struct SSceneOfCars : SCarScene {
     std::vector<CMwNodRef<CSceneVehicleCar>> Cars;
 };
 
-// 100 frames of 1,000 vehicles, after a step of their physics.
+// Measures how long it takes to show 1,000 cars for 100 frames. Their physics does not run meanwhile.
 template <bool HasLook> static void ShowCars(benchmark::State& state)
 {
     TellGrowth<SSceneOfCars<HasLook>>(state, 1000, 10, [](auto& scenes) {

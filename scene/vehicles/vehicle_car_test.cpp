@@ -43,7 +43,8 @@ TEST_F(VehicleCar, DrivesWithoutALook)
     }
 }
 
-// The lost door must start at the car. Otherwise, players would see it fly in from elsewhere.
+// A damaged door comes off above 50 km/h. At first it must be where it was on the car: players must not see it fly in
+// from elsewhere.
 TEST_F(VehicleCar, LosesADamagedDoorAtSpeed)
 {
     const auto car = AddCar();
@@ -149,7 +150,7 @@ TEST_F(VehicleCar, AllRaiseTheSameDust)
     }
 }
 
-// A car leaves no trail in the frame in which it is put elsewhere, nor in the next ones.
+// A car that is put elsewhere leaves no trail between the two places, neither in that frame nor in the next one.
 TEST_F(VehicleCar, LeavesNoTrailToWhereItIsPutAnew)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> exhaust = new CPlugVehicleVisEmitterModel;
@@ -180,7 +181,7 @@ TEST_F(VehicleCar, LeavesNoTrailToWhereItIsPutAnew)
     EXPECT_LE(countAt(201), before + 2);
 }
 
-// A car smokes while ForcedSkid is set, as in a long turn on the hand brake, though its wheels do not slip.
+// A car smokes while ForcedSkid is set, as in a burnout, though its wheels do not slip.
 TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> smoke = new CPlugVehicleVisEmitterModel;
@@ -354,7 +355,7 @@ TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
     }
 }
 
-// If a film begins anew, the horn must sound as it did the first time.
+// If a recording is played again, its horn must sound as it did the first time.
 TEST_F(VehicleCar, SoundsItsHornWheneverItsRecordingDoes)
 {
     const CScopedValue limited(SVehicleVis::s_IsHornUnlimited, false);
@@ -380,7 +381,8 @@ TEST_F(VehicleCar, SoundsItsHornWheneverItsRecordingDoes)
         }
 }
 
-// An artist who gives a car all of its sounds hears each of them within one lap.
+// Each sound of a car is played at least once while the car drives off, brakes, hits something, and uses its horn and a
+// turbo.
 TEST_F(VehicleCar, AsksForEachOfItsSounds)
 {
     using enum CPlugVehicleVisModel::ESound;
@@ -428,7 +430,8 @@ TEST_F(VehicleCar, IsAsLoudAsItsMakerWants)
     EXPECT_EQ(getVolume(CPlugVehicleVisModel::kBodySurface), 0.25f);
 }
 
-// The sounds at a car must have its velocity. Otherwise the driver would hear them too high.
+// A sound that is attached to a car must have the velocity of the car. Otherwise, the driver would hear it at a wrong
+// pitch.
 TEST_F(VehicleCar, WhatHappensOnItMovesAlong)
 {
     const auto car = AddCar();
@@ -444,7 +447,8 @@ TEST_F(VehicleCar, WhatHappensOnItMovesAlong)
     EXPECT_NEAR((*source)->GetHmsSource().Vel.z, 50, 1);
 }
 
-// A car that is put elsewhere is there at once, without a blur from where it was.
+// If a car was put elsewhere while it was recorded, the recording shows it there at once: nowhere in between, and
+// without a blur.
 TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
 {
     for (const u32 format : { 12u, 13u }) {

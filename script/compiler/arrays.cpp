@@ -1,4 +1,4 @@
-// The methods of arrays: those that belong to the script, and lists that engine objects hold.
+// Compiles the methods of arrays: of the script's own arrays, and of the lists that engine objects hold.
 #include "script/compiler/compiler.h"
 
 #include "core/members/member_tags.h"

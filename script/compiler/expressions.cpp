@@ -419,8 +419,8 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     const auto are = [&](Type kind) { return a.Type->Kind == kind && b.Type->Kind == kind; };
     const auto compare = [&](EOp code, u32 detail = 0) {
         SValue is = Binary(code, Type::Boolean, sign.IsSwapped ? b : a, sign.IsSwapped ? a : b, into, detail);
-        // Freed before the Not, because freeing may add an operation. A jump can take the place of the Not only if that
-        // is the last operation.
+        // The operands are freed before the Not is added, because freeing may add an operation. A jump can take the
+        // place of the Not only if that is the last operation.
         b = {};
         a = {};
         if (sign.IsNegated && code != sign.Integers) Emit(EOp::Not, is.Slot, is.Slot);

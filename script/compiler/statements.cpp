@@ -73,7 +73,7 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
     return true;
 }
 
-// Returns false if the node is no statement.
+// Compiles a statement. Returns false if the node is none.
 bool CScriptCompiler::Statement(const SNode* node)
 {
     // A statement at the very beginning of another one, such as the first one of a body, shares its operation: Enter
@@ -326,8 +326,8 @@ void CScriptCompiler::Return(const SNode* node)
     m_Place = kAny;
 }
 
-// Emits a jump for a condition that is false. If a comparison of integers or a Not has just computed the condition,
-// that operation becomes the jump.
+// Emits a jump that is taken if the condition is false, and returns its index, for SetJump. If a comparison of integers
+// or a Not has just computed the condition, that operation becomes the jump.
 u32 CScriptCompiler::JumpUnless(SValue condition)
 {
     static constexpr std::pair<EOp, EOp> kJumps[] = {

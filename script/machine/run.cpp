@@ -240,7 +240,8 @@ void CScriptExecutionContext::CheckLevel(u32 operation) const
             FailForResources(u32(&place - m_Script.Places.data()));
 }
 
-// Returns what ran last in the script's own text, if the current element is in another text.
+// For the functions of included texts: returns the place in the script's own text from which the running one was
+// called, perhaps through others.
 const SScriptPlace& CScriptExecutionContext::FindOwnPlace() const
 {
     for (size_t i = m_Calls.size(); i-- > 1;)
@@ -288,8 +289,8 @@ void CScriptExecutionContext::Fail(const SScriptFailure& failure)
     m_State = EScriptExecState::Error;
 }
 
-// Runs the operations. Each of them has its own jump to the next one, because the processor foresees these jumps better
-// than a common one.
+// Runs the operations. Returns true if the caller must go on with the other value of `ChecksLevels`. Each operation has
+// its own jump to the next one, because the processor foresees these jumps better than a common one.
 template <bool ChecksLevels> bool CScriptExecutionContext::Run()
 {
 #define X(name) &&L_##name,

@@ -441,7 +441,8 @@ void CScriptExecutionContext::KeyOf(const SScriptOperation& op)
 void CScriptExecutionContext::Sort(const SScriptOperation& op)
 {
     const SScriptArray& array = ArrayAt(op.A);
-    const u64 rounds = u64(std::bit_width(array.Count())), costOfRound = 3; // each round of the sorting compares all
+    // Sorting is counted as `rounds` passes over all elements.
+    const u64 rounds = u64(std::bit_width(array.Count())), costOfRound = 3;
     ChargeWork((2 + costOfRound * rounds) * array.Count());
     const EScriptType kind = (op.Detail ? array.Type.Key : array.Type.Value)->Kind;
     if (kind == EScriptType::Text)

@@ -62,7 +62,8 @@ SScriptNode* CScriptScan::Word(std::string_view word, int* token)
     return node;
 }
 
-// The smallest integer is written as the negation of the one after the largest.
+// Also accepts the number after the largest integer, because the smallest integer is written as its negation. Any
+// number beyond that counts as the largest integer.
 SScriptNode* CScriptScan::Natural(std::string_view digits)
 {
     constexpr u32 kSmallest = 0x80000000;
@@ -129,8 +130,8 @@ SScriptNode* CScriptScan::NewAt(const SScriptNode* place, EScriptNode kind, std:
     return node;
 }
 
-// Takes the size, the depth and the effects of a part into account. The depth has a limit, because code that walks the
-// tree calls itself for each level.
+// Adds the size and the effects of `part` to those of `node`, which becomes at least one level deeper than `part`. Too
+// many levels are an error, because code that walks the tree calls itself for each level.
 void CScriptScan::Hold(SScriptNode& node, const SScriptNode* part)
 {
     if (!part) return;

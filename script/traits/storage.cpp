@@ -140,7 +140,7 @@ void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot
         auto& array = static_cast<SScriptArray&>(*value.Held);
         u32 count = array.Count();
         archive.DoNat32(&count);
-        if (!archive.IsWriting) archive.CheckRoomFor(4 * u64(count)); // every element takes some bytes
+        if (!archive.IsWriting) archive.CheckRoomFor(4 * u64(count)); // no element takes fewer bytes
         for (u32 i = 0; i < count; ++i) {
             SScriptSlot key{ .Integers = {} }, item = key;
             if (archive.IsWriting) {

@@ -38,7 +38,8 @@ void ReadOldQuality(CSystemConfigDisplay& display, CClassicArchive& archive)
     display.FilterAnisoQ = filter >= 3 ? anisotropy + 2 : filter == 2;
 }
 
-u32 ReadOldPreset(CSystemConfigDisplay& display, CClassicArchive& archive) // returns the shader level
+// Returns the stored shader level. What its numbers mean depends on the chunk.
+u32 ReadOldPreset(CSystemConfigDisplay& display, CClassicArchive& archive)
 {
     u32 shader = 0;
     DoFields(archive, display.AutoScale, display.Customize, display.Preset, display.TexturesQuality, shader,
@@ -321,7 +322,7 @@ void CSystemConfigDisplay::ChooseResolution()
     Height = chosen.Height;
 }
 
-float CSystemConfigDisplay::UsableMemory() const // in MiB
+float CSystemConfigDisplay::UsableMemory() const // in MiB: what the graphics adapter can use
 {
     return AgpUseFactor * float(GraphicsAdapter.SharedMemoryMB) + float(GraphicsAdapter.VideoMemoryMB);
 }

@@ -7,7 +7,7 @@
 
 #include <optional>
 
-// Stands after the text. Decrypting with another key does not give it.
+// These bytes are encrypted behind each text. If they do not come back, the text was encrypted with another key.
 constexpr std::string_view kCheck("\0\0\0\0\0\0\0\0", 8);
 
 static std::optional<CBlowfishKey> UserKey()

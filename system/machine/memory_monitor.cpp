@@ -89,7 +89,7 @@ void CSystemMemoryMonitor::SetAddress(const CFastString& text)
 
 CMwNod* CSystemMemoryMonitor::GetNodFromAddress() const { return FindNodByHandle(m_Address); }
 
-// Takes blocks of memory and gives every second one back, so that holes of a block's size are left.
+// Leaves holes in the memory, as a test: takes blocks of it, and gives every second one back. False gives back all.
 void CSystemMemoryMonitor::SetFragmented(bool isFragmented)
 {
     m_Fragments.clear();

@@ -10,7 +10,8 @@ static SSystemClipboard s_SystemClipboard;
 
 static bool Start(const std::vector<std::string>& arguments, bool wait, const std::string& folder = {})
 {
-    static std::vector<s32> s_Left; // programs for whose end nobody waits
+    // Programs for whose end nobody waits. The host keeps their exit codes until somebody asks for them.
+    static std::vector<s32> s_Left;
     std::erase_if(s_Left, [](s32 program) { return GetHostExitCode(program).has_value(); });
     const s32 program = StartHostProgram(arguments, folder);
     if (!wait && program) s_Left.push_back(program);

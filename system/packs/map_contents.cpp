@@ -121,7 +121,8 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
         const SNoted& noted =
             note.Contents.emplace_back(SNoted{ content->GetOrComputeChecksum(), content->Name, content->Url,
                                                own ? own->GetOrComputeChecksum() : SSha256() });
-        // The user may go on changing this file, so the cache gets a copy: the saved file must go on showing the same.
+        // If the content is the user's own file, the cache gets a copy. The user may go on changing that file, but
+        // `file` must go on showing what it was saved with.
         if (noted.Own == noted.Checksum && content->GetFid() && !FindCacheFile(noted.Checksum, noted.Name))
             if (const std::unique_ptr<CClassicBuffer> bytes = content->GetFid()->OpenForReading())
                 WriteInCache(MakeCacheFileName(noted.Name, noted.Checksum), bytes->ReadRest());
@@ -162,8 +163,8 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
     return needed;
 }
 
-// Deletes the notes that name no file in the cache. This happens when the cache was trimmed. Files that lie elsewhere
-// are found without a note.
+// Deletes a note if none of the files that it names is in the cache any more, because the cache was trimmed. Files that
+// lie elsewhere are found without a note.
 void CSystemPackManager::ForgetContentsWithoutFiles()
 {
     CSystemFids* const notes = m_CacheFolder->GetFolderByPath(kFolderOfNotes);

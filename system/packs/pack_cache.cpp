@@ -105,7 +105,9 @@ void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 
 u32 CSystemPackManager::GetMaxFileSize() const
 {
-    constexpr u64 kParts = 8, kUsual = 256 << 20; // a single file never drives all others out of a large cache
+    // One file may take an eighth of a large cache, so that it never drives all others out. In a smaller cache it may
+    // take 256 MiB, or all of it.
+    constexpr u64 kParts = 8, kUsual = 256 << 20;
     const u64 most = std::max(m_CacheMaxBytes / kParts, std::min(m_CacheMaxBytes, kUsual));
     return m_CacheMaxBytes == 0 ? 0xFFFFFFFF : u32(std::min<u64>(most, 0xFFFFFFFF));
 }
@@ -283,8 +285,9 @@ static bool IsYoungerThan(const CSystemFid& fid, u64 seconds)
     return GetFileUseTime(fid.GetFullFileName()) > CurrentFileTime() - seconds * 10'000'000;
 }
 
-// Files that the user's own files need stay as long as those do, and do not count for the limit. A little more is
-// removed than necessary, because looking through all files takes a while.
+// If the cache has become too large, removes the files that were not used for the longest time. Files that the user's
+// own files need stay as long as those do, and do not count for the limit. A little more is removed than necessary,
+// because looking through all files takes a while.
 void CSystemPackManager::TrimCache()
 {
     constexpr u64 kDay = 24 * 3600, kSpareParts = 16;

@@ -133,7 +133,8 @@ bool CSystemPackDesc::SetUrl(CFastString url)
     return true;
 }
 
-// Locators also come in packs of strangers, so SetUrl decides whether the folder may have an address.
+// Takes the address from a locator. Returns false if it is empty, or if SetUrl refuses it because of the file's folder:
+// locators also come in packs of strangers.
 bool CSystemPackDesc::SetLocator(CSystemFid& locator, const CFastString& url)
 {
     if (url.empty()) return false;

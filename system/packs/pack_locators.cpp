@@ -60,7 +60,7 @@ void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
     u64 ownTime = 0;
     if (!fid || (GetFileLastWriteTime(fid->GetFullFileName(), &ownTime) && ownTime >= time)) return;
     const CSystemFid* const content = m_StdFolders->FindFid(SSystemStdFolders::kRoots, name);
-    if (ownTime == 0 && content && content->Exists()) return; // the file is the user's own: nobody else may replace it
+    if (ownTime == 0 && content && content->Exists()) return; // a file without a locator is the user's own
     if (!fid->WriteContent(url)) return;
 
     CSystemPackDesc* desc = FindByName(name);

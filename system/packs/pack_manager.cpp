@@ -360,9 +360,8 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 //   in the game of another host        what the host tells, and nothing else
 //   in the player's own files          what stood there when the file was saved, until the player changes the file
 //                                      that has this name now: the player goes on working at it
-//   in files of others                 what they were made with, as it was noted when they were written
-//   (CMapContentsRecorder);
-//                                      then the bytes of the checksum, wherever they lie
+//   in files of others                 what they were made with, as CMapContentsRecorder noted it when they were
+//                                      written; then the bytes of the checksum, wherever they lie
 //   where nobody has these any more    the file of that name that lies here, beside the one that names it
 // Copies in memory, and undo, have the very contents of their original (CCopiedContents). Blocks and items, which maps
 // name without checksums, follow the same rows in CMapItems.

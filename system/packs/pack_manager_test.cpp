@@ -260,8 +260,8 @@ TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
     EXPECT_EQ(Files.Disk.Read(note), newer);
 }
 
-// A player saves a map from a visit to a host, whose lamp differs from the player's own one. Then the program is
-// killed, and the cache is full.
+// A map that a player saves during a visit to a host keeps the host's lamp, although the player has another one of that
+// name. This must hold even if the program is killed afterwards, and if the cache is full.
 TEST_F(PackManager, AFileKeepsWhatItWasMadeWith)
 {
     constexpr const char16_t* kLamp = u"Skins\\Lamp.tga";

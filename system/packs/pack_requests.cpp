@@ -10,8 +10,7 @@
 
 #include <algorithm>
 
-// Returns the first wanted file that is in the tree. A name is a path of the engine, or '@' and the handle of a file
-// id.
+// Returns the first wanted file that is in the tree. A name is a path of the engine, or '@' and the handle of a Fid.
 static CSystemFid* FindInTree(const SSystemWantedFile& wanted)
 {
     for (const CFastStringInt& name : wanted.Names) {

@@ -18,8 +18,8 @@ static bool IsOneOf(u32 classId, std::initializer_list<u32> kinds)
 
 constexpr std::u16string_view kPrivateFolders[] = { u"Config\\", u"Cache\\", u"Tmp\\" };
 
-// "Tavok.ini" has passwords, and the program makes it in the folder where it is started. Archives from the web may
-// bring links to settings, also hard links, which do not show where they lead.
+// Returns true for any "Tavok.ini", which has passwords, for links to the one that the program uses, and for hard links
+// to files in the user's folder Config. Archives from the web may bring such links.
 static bool IsAmongSettings(const CFastStringInt& path)
 {
     const CFastStringInt settings = u"Tavok.ini";

@@ -37,7 +37,7 @@ std::optional<CFastStringInt> ZipEntryPath(std::u16string_view name)
     return isUsable && PathSanitize(path, kPathSeparators) == path ? path : u"";
 }
 
-// Older tools write names in a code page of their own.
+// Decodes a name as UTF-8 or, if it is none, as Latin-1, because older tools write names in a code page of their own.
 static CFastStringInt DecodeName(const CFastString& bytes)
 {
     const CFastStringInt name = FromUtf8(bytes);

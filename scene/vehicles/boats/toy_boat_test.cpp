@@ -193,7 +193,8 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
     }
 }
 
-// Designers change the parameters while the boat sails.
+// Designers change the parameters while the boat sails. After a value that was huge or no number, the boat must sail
+// on.
 TEST_F(SailingBoat, SurvivesWildParameters)
 {
     AddSail(EBoatSailType::MainSail);
@@ -209,7 +210,8 @@ TEST_F(SailingBoat, SurvivesWildParameters)
         }
 }
 
-// The wind comes from ahead and from one side. From the same side, the water streams against the boat.
+// A boat feels the wind and the stream, but not the wind shadow that it casts itself. Here the wind comes from ahead
+// and from one side, and the stream from the same side.
 TEST_F(SailingBoat, FeelsTheWeatherButNotItsOwnShadow)
 {
     Params->WindShadow = new CMotionWindBlocker;
@@ -479,7 +481,8 @@ TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
         EXPECT_NEAR(vertex.Pos.y, 0.1f, 1e-5f);
         EXPECT_GT(vertex.Pos.x, 0.2f);
     }
-    EXPECT_NEAR(float(rowCount), 19, 1); // in this second, a row was added every 50 ms, but for the first one
+    // in this second, the wave got a row every 50 ms, but its first row is invisible
+    EXPECT_NEAR(float(rowCount), 19, 1);
     for (const auto& [text, count] : { std::pair(u"1", 2u), std::pair(u"1000000", 16383u) }) {
         stem->SetMemberText("NbPointZ", text);
         EXPECT_EQ(Member<u32>(*stem, "NbPointZ"), count);

@@ -197,11 +197,11 @@ void CSceneToyStem::BreakRibbon(u32 time)
     m_EmitTime = time;
 }
 
-// Finds the place of the stem on the water. The ends of the keel dip in by turns. Returns false while the stem changes
-// from the first end to the second.
+// Finds where the stem meets the water: at RelativePos or, while that end of the keel is out of the water, at
+// RelativePos2. Returns false until the boat has gone as far as these two are apart, when the second one takes over.
 bool CSceneToyStem::FindStem(SStem* stem)
 {
-    constexpr float kAbove = 0.1f; // the ribbon lies so far above the water
+    constexpr float kAbove = 0.1f; // in metres: the height of the ribbon above the water
     GmIso4& location = stem->Location;
     const auto measure = [&](const GmVec3& end, float* surface) {
         const GmVec3 point = GmVec3(end).MultIso4(location);
@@ -310,7 +310,7 @@ void CSceneToyStem::BuildGeometry(float dt)
     for (u32 row = 1; row <= NbPointZ; ++row) {
         SPoint& point = m_Points[(m_Newest + row - 1) % NbPointZ];
         setRow(row, last, point.TextureV);
-        if (!point.IsEmitted) continue; // the boat has made no wave at this point
+        if (!point.IsEmitted) continue; // the wave is still too short to reach this row
         point.Drift = point.Drift + point.Wind * dt;
         const float age = float(row) / float(NbPointZ);
         const float opacity = !point.IsShown ? 0 : row == 1 ? 0.5f : 1 - age;

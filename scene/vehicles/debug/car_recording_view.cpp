@@ -91,7 +91,8 @@ void CCarRecordingView::DrawState(const SCarDebugFrame& state, const GmVec4& col
     if (s.DrawVehicleRef) m_Set.Triangles0->AddDirectionMarker(state.Location, { 0.5f, 0.03f, 1 }, kWhite);
 }
 
-// Draws the wheels, and the surfaces around the car. They are faint where something stands before them.
+// Draws the collision shapes of the wheels, and those of the objects around the car. All are fainter where something
+// hides them.
 void CCarRecordingView::DrawSurfaces(const SCarDebugFrame& state, GmVec4 color) const
 {
     CSceneSurfaceDrawer drawer;

@@ -66,7 +66,7 @@ TEST_F(VehicleHelpers, DrawNothingInTheirOtherModes)
     EXPECT_EQ(data.Contacts.Count + data.FilteredContacts.Count + data.Impulses.Count, 0u);
 }
 
-// All switches of the helper are on, while the car drives, is damaged and hits something.
+// All switches of the helper are on while a car drives.
 TEST_F(VehicleHelpers, CanShowEverything)
 {
     const CMwNodRef<CSceneHelperMgrPhyVehicle> view = new CSceneHelperMgrPhyVehicle;

@@ -28,7 +28,7 @@ bool IsDataValid(const SCarDebugData& data)
            areSound(data.FramesAfterCollision);
 }
 
-// Lists the same value of each wheel.
+// Fills `list` with what `get` returns for each wheel.
 template <class T, class F>
 void SetPerWheel(SCarDebugFrame::SPerWheel<T>& list, std::span<const SCarPhyWheel> wheels, const F& get)
 {

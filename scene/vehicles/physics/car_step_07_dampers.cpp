@@ -11,7 +11,8 @@ void CCarStep07::UpdateWheelDamper07(SCarPhyWheel& wheel)
         Car.PlaceWheel(wheel, 0);
 }
 
-// Returns the share of its force that a damper gives. It goes on for a moment after the wheel has left the ground.
+// Returns the share of its force with which the damper of a wheel pushes: 1 on the ground, and 0 some time after the
+// wheel has left it.
 float CCarStep07::GetDamperActivity(const SCarPhyWheel& wheel) const
 {
     if (Tuning.DamperForceAllways) return 1;

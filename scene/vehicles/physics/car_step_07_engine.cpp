@@ -77,7 +77,8 @@ struct SEngine07 {
         return { -(IsReleased ? Tuning.RpmLossDeclutchNoGas : Tuning.RpmLossOnTakeOffFinished), true };
     }
 
-    // Slows the engine down. A higher gear or the reverse gear is engaged once the engine is slow enough for it.
+    // Slows the engine down while it is declutched, and then engages `Gear`. For a higher gear or the reverse gear, the
+    // engine must be slow enough first.
     SChange ChangeGear()
     {
         const SChange change = { -Tuning.RpmLossDeclutchNoGas, false };

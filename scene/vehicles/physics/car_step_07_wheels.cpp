@@ -163,7 +163,7 @@ void CCarStep07::ApplyWheelForces07(float accelAdherence)
     }
 }
 
-// Applies the force with which the tyre resists sliding. Returns how much this lifts the car.
+// Applies the force with which the tyre resists sliding. Returns the part of this force that points up in the world.
 float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, const GmVec3& forward,
                                      const GmVec3& point, float steerSin, float steerCos)
 {

@@ -72,7 +72,8 @@ bool CSceneVehicleCarPhy::IsDeepInWater(const CHmsCollZone& zone, const GmBoxAli
     return isOverWater && zone.WaterTop - box.Min().y > 0.5f;
 }
 
-// Returns true if the car bounces off the water: a fast car skips like a stone, a slower one is thrown up.
+// Lets a car that falls onto the water bounce off it: a fast car skips like a stone, a slower one is thrown up. Returns
+// false, and does nothing, if the car is too slow for this or already too deep.
 bool CSceneVehicleCarPhy::BounceOffWater(const GmBoxAligned& box)
 {
     const GmVec3 velocity = Body->LinearVelocity;

@@ -110,7 +110,8 @@ float CClassicCarStep::CapBrake(float force, float max)
     return limit;
 }
 
-// Returns a force against the motion. Without an engine, the gas pedal brakes a car that rolls back.
+// Returns the force of the brake, which is against the motion. The brake pedal only brakes a car that rolls forwards.
+// If the engine is off, the gas pedal brakes a car that rolls back.
 float CClassicCarStep::GetBrakeForce(float speed, float max)
 {
     float pedal = 0;

@@ -6,8 +6,8 @@ namespace {
 
 using enum ECarBurnout;
 
-// With both pedals down the car spins its wheels on the spot or, while it rolls and steers, circles around a point
-// beside it.
+// Gameplay model "06". With both pedals down, the car spins its wheels on the spot or, while it rolls and steers,
+// circles around a point beside it.
 struct SCarStep06 : CClassicCarStep {
     using CClassicCarStep::CClassicCarStep;
 
@@ -35,7 +35,7 @@ struct SCarStep06 : CClassicCarStep {
         Car.BodyContact = false;
     }
 
-    // Burnouts.
+    // Burnouts: the wheels spin, and the car hardly moves.
     bool IsUpright() const { return Car.GetUp().y > 0.75f; }
     bool HasBothPedals() const { return Inputs.Gas > 0.1f && Inputs.Brake > 0.1f; }
     bool IsOver(s64 start, u32 duration) const { return TimeMs < start || TimeMs - start >= s64(duration); }
@@ -185,7 +185,7 @@ struct SCarStep06 : CClassicCarStep {
         Car.AddTorque({ 0, torque, 0 }, ECarForce::DonutYaw);
     }
 
-    // Forces at the wheels.
+    // Applies the forces of a wheel that touches the ground, and notes whether the wheel slips.
     void ApplyWheel(SCarPhyWheel& wheel)
     {
         const GmVec3 inertia = Car.InertiaForce * -Tuning.InertiaForceDivisor;
@@ -231,7 +231,7 @@ struct SCarStep06 : CClassicCarStep {
         }
     }
 
-    // Driving on the ground.
+    // Decides by the pedals and the motion of the car whether it is to drive backwards.
     void UpdateReverseWish06()
     {
         if (Car.NoEngine) return;

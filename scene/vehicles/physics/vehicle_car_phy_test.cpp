@@ -91,7 +91,8 @@ TEST(CarPhy, TheSameInputsGiveTheSameBytes)
     }
 }
 
-// The car is put back into the same state before each step, so that a step only adds what the model itself remembers.
+// Steering to the left must give the same forces as steering to the right, only mirrored. The car is put back into the
+// same motion before each step, so that just the memory of the model can make a difference.
 TEST(CarPhy, LeftAndRightAreAlike)
 {
     const SVehicleInputs cases[] = { { 1, 0, 0.5f }, { 0, 1, 1 }, { 1, 1, 0.7f }, { 0, 0, 0 } };

@@ -146,7 +146,8 @@ void CSceneMgrTrafficPhy::RemoveItem(STrafficElem& elem)
     elem.Item = nullptr;
 }
 
-// Cars that touch while they drive at nearly the same velocity both stay on their way.
+// Notes in IsHit that something has hit the car, so that the next step gives it physics. Cars that touch while they
+// drive at nearly the same velocity both stay on their way.
 void CSceneMgrTrafficPhy::OnContact(STrafficElem& elem, const SHmsCollContactInfo& contact) const
 {
     const SHmsCollItem* const other = contact.OtherLeaf ? contact.OtherLeaf->Item : nullptr;
@@ -246,7 +247,8 @@ void CSceneMgrTrafficPhy::Advance(STrafficElem& elem, float dt) const
     if (elem.Distance < before && !lane->Closed) elem.PrevPose = elem.Pose;
 }
 
-// Measures the speed of the car by its way, because the velocity of a body that stands still trembles.
+// Lets a car that was hit brake, and parks it once it stands away from all lanes. Its speed is measured by its way,
+// because the velocity of a body that stands still trembles.
 void CSceneMgrTrafficPhy::UpdatePhysical(STrafficElem& elem, float dt)
 {
     constexpr float kMeasured = 0.5f;

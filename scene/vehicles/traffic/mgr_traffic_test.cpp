@@ -10,7 +10,7 @@
 
 namespace {
 
-// One lane along z, with a car at its start.
+// One lane along z, without cars. AddElement puts a car at the start of the lane.
 struct SceneTraffic : testing::Test {
     explicit SceneTraffic(float length = 400)
     {

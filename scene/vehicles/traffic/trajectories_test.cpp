@@ -98,7 +98,8 @@ TEST_F(TrafficTrajectories, EachLaneKeepsItsPlace)
     EXPECT_LT(Ahead(ways[1]->Points[0]).z, 0);
 }
 
-// Each metre of a lane costs time, and a map can have any number of lanes.
+// A lane that is too long gets no trajectory, because each metre costs time. The other lanes of the map still get
+// theirs.
 TEST_F(TrafficTrajectories, LanesWithoutEndHaveNone)
 {
     CPlugTrafficGraph graph;

@@ -177,7 +177,8 @@ TEST(CarSamples, OfOldVersionsTellWhatTheyKnow)
 {
     const std::string speeds = "6F 18  FF 7F  33 33 ", place16(16 * 2, '0'), place15(15 * 2, '0'), place26(26 * 2, '0');
     const std::string wheels = "80 FF  FF 40 06  00 00 00  00 80 10  00 00 00 "; // jitter, steer angle, four wheels
-    const std::string later = speeds + "00 00  00 00  17 05  00 00  BF 00 80  01 02  7F 7F 80 FF " // up to steer angle
+    // `later` is a sample from its speeds on; its first line ends with the steer angle
+    const std::string later = speeds + "00 00  00 00  17 05  00 00  BF 00 80  01 02  7F 7F 80 FF "
                                        "FF 06  00 00  00 10  00 00  CB 41 CC ";
     const std::string early = "50 m/s, 6000 rpm, steer 0.0, gas 0.0, horn 2, hits 1, mode 3, shift 0, jitters; "
                               "2.0 1.6 3.1 6 skids, -2.0 3.2 0.0 16 touches; events 0 0, dirt 0.0, damage 0.00 0.00",

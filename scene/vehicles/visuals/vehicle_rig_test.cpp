@@ -8,7 +8,7 @@
 
 namespace {
 
-// One wheel with its hub, and a damper from the body down to the hub.
+// A car with one wheel and its hub, a damper from the body down to the hub, and a door with a window.
 struct VehicleRig : testing::Test {
     VehicleRig()
     {

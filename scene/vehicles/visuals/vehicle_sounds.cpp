@@ -172,7 +172,7 @@ void CVehicleSounds::UpdateOneShots(const SVehicleVisState& state)
     Play(kGearChange);
 }
 
-// Plays the impacts once for each step of the physics.
+// Plays the sounds of the latest impacts, unless an earlier frame has played them already.
 void CVehicleSounds::UpdateImpacts(const SFrame& frame, CVehicleImpacts& impacts)
 {
     if (impacts.Time == m_ImpactTime) return;

@@ -476,7 +476,8 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
         m_HeardHorn = m_HeardImpulse = {}; // the horns and impacts that the jump skips must not be heard
-        m_HornCredits = kMaxHornCredits;   // a film that begins anew sounds as it did
+        // a recording that plays from the start again has all of its horns again
+        m_HornCredits = kMaxHornCredits;
     }
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
