@@ -66,6 +66,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     u32 GetMapSceneValue() const override;
     u32 GetMapSceneValue2() const override;
     bool OffersAllMaps() const override;
+    // The base class does these, and then the core is told.
     void CreateChallengeScene() override;
     void DestroyChallengeScene() override;
     void OnChallengeEntered() override;

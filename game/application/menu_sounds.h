@@ -31,7 +31,7 @@ public:
     static constexpr u32 kOnDialogDisplayed = 15, kOnDialogHidden = 16;
     void PlayInterfaceSound(u32 index, u32 variant = 0xFFFFFFFF);
 
-    // Starts the music of a slot. Without `force`, music of the same slot that is already playing goes on.
+    // Starts the next music of a slot. Without `force`, nothing changes while music of this slot is playing.
     void PlayMenuMusic(u32 slot, bool force);
     void PlayMusicResource(CPlugMusic* music);
     void StopMenuMusic();

@@ -100,8 +100,8 @@ private:
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;
     u32 m_SelectedIndex = kNoPlace;
-    // True while the grid selects no card. ShowSelection then changes nothing, because other code may have selected
-    // cards.
+    // True once the cards show that the grid selects none. ShowSelection then leaves them alone, because other code may
+    // have selected cards.
     bool m_IsSelectionShown = true;
 };
 

@@ -115,7 +115,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     struct SComputeOut {
         float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
-        std::unique_ptr<SHmsLayerSet> OverlaySet; // what the screen shows until the caller drops it
+        std::unique_ptr<SHmsLayerSet> OverlaySet; // while this exists, the screen shows nothing else
         bool ShadowsReduced = false;              // the computation has left the renderer's shadows switched off
     };
     // ComputeLightingFromCache and ComputeLighting_CancelByDisablingShadows show a stored result if they can, and

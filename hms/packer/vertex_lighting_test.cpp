@@ -21,8 +21,8 @@ namespace {
 
 using enum EPlugVertexUsage;
 
-// Stands in for a renderer's compiler. A vertex program begins with what it reads of the vertices, in hexadecimal; a
-// pixel program names the light maps that it samples.
+// Stands in for a renderer's compiler. Here the text of a vertex program begins with the usage of the
+// vertices, in hexadecimal, and the text of a pixel program names the light maps that it samples.
 bool Compile(const CPlugFileGPU& file, SGpuCompiledProgram* result)
 {
     std::sscanf(file.Text.c_str(), "%x", &result->DeclaredUsage);

@@ -18,7 +18,7 @@ public:
 
     // Returns false if the state is damaged, not newer than the newest one, or far ahead of the scene's clock.
     bool AddState(CClassicBufferMemory& buffer, u32 time, EVehicleStateKind kind, u32 now);
-    std::optional<SShown> GetState(u32 time); // empty before the first state
+    std::optional<SShown> GetState(u32 time); // empty only while there is no state at all
 
     const auto& GetStates() const { return m_States; } // the newest first
 

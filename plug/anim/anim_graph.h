@@ -56,5 +56,6 @@ struct SPlugAnimGraphStack {
     CMwId Name;
     std::vector<u32> Graphs;
 
-    u32 FindGraph(const CPlugAnimFile& file, const CMwId& name) const; // the index of the graph in the animation file
+    // Looks for a graph in this stack. Returns its index in the animation file.
+    u32 FindGraph(const CPlugAnimFile& file, const CMwId& name) const;
 };

@@ -40,7 +40,7 @@ TEST(OpModel, StoresItsListsInSmallForms)
     data.ValuePairs = { { { 1 }, { 2 } } };
 
     const std::vector<u8> file = Save(*model);
-    EXPECT_TRUE(Holds(file, R"(08 00 00 00  09 00 00 00                               // the items end
+    EXPECT_TRUE(Holds(file, R"(08 00 00 00  09 00 00 00                               // the last words of the items
         05 00 00 00  06 00 00 00  00 00 00 00  08 00 00 00  09 00 00 00              // the items once more
         00 00 00 00  00 00 00 00  01 00 00 00                                        // no ids, a mesh
         00 00 00 00  01 00 00 00  0A 00 00 00  01 00 00 00

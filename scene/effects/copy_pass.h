@@ -21,6 +21,6 @@ private:
 
 // Returns the matrix by which a copy changes the colours, in the form that the GPU program needs.
 std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale);
-// Returns the change of texture coordinates that fits a picture to `cameraWindow`: x and y scale them, then z and w are
-// added.
+// Returns the change of texture coordinates by which the whole picture fills `cameraWindow`: x and y scale them, then z
+// and w are added.
 GmVec4 GetFxCopyWindow(const GmRect& cameraWindow);

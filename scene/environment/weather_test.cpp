@@ -307,7 +307,8 @@ TEST_F(Particles, AreAsManyAsTheIntensitySays)
     }
 }
 
-// Drops begin at the very edge of the view. A camera that does not move must not lose them there.
+// Drops begin exactly on the far side of the space in which they are shown. Rounding must not put them outside while
+// the camera stands still.
 TEST_F(Particles, KeepTheirRhythmUnlessTheyLeaveTheView)
 {
     Mobil->Init(ESceneSnowKind::Rain, nullptr, 100);

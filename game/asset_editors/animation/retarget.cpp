@@ -66,7 +66,8 @@ private:
         return count;
     }
 
-    // Returns the first joint of each of the first three branches that leave `joint`, or nothing if there are fewer.
+    // For each of the first three branches of `joint`, returns the first joint that lies elsewhere than `joint`.
+    // Returns nothing if there are fewer branches.
     std::optional<std::array<u16, 3>> GetBranches(u16 joint) const
     {
         const auto found = m_Children.find(joint);

@@ -127,7 +127,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     CFastString Name;
 
     // Set by UpdateDerived:
-    SSymmetries VolumeSymmetries; // the symmetries of the cells
+    SSymmetries VolumeSymmetries; // the symmetries of the cells with their clips
     EBlockKind Kind = EBlockKind::Classic;
     GmNat3 Size{ 1, 1, 1 };
     SBlockBox OffsetBoundingBox; // may also contain the cells that clips lead to, and the ground

@@ -78,7 +78,7 @@ TEST(ChallengeHeader, DescriptionsOfAllVersionsLoad)
         { 2, kNewest, "00 00 00 40 03 00 00 00 44 61 79  FF FF FF FF  FF FF FF FF" }, // the decoration "Day"
         { 3, kNewest, "00 00 80 3F  00 00 00 40" },                                   // MapCoordOrigin
         { 4, kNewest, "00 00 40 40  00 00 80 40" },                                   // MapCoordTarget
-        { 5, kNewest, "01 00 00 00  02 00 00 00  03 00 00 00  04 00 00 00" },         // PackMask
+        { 5, kNewest, "01 00 00 00  02 00 00 00  03 00 00 00  04 00 00 00" },         // the four words of PackMask
         { 6, 9, "0C 00 00 00 41 2E 53 63 72 69 70 74 2E 74 78 74  01 00 00 00 42" },  // "A.Script.txt", "B"
         { 10, kNewest, "01 00 00 00 41  01 00 00 00 42" },
         { 7, 8, "01 00 00 00" },

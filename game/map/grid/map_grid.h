@@ -264,7 +264,7 @@ private:
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
     std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // removed blocks that are still on the list
-    // The columns of pylons; GetPylonSlot finds their places in these lists.
+    // The columns of pylons. GetPylonSlot returns the entry for a position.
     std::array<std::vector<PylonColumnRef>, 4> m_Pylons;
     std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells; // columns whose pylons are not updated yet
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;

@@ -22,7 +22,7 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
     s32 FindMapByIdentifier(const SGameCtnIdentifier& map) const;
     bool IsMarked(const SGameCtnIdentifier& map) const;
     void UpdateMedals();
-    u32 CleanChallenges(); // removes entries that have no loaded map; returns how many stay
+    u32 CleanChallenges(); // removes entries whose map is not in `Maps`; returns how many stay
     void EmptyChallenges();
 
     std::vector<SGameCtnChallengeGroupEntry> MapEntries;

@@ -5,7 +5,7 @@
 
 #include <array>
 
-// Where the player is: advertising is chosen and counted for a place.
+// What advertising is chosen and counted for: an environment or a vehicle, with the server and the player.
 struct SAdZone {
     CFastString Name = {}, Author = {}, Host = {}, Login = {};
 };

@@ -22,5 +22,6 @@ struct SAnimWallPushSettings {
 };
 void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& settings, u32 time,
                   std::span<GmTransQuat> pose);
-// how strong a push is at `time`: it rises from 0 to 1, and falls again
+// Returns how strong a push is at `time`, from 0 to 1. It begins at `start`, is strongest `top` ms later, and is over
+// after `duration`.
 float AnimPushProfile(u32 time, u32 duration, u32 start, u32 top);
