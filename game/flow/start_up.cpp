@@ -293,7 +293,7 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
         const EAccount account = co_await SettleAccount(app, isNew, isAgain);
         if (account == EAccount::Settled) co_return true;
         isOffline = account == EAccount::Offline;
-        // If the profile is not saved yet, the loop goes on, and the player is asked for a name for it.
+        // A profile that is not saved is dropped: the loop goes on, and the player names a new one.
         if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsDedicatedServer)) co_return false;
     }
 }

@@ -49,8 +49,8 @@ void CGameCtnEditorCommon::RunHelperAction()
 
 static void ToggleUnderground(CGameCtnEditorCommon& editor) { editor.SetUnderground(!editor.IsUnderground); }
 
-// An input event goes to the screen first, then to SwitchMode, to the tools, to the cameras, and to the functions in
-// s_ActionRows, until one of them keeps it.
+// An input event goes to the screen first, then to SwitchMode, to the tools and to the cameras, until one of them keeps
+// it. What is left goes to OnMouse, and to the function that s_ActionRows has for it.
 
 struct CMapEditorInput::SActionRow {
     EMapAction First, Last;

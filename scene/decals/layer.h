@@ -71,5 +71,6 @@ private:
 // their names are.
 bool IsSameDecalModel(const CPlugDecalModel* a, const CPlugDecalModel* b);
 
-// Converts the decals of older maps to the form that SDecalLayer::Archive reads.
+// Converts the decals of older macroblocks to the form that SDecalLayer::Archive reads. Older maps have a function of
+// their own, ArchiveOldMapDecals.
 void ConvertLegacyDecals(u32 version, CClassicArchive& archive, CClassicBuffer& layer);

@@ -18,7 +18,7 @@ public:
     EMode GetMode() const { return m_Mode; }
     bool IsBusy() const { return Selection.IsDragging() || Move.IsDragging() || Rotate.IsDragging(); }
     bool OnInput(const SInputValue& event); // returns true if the event was meant for a gizmo
-    u32 GetHoveredIndex() const;            // the id of what a click would select, or kNothingPicked
+    u32 GetHoveredIndex() const;            // the id of the object under the pointer; kNothingPicked over a gizmo
     // Draws the gizmos. `visuals` must cover the view from -1 to 1.
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 

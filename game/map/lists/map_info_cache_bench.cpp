@@ -2,8 +2,8 @@
 
 #include <benchmark/benchmark.h>
 
-// Reads the list of maps again, as the game does whenever it shows the list. "PerMap", the time for each map, should
-// hardly grow with the list.
+// Reads the list of maps again, as the game does when the player presses "Refresh" there. "PerMap", the time for each
+// map, should hardly grow with the list.
 static void RefreshKnownMaps(benchmark::State& state)
 {
     const u32 count = u32(state.range(0));

@@ -7,6 +7,7 @@ class CClassicArchive;
 class CGameCtnNetwork;
 
 // Settings that the host of a game makes. Each function returns why it has refused, and then nothing has changed.
+// ApplyNextLadderMode gives no reason if the master server has no ladder.
 // "Next" settings count from the next map on.
 CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name);
 CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment);
