@@ -20,7 +20,8 @@ class CControlStyleSheet : public CPlug {
     CMwRefBuffer* GetBuffer() const { return Buffer.Get(); }
     void SetBuffer(CMwRefBuffer* buffer);
 
-    CMwNodRef<CControlStyle> MasterStyle; // gives its font to styles that have none of their own
+    // Gives its font to styles that have none of their own. Their font sizes are then multiplied by the one here.
+    CMwNodRef<CControlStyle> MasterStyle;
     CMwNodRef<CControlStyle> PagerIconStyle, PagerTextStyle, PagerTextBackgroundStyle;
     CFastBuffer<CMwNodRef<CMwNod>> Overrides; // `FindById` returns null for an id that one of these nodes has
     CFastArray<GmColor> Colors;
