@@ -41,8 +41,9 @@ class CControlBase : public CSceneToy {
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
     static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes the tree from its parent
     virtual void UpdateEffect();
-    virtual u32 GetIdleEffectEvent() const;                               // which effect plays while nothing happens
-    virtual std::vector<CPlugTree*> GetVisualTrees() const { return {}; } // the trees that effects move and colour
+    virtual u32 GetIdleEffectEvent() const; // which effect plays while nothing happens
+    // The trees that effects move and colour. Some of the pointers may be null.
+    virtual std::vector<CPlugTree*> GetVisualTrees() const { return {}; }
 
     CControlStyle& GetStyleOrDefault();
     CControlStyle& GetControlStyleForEdit(); // a style that no other control uses
@@ -158,7 +159,8 @@ class CControlBase : public CSceneToy {
     bool DrawBackground = false;
     // If false, the control cannot be bound to a member. Old files may change this flag.
     bool IsStackNeeded = true;
-    bool IsClipped = true; // containers with ClipChildren clip it
+    // Containers with ClipChildren clip the control. A CGameMenuFrame does not show its own children without this flag.
+    bool IsClipped = true;
     bool IsFocusCaptured = false;
     bool IsDynamic = false;  // the control's look changes often
     bool IsSubSolid = false; // draws into the part of its CControlForm that is named like the control

@@ -20,7 +20,8 @@ class CControlStyleSheet : public CPlug {
     CMwRefBuffer* GetBuffer() const { return Buffer.Get(); }
     void SetBuffer(CMwRefBuffer* buffer);
 
-    // Gives its font to styles that have none of their own. Their font sizes are then multiplied by the one here.
+    // Styles without a font of their own use the font of this one. Their FontHeight and FontRatioXY then multiply its
+    // values.
     CMwNodRef<CControlStyle> MasterStyle;
     CMwNodRef<CControlStyle> PagerIconStyle, PagerTextStyle, PagerTextBackgroundStyle;
     CFastBuffer<CMwNodRef<CMwNod>> Overrides; // `FindById` returns null for an id that one of these nodes has
