@@ -57,7 +57,7 @@ class CAudioPort : public CMwNod {
     // `load` keeps the sound in memory, so that it starts without a delay
     void SetPlugSoundLoaded(bool load, CPlugSound* resource);
     CMwNodRef<CAudioBufferKeeper> GetKeeper(CPlugFileSnd& file);
-    std::vector<CPlugSound*> CollectPlugSounds() const; // the resources of the present sounds that come from files
+    std::vector<CPlugSound*> CollectPlugSounds() const; // the resources of all `Sounds`, but only those from files
     std::vector<CPlugFileSnd*> CollectSoundFiles() const;
 
     // While a video is made, sounds follow a time that advances in steps, not the clock.

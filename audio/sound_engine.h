@@ -5,7 +5,7 @@
 
 class CAudioBufferKeeper;
 
-// The sound of a vehicle's engine, mixed from loops that were recorded at different speeds.
+// The sound of a vehicle's engine, mixed from loops that were recorded at different revolutions per minute.
 class CAudioSoundEngine : public CAudioSound {
     MW_CLASS(CAudioSoundEngine, CAudioSound)
 

@@ -41,13 +41,14 @@ class CControlBase : public CSceneToy {
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
     static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes the tree from its parent
     virtual void UpdateEffect();
-    virtual u32 GetIdleEffectEvent() const;                               // which effect plays while nothing happens
-    virtual std::vector<CPlugTree*> GetVisualTrees() const { return {}; } // the trees that effects move and colour
+    virtual u32 GetIdleEffectEvent() const; // which effect plays while nothing happens
+    // The trees that effects move and colour. Some of the pointers may be null.
+    virtual std::vector<CPlugTree*> GetVisualTrees() const { return {}; }
 
     CControlStyle& GetStyleOrDefault();
     CControlStyle& GetControlStyleForEdit(); // a style that no other control uses
     void MakeStyleUnique();
-    void SetStyle(CControlStyle* style); // if `style` has an id, the control looks its style up by that id
+    void SetStyle(CControlStyle* style); // if `style` has an id, the control uses the style sheet's style of that id
     virtual CControlStyleSheet* GetStyleSheet() const;
     CControlStyle* FindStyleInSheet(CMwId id) const;
     // Looks up the styles of the control and of what it contains in `sheet`, by their ids. The styles that are found
@@ -93,7 +94,8 @@ class CControlBase : public CSceneToy {
     bool CanAccessBoundMember(bool forWrite) const;
     bool ReadBoundValue(SMwParamValue* value) const;
     bool WriteBoundValue(const void* value); // also runs the member if it is an action or a method without arguments
-    // Where the value lies in its range: 0 is the minimum, 1 the maximum. A value may also lie outside.
+    // Where the value lies in its range: 0 is the minimum, 1 the maximum. GetBoundValueRatio gives less or more for a
+    // value outside of the range. SetBoundValueRatio sets only values within it.
     bool GetBoundValueRatio(float* ratio, const SControlValueRange& range = {}) const;
     bool SetBoundValueRatio(float ratio, const SControlValueRange& range = {});
     // Returns how much the ratio changes from one whole number to the next. Returns 0 for real numbers.
@@ -151,15 +153,17 @@ class CControlBase : public CSceneToy {
     void SetSolid(CPlugSolid* solid) override;
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
-    bool IsReadOnly = false;     // takes no focus and no action
-    bool AddFocusArea = true;    // draws the style's focus area behind the control, if the style enables it
-    bool DrawBackground = false; // draws the focus area in any case, with the style's FocusAreaSolid if it has one
+    bool IsReadOnly = false;  // takes no focus and no action
+    bool AddFocusArea = true; // draws the style's focus area behind the control, if the style enables it
+    // Draws the focus area even if the style does not enable it, and uses the style's FocusAreaSolid if there is one.
+    bool DrawBackground = false;
     // If false, the control cannot be bound to a member. Old files may change this flag.
     bool IsStackNeeded = true;
-    bool IsClipped = true; // containers with ClipChildren clip it
+    // Containers with ClipChildren clip the control. A CGameMenuFrame does not show its own children without this flag.
+    bool IsClipped = true;
     bool IsFocusCaptured = false;
     bool IsDynamic = false;  // the control's look changes often
-    bool IsSubSolid = false; // draws into the tree of the parent
+    bool IsSubSolid = false; // draws into the part of its CControlForm that is named like the control
     bool IsSelected = false;
     bool IsCreatedByScript = false;
     bool IsNotArchived = false;       // not saved with its container

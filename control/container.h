@@ -59,7 +59,8 @@ class CControlContainer : public CControlBase {
     void OnChildPlaced(GmIso4& location, u32 index);
     void RelayoutLeaves();
 
-    // The focus: control/focus.cpp. Directions 1 and 3 lead to earlier children, 2 and 4 to later ones.
+    // The focus: control/focus.cpp. The directions are 1 for up, 2 for down, 3 for left and 4 for right. Up and left
+    // lead to earlier children, down and right to later ones. Menus in a 2D scene go by the places of the controls.
     virtual bool FocusChild(CControlBase* child, bool onlyIfNotRequested = false);
     virtual void UnfocusChild(CControlBase& child);
     virtual CControlBase* FindNextFocusable(u32 direction);
@@ -70,8 +71,9 @@ class CControlContainer : public CControlBase {
     bool OpenPressedLink(const SInputValue& event);
     virtual SControlLinksOwner* GetUrlLinks() const { return Parent ? Parent->GetUrlLinks() : nullptr; }
 
-    // Rectangles of the overlay that clip what stands in a container.
-    static u32 GetClipIndexOf(CControlBase* control); // the rectangle of the nearest container that clips, or kNoPlace
+    // Returns the index, in the overlay's ClipRects, of the rectangle of the nearest container with ClipChildren, which
+    // may be `control` itself. Returns kNoPlace if nothing clips the control.
+    static u32 GetClipIndexOf(CControlBase* control);
 
     void Draw() override;
     void Clean() override;

@@ -14,8 +14,9 @@ class CControlFrameAnimated : public CControlFrame {
     bool OnInputEvent(const SInputValue& event) override; // takes all input while the frame scrolls
 
     void StartScroll(float horizontal, float vertical, float seconds); // does nothing while a scroll runs
-    // Scrolls by `stepCount` steps, again and again. In between, the children jump back to the start, or return in as
-    // many steps with `backAndForth`. The first step begins after three seconds.
+    // Scrolls by `stepCount` steps, again and again. Each step moves the children by `horizontal` and `vertical` within
+    // `seconds`, and the next one begins `period` seconds after its end. After the last step, the children jump back to
+    // the start, or return in as many steps with `backAndForth`. The first step begins after three seconds.
     void SetupAutoScroll(float period, bool backAndForth, u32 stepCount, float horizontal, float vertical,
                          float seconds);
     void OffsetChildren(float x, float y);

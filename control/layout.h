@@ -17,6 +17,6 @@ class CControlLayout : public CMwNod {
 
     EAlignHorizontal AlignHorizontal = EAlignHorizontal::Left;
     EAlignVertical AlignVertical = EAlignVertical::VCenter;
-    float RatioHorizontal = 1, RatioVertical = 1; // the part of the cell that is used
+    float RatioHorizontal = 1, RatioVertical = 1; // how much of the cell is used, around its middle
     float PaddingHorizontal = 0, PaddingVertical = 0;
 };

@@ -54,7 +54,7 @@ class CControlScriptEditor : public CControlBase {
     bool OnInputEvent(const SInputValue& event) override;
 
     CTextFormatter Formatter; // a change of it shows only when the text changes next
-    bool EditRefused = false; // the user has tried to edit a read-only text
+    bool EditRefused = false; // the user has tried to edit a read-only text since code last cleared this
 
 private:
     void SetTextMember(const CFastStringInt& text) { SetText(text); }

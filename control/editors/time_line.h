@@ -29,9 +29,9 @@ class CControlTimeLine2 : public CControlBase {
         virtual void SetBlockStart(u32 track, u32 block, float time) = 0; // moves the block, which keeps its length
         virtual void SetKeyTime(u32 track, u32 block, u32 key, float time) = 0;
         virtual void Select(s32 track, s32 block, s32 key) = 0;  // an index is kNone if nothing of its kind is selected
-        virtual void PickKey(u32 track, u32 block, u32 key) = 0; // a key was clicked while the control key was held
+        virtual void PickKey(u32 track, u32 block, u32 key) = 0; // the user has clicked this key while holding Ctrl
         virtual void Copy(s32 track, s32 block, s32 key) = 0;    // copies what is selected
-        virtual void Paste(s32 track, s32 block, s32 key) = 0;   // pastes what was copied last, which the indices name
+        virtual void Paste(s32 track, s32 block, s32 key) = 0;   // the indices name what was copied, not where it goes
 
         u32 SnapRate = 0; // times snap to this many steps in a unit of time; 0: to none
 
@@ -110,7 +110,7 @@ private:
     bool Has(const SElement& element) const; // whether the parts that `element` names exist; kNone names none
     bool HasKey(const SElement& element) const { return element.Key != kNone && Has(element); }
     bool CanMove(const SElement& element) const;
-    SLimits GetKeyLimits(const SElement& key) const; // how far the key can move between its neighbours
+    SLimits GetKeyLimits(const SElement& key) const; // the times between which its neighbours let the key move
     float ClampToView(float time, const SLimits& limits) const;
     float ClampKeyTime(const SElement& key, float time) const { return ClampToView(time, GetKeyLimits(key)); }
     void Select(const SElement& element);

@@ -26,7 +26,8 @@ class CControlList : public CControlFrame {
     u32 RemoveControl(CControlBase& control, bool keepInScene = false) override;
     void ClearList();
 
-    // Column 0, which mostly is the button of the line, does not count. A size of more than 65,536 cells is ignored.
+    // `SetNbColumns` does not count column 0, which mostly is the button of the line. `SetNbColumnsPerPage` sets how
+    // many blocks of lines stand side by side. A size of more than 65,536 cells is ignored.
     void SetNbColumns(u32 count) { Resize({ count, NbLinesPerPage, NbColumnsPerPage }); }
     void SetNbLinesPerPage(u32 count) { Resize({ NbColumns, count, NbColumnsPerPage }); }
     void SetNbColumnsPerPage(u32 count) { Resize({ NbColumns, NbLinesPerPage, count }); }

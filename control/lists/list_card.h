@@ -32,12 +32,14 @@ class CControlListCard : public CControlFrame {
     void OnFirstPage() { SetCurrentPage(0); }
     void OnLastPage() { SetCurrentPage(GetPageCount()); }
 
-    void SelectCard(u32 index); // deselects the others, unless `AllowMultipleSelection`
+    void SelectCard(u32 index); // unless `AllowMultipleSelection`, also turns to its page and deselects all others
     bool ToggleCardSelection(u32 index);
     bool IsCardSelected(u32 index) const;
     void DeselectAllCards();
-    u32 GetFocusedCardIndex() const { return ToCardIndex(GetFocusedIndex()); } // kNoPlace if no card has the focus
-    u32 GetSelectedCardIndex() const { return ToCardIndex(GetFirstSelectedIndex()); } // on this page, or kNoPlace
+    // These two return an index in the whole list, or kNoPlace. GetSelectedCardIndex finds the first selected card of
+    // the current page, and none on other pages.
+    u32 GetFocusedCardIndex() const { return ToCardIndex(GetFocusedIndex()); }
+    u32 GetSelectedCardIndex() const { return ToCardIndex(GetFirstSelectedIndex()); }
 
     u32 NbLinesPerPage = 1, NbColumnsPerPage = 5;
     u32 FastPageStep = 10;

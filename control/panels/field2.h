@@ -33,7 +33,7 @@ class CControlField2 : public CControlBase {
     const CPlugVisual3D* GetArrows() const; // null until they are drawn
 
 private:
-    struct SWindow { // The range of cells in view. Max is the last cell, not the one after it.
+    struct SWindow { // The range of cell corners in view, including the last ones, MaxX and MaxY.
         u32 MinX = 0, MinY = 0, MaxX = 1, MaxY = 1;
         bool operator==(const SWindow&) const = default;
     };

@@ -42,7 +42,8 @@ class CControlEffect : public CMwNod {
     // If true, a container lays out its children in each frame while this effect runs.
     virtual bool MovesChildren() const { return false; }
     virtual u32 GetStartDelay(u32 event) const; // in ms
-    // Returns the new colour of a letter, or of a vertex of another visual. `x` is its place in the control.
+    // Returns the new colour of a letter, or of a vertex of another visual. `x` is its coordinate in the control's own
+    // space.
     virtual GmVec4 ModulateColor(const SParamEffect&, const GmVec4& color, float /*x*/) const { return color; }
 
     bool IsContinousEffect = false;

@@ -55,7 +55,7 @@ struct SControlText {
     bool IsDynamic = false;
     float ClipLength = -1;
     u32 MaxLine = CPlugTreeGenText::kSingleLine;
-    u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoLine; // `EndLine` is only given for a page of the text
+    u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoLine; // for a page of the text; `EndLine` is the line after it
     bool IndentsWrappedLines = false;                       // indents the further rows of lines that wrap
 };
 

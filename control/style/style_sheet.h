@@ -20,7 +20,9 @@ class CControlStyleSheet : public CPlug {
     CMwRefBuffer* GetBuffer() const { return Buffer.Get(); }
     void SetBuffer(CMwRefBuffer* buffer);
 
-    CMwNodRef<CControlStyle> MasterStyle; // gives its font to styles that have none of their own
+    // Styles without a font of their own use the font of this one. Their FontHeight and FontRatioXY then multiply its
+    // values.
+    CMwNodRef<CControlStyle> MasterStyle;
     CMwNodRef<CControlStyle> PagerIconStyle, PagerTextStyle, PagerTextBackgroundStyle;
     CFastBuffer<CMwNodRef<CMwNod>> Overrides; // `FindById` returns null for an id that one of these nodes has
     CFastArray<GmColor> Colors;

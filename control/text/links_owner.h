@@ -8,7 +8,7 @@ class CPlugTree;
 class SControlLinksOwner {
 public:
     virtual void GenerateText(CControlBase& control, CPlugTree& text) = 0; // called instead of the tree's `Generate`
-    virtual void ShowLinks(CControlText& control) = 0;                     // called once the text has its place
+    virtual void ShowLinks(CControlText& control) = 0; // called each time the control has drawn its text
     virtual bool OpenSelectedLink() = 0;
 
 protected:
