@@ -51,7 +51,8 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     float GetTime() const { return float(m_Time); }
     void SetTimeFromOutside(float time);
     void ResetTimeToStart() { m_Time = Clip ? Clip->PlayStartTime : 0; }
-    float GetFrameDelta() const { return m_FrameDelta; } // the last step forwards by SetTimeFromOutside: 0 to 0.2 s
+    // Returns how far SetTimeFromOutside has just moved the clip on, in seconds: 0.2 at most, and 0 for a step back.
+    float GetFrameDelta() const { return m_FrameDelta; }
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
     void SetPlaySpeed(float speed); // also restarts the camera effects
     void Stop();
