@@ -67,7 +67,7 @@ class CGameControlCamera : public CSceneController {
     CMwNodRef<CGameScene> GameScene;
 
 protected:
-    bool FollowMobil(); // moves the view to the followed mobil; returns false if the scene has none
+    bool FollowMobil(); // moves the view along with the followed mobil; returns false if there is none
     CSceneMobil* FindSceneMobil(u32 id) const; // null if there is no such mobil, or no scene
     // Returns the part of `way` that a ball can move through the scene before it hits something.
     GmVec3 GetFreeWay(const SHmsCollFilter& filter, float radius, const GmVec3& from, const GmVec3& way) const;

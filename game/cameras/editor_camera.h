@@ -58,8 +58,8 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     float ExtraBackDistance = 0;
     bool UseSimpleScroll = false; // the map scrolls at one speed, and only while the pointer is at the very border
     u32 ParamScrollHoldTime = 40, ParamScrollRepeatTime = 30;
-    // The band at the bottom of the screen, where editors have buttons. The pointer does not scroll the map there,
-    // except at the very sides.
+    // The band near the bottom of the view where editors have buttons, from its upper to its lower end; y is -1 at the
+    // bottom. There, the pointer scrolls the map only at the very sides.
     float ParamScrollLowerLimitStart = -0.55f, ParamScrollLowerLimitEnd = -0.99f;
 
 private:
@@ -94,7 +94,7 @@ private:
 
     const float m_SquareSize = g_GameCtnGrid.SquareSize;
     float ParamTurnCameraDistance_X = 1.3f; // how far the pointer moves sideways for half a turn; the view is 2 wide
-    float ParamTurnCameraDistance_Y = 0.5f; // how far it moves up or down for a quarter turn; the view is 2 high
+    float ParamTurnCameraDistance_Y = 0.5f; // how far the pointer moves upwards for a quarter turn; the view is 2 high
     float ParamScrollAreaStart = 0.7f, ParamScrollAreaMax = 0.98f;
     float ParamScrollSpeed0 = 4 * m_SquareSize, ParamScrollSpeed1 = 8 * m_SquareSize;
     float ParamPanDistance = 10 * m_SquareSize, ParamPanMinimum = 5;

@@ -78,7 +78,8 @@ class CGameCtnEdControlCamPath : public CGameCtnEdControlCam {
     MW_CLASS(CGameCtnEdControlCamPath, CGameCtnEdControlCam)
 
     CGameCtnEdControlCamPath() : CGameCtnEdControlCam(14) {}
-    void SetEditedKey(SCameraPathKey* key) { m_Key = key; } // call it again after each change of the key list
+    // `key` must stay valid, because each move of the user changes it in place.
+    void SetEditedKey(SCameraPathKey* key) { m_Key = key; }
     bool OnInputEvent(const SInputValue& event) override;
 
 private:

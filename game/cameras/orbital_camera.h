@@ -20,7 +20,7 @@ class CGameControlCameraOrbital3d : public CGameControlCameraTarget {
         struct SPair {
             const SInputDesc *Plus = nullptr, *Minus = nullptr;
         };
-        SPair TargetX, TargetY, TargetZ; // move the point around which the camera turns
+        SPair TargetX, TargetY, TargetZ; // keys that move the point around which the camera turns
         SPair Fov, Longitude, Latitude, Zoom;
     };
 

@@ -11,7 +11,8 @@
 class CGameControlGridCard : public CGameControlGrid {
     MW_CLASS(CGameControlGridCard, CGameControlGrid)
 
-    // Sets the grid up anew, without its former objects. UpdateFromDatas shows later changes.
+    // Removes the objects of the grid, and adds `nods` if they are given. Later changes without `update` are only seen
+    // after a call of UpdateFromDatas.
     void Setup(u32 dataMode, CGameControlCardManager* manager);
     template <class List> void Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods);
     void SetDataMode(u32 mode) override; // also removes all objects
@@ -45,7 +46,7 @@ class CGameControlGridCard : public CGameControlGrid {
     void SetFocusGainedCallback(const CMwNodCall<>& call) { m_FocusGainedCallback = call; }
     void SetFocusLostCallback(const CMwNodCall<>& call) { m_FocusLostCallback = call; }
     void SetCardsSelectionEnabled(bool isEnabled);
-    void SetSelectedIndex(u32 index); // counted over all pages; kNoPlace: no card is selected
+    void SetSelectedIndex(u32 index); // counted over all pages, without what ShowOnly hides; kNoPlace selects none
     u32 GetSelectedIndex() const { return m_SelectedIndex; }
     CGameControlCard* GetFocusedCard() const;
     u32 GetFocusedCardIndex() const; // its cell, or kNoPlace
@@ -73,7 +74,7 @@ private:
     void ForgetRemotePage();
     void Restart(u32 dataMode, CGameControlCardManager* manager);
     GmVec3 GetSquare(u32 cell) const;
-    u32 GetFirstItem() const; // the place in the list of the first object on the page
+    u32 GetFirstItem() const; // returns the index by which GetNodToDisplay finds the first object on the page
     u32 GetPlace(u32 item) const { return m_ShownPlaces ? (*m_ShownPlaces)[item] : item; }
     CMwNodRef<CGameControlCard> MakeCard(CGameControlDataType& type);
     CMwNodRef<CGameControlCard>& GetCached(CGameControlDataType& type, u32 cell);

@@ -14,7 +14,8 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
     u32 AddClip(CGameCtnMediaClip* clip);
     void RemoveClip(u32 index);
     bool HasTracks() const; // returns false if no clip has a track
-    // Returns the first clip whose trigger contains the cell, or else the last clip whose trigger has no cells at all.
+    // Returns the index of the first clip whose trigger contains the cell, or else of the last clip whose trigger has
+    // no cells at all, or else kNone. Leaves out the clip `ExcludedClipIndex`.
     u32 FindTriggeredClip(const GmNat3& cell) const;
 
     // How a map or a macroblock is put into another one: mirrored and turned within its own size, then moved.

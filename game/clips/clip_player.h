@@ -20,7 +20,8 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetViewportRect(const GmRect& rect); // a part of the screen, which reaches from -1 to 1
     void SetClip(CGameCtnMediaClip* clip);
     void SetEndTime(float time) { m_EndTime = time; }
-    // The callback is called in each frame from the end of the clip on. It may stop or release the clip player.
+    // The callback is called in each frame from the end of the clip on, if AutoAdvance is set. It may stop or release
+    // the clip player.
     void SetEndCallback(SMwBound<void> callback) { m_EndCallback = callback; }
     void SetLocalPlayerGameMobilId(u32 id);
 
@@ -51,7 +52,8 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     float GetTime() const { return float(m_Time); }
     void SetTimeFromOutside(float time);
     void ResetTimeToStart() { m_Time = Clip ? Clip->PlayStartTime : 0; }
-    float GetFrameDelta() const { return m_FrameDelta; } // the last step forwards by SetTimeFromOutside: 0 to 0.2 s
+    // Returns how far SetTimeFromOutside has just moved the clip on, in seconds: 0.2 at most, and 0 for a step back.
+    float GetFrameDelta() const { return m_FrameDelta; }
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
     void SetPlaySpeed(float speed); // also restarts the camera effects
     void Stop();

@@ -29,6 +29,6 @@ public:
     SGameCtnGrid Grid;
     GmNat3 MapSize;
 
-    bool IsShooting = false, IsEditing = false; // while a video is made; while a clip is edited
+    bool IsShooting = false, IsEditing = false; // while a video or a picture is made; while a clip is edited
     bool IsBench = false;
 };

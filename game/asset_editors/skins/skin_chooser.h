@@ -17,7 +17,7 @@ class CGameMenuSkinChooser : public CMwNod {
     MW_CLASS(CGameMenuSkinChooser, CMwNod)
 
     struct SQuestion {
-        std::vector<SGameVehicleSkin> Choices; // vehicles that the catalogue does not know are left out
+        std::vector<SGameVehicleSkin> Choices; // vehicles that cannot be found or loaded are not offered
         SGameCtnIdentifier Current = {};       // the vehicle that is shown first
         bool AnySkin = false;                  // also offers skins that cannot be driven with, for the painter
     };
@@ -42,7 +42,8 @@ class CGameMenuSkinChooser : public CMwNod {
     CGameCtnArticle* GetArticle() const; // returns the article of the current vehicle; null if there is no vehicle
     CSystemPackDesc* GetSkin() const;
     std::vector<SGameVehicleSkin> GetChoices() const;
-    // Returns an error text for a draft without pictures, else an empty text.
+    // Returns an error text if the name of the skin's file begins with '#', but the file contains no TGA picture.
+    // Otherwise returns an empty text.
     static CFastStringInt CheckSkinArchive(CSystemPackDesc* skin);
     CFastStringInt TakeMessage() { return std::exchange(m_Message, {}); }
 

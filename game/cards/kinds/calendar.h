@@ -15,7 +15,7 @@ class CGameControlCardCalendar : public CGameCardOf<CGameCalendar> {
     void BindActions(CMwNod* nod) override;
 
 protected:
-    virtual SPackedDateTime GetDate() const; // in local time, not in UTC
+    virtual SPackedDateTime GetDate() const; // today, in local time
 
 private:
     struct SMonth {

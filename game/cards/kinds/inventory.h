@@ -56,7 +56,7 @@ private:
     u32 m_FreeCardIndex = kNoPlace;
 };
 
-// Several inventories that are emptied together.
+// Several inventories. Reset empties them all, and removes them from the list.
 class CGameControlFrameInventoryManager : public CControlFrame {
     MW_CLASS(CGameControlFrameInventoryManager, CControlFrame)
 

@@ -22,7 +22,9 @@ class CGameControlCardCtnChallengeInfo : public CGameCardOf<CGameCtnChallengeInf
     void OnCardFocusLost() override;
     void SetCardSelected(bool isSelected) override;
 
-    void SetLeague(CGameLeague* league); // null: the first league that has records of the map
+    // Chooses the league whose records are shown. With null, the card shows those of the first league that the map has
+    // records for, and names no league.
+    void SetLeague(CGameLeague* league);
     void SetGroups(std::span<const CMwNodRef<CGameLeague>> leagues, u32 first = 0);
     void ClearGroups() { SetGroups({}); }
     void SelectGroup(u32 index);
@@ -36,8 +38,8 @@ protected:
 
 private:
     static const SChild kChilds[];
-    const CGameCtnChallengeInfo* GetMap() const;    // null for a folder
-    const CGameCtnChallengeInfo* GetSigned() const; // null for a map without an author
+    const CGameCtnChallengeInfo* GetMap() const;    // null if the card shows a folder or nothing
+    const CGameCtnChallengeInfo* GetSigned() const; // null if the card shows no map with an author
 
     static const CGamePlayerProfileChunk_AccountSettings* GetAccount(); // the player's account; null without a profile
 

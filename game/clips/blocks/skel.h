@@ -9,7 +9,7 @@ struct SMediaPoseKey {
 
     float Time = 0;
     GmVec3 Position{};
-    float Angle = 0;                 // about y
+    float Angle = 0;                 // in radians, about y
     std::vector<GmTransQuat> Pose{}; // one for each joint; joints beyond the end of the list stay at rest
 };
 

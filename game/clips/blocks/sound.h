@@ -32,7 +32,7 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
 
     CMwNodRef<CSystemPackDesc> SoundFile;
     u32 PlayCount = 1;
-    bool IsLooping = false; // the sound is repeated without end
+    bool IsLooping = false; // the sound is repeated until the block ends, whatever PlayCount says
     bool IsMusic = false;
     u32 PlayIndex = 0; // in which repetition, from 0, the sound was last started; does not count on while it plays
 

@@ -14,7 +14,7 @@ struct SMediaStereoKey {
     float ScreenDist = 8;
 };
 
-// Sets the depth of stereo pictures, which consist of one half for each eye.
+// Sets how deep the scene looks in stereo pictures, which show each eye its own view.
 class CGameCtnMediaBlock3dStereo : public CGameCtnMediaBlockKeyed<SMediaStereoKey> {
     MW_CLASS(CGameCtnMediaBlock3dStereo, CGameCtnMediaBlock)
 

@@ -2,7 +2,7 @@
 
 #include "game/clips/block.h"
 
-// Shows a frame of the game's interface.
+// Shows a control of the interface, which only old files hold.
 class CGameCtnMediaBlockUi : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockUi, CGameCtnMediaBlock)
 

@@ -31,7 +31,7 @@ struct STrackingParams {
     // how far the player may get away from the middle of the view, as a part of the field of view
     float DeadZoneFactor = 0.3f;
     float SettleSpeed = 10 * kPi / 180; // in radians a second; the view does not rest while its angle grows faster
-    float HoldDelay = 3;                // in seconds, from the start of one rest to the next
+    float HoldDelay = 3;                // in seconds: how long after the start of one rest the next may begin
     SSpringParams Spring{ .MaxSpeed = kPi / 3 };
 };
 
