@@ -53,8 +53,8 @@ class CMwCmdBufferCore : public CMwNod {
 
     CMwCmdFastCall& AddHighFreqFastCall(SMwBound<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
     void RemoveHighFreqFastCall(SMwBound<void> call);
-    // Runs the high-frequency calls, at most every 10 ms, and not before `minCalls` calls of this function. With 0,
-    // they run at once.
+    // Runs the high-frequency calls, at most every 10 ms, and not before `minCalls` calls of this function. If
+    // `minCalls` is 0, they run each time.
     void HighFreqTick(u32 minCalls);
 
     u32 GetComputerTime() const { return Timer.NowMs; }
@@ -63,7 +63,8 @@ class CMwCmdBufferCore : public CMwNod {
 
     CMwTimer Timer;
     CMwTimerScaled ScaledTimer{ Timer };
-    u32 SimulationTimeMs = 0, CurrentPeriodMs = 100; // the time and the period of the simulation buffer that is running
+    // the time and the period of the simulation buffer that is running or, between the steps, has run last
+    u32 SimulationTimeMs = 0, CurrentPeriodMs = 100;
     u32 FrameCount = 1;
     // The longest slice of work that is spread over frames. The computation of light maps sets it, but nothing reads
     // it.
