@@ -37,9 +37,10 @@ class CMwCmdBufferCore : public CMwNod {
     u32 RoundDownToPeriod(u32 rate, u32 time) const { return time - time % GetRatePeriod(rate); }
     u32 RoundUpToPeriod(u32 rate, u32 time) const { return RoundDownToPeriod(rate, time + GetRatePeriod(rate) - 1); }
 
-    // Only this class sets the game clock. It runs at the pace of SetSimulationTimeFactor, and stands still while the
-    // game is paused, even if the pace is changed meanwhile. The steps of the simulation only run if
-    // IsSimulationEnabled is set after StartSimulation.
+    // Starts the game clock: at 1 ms if `resetSchedule` is set, otherwise from where it stands. The steps of the
+    // simulation only run if IsSimulationEnabled is set after this call. The clock, which only this class sets, runs at
+    // the pace of SetSimulationTimeFactor, and stands still while the game is paused, even if the pace is changed
+    // meanwhile.
     void StartSimulation(bool resetSchedule);
     void StopSimulation();
     void InitSimulationSchedule(u32 startTime);
