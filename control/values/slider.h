@@ -12,7 +12,8 @@ class CControlSlider : public CControlBase {
     void OnCreate() override;
     void Draw() override;
     void Clean() override;
-    GmBoxAligned ComputeBox(bool excludeBackground = false) override; // from the style, unless the slider has a size
+    // takes the size from the style, unless the slider has a size or a model of its own
+    GmBoxAligned ComputeBox(bool excludeBackground = false) override;
 
     bool AcceptsMemberBinding() const override;
     void UpdateFromBoundValue() override;

@@ -3,7 +3,9 @@
 #include "platform/types.h"
 
 enum class EMwClock : u32 { Physics, Game, Computer };
-u32 MwGetTime(EMwClock clock); // the time of the current frame or simulation step, in ms; 0 while no engine runs
+// Returns a time in ms: for Physics that of the latest simulation step, for the other clocks that of the current frame.
+// Returns 0 while no engine runs.
+u32 MwGetTime(EMwClock clock);
 
 constexpr u32 kLongestRunMs = 0xFDDAAF00; // about 49 days: the program ends before its clocks begin anew
 constexpr u32 kNeverMs = 0xFFFFFFFF;

@@ -37,9 +37,10 @@ class CMwCmdBufferCore : public CMwNod {
     u32 RoundDownToPeriod(u32 rate, u32 time) const { return time - time % GetRatePeriod(rate); }
     u32 RoundUpToPeriod(u32 rate, u32 time) const { return RoundDownToPeriod(rate, time + GetRatePeriod(rate) - 1); }
 
-    // Only this class sets the game clock. It runs at the pace of SetSimulationTimeFactor, and stands still while the
-    // game is paused, even if the pace is changed meanwhile. The steps of the simulation only run if
-    // IsSimulationEnabled is set after StartSimulation.
+    // Starts the game clock: at 1 ms if `resetSchedule` is set, otherwise from where it stands. The steps of the
+    // simulation only run if IsSimulationEnabled is set after this call. The clock, which only this class sets, runs at
+    // the pace of SetSimulationTimeFactor, and stands still while the game is paused, even if the pace is changed
+    // meanwhile.
     void StartSimulation(bool resetSchedule);
     void StopSimulation();
     void InitSimulationSchedule(u32 startTime);
@@ -53,8 +54,8 @@ class CMwCmdBufferCore : public CMwNod {
 
     CMwCmdFastCall& AddHighFreqFastCall(SMwBound<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
     void RemoveHighFreqFastCall(SMwBound<void> call);
-    // Runs the high-frequency calls, at most every 10 ms, and not before `minCalls` calls of this function. With 0,
-    // they run at once.
+    // Runs the high-frequency calls, at most every 10 ms, and not before `minCalls` calls of this function. If
+    // `minCalls` is 0, they run each time.
     void HighFreqTick(u32 minCalls);
 
     u32 GetComputerTime() const { return Timer.NowMs; }
@@ -63,7 +64,8 @@ class CMwCmdBufferCore : public CMwNod {
 
     CMwTimer Timer;
     CMwTimerScaled ScaledTimer{ Timer };
-    u32 SimulationTimeMs = 0, CurrentPeriodMs = 100; // the time and the period of the simulation buffer that is running
+    // the time and the period of the simulation buffer that is running or, between the steps, has run last
+    u32 SimulationTimeMs = 0, CurrentPeriodMs = 100;
     u32 FrameCount = 1;
     // The longest slice of work that is spread over frames. The computation of light maps sets it, but nothing reads
     // it.

@@ -8,7 +8,7 @@ class CMwCmdFiber : public CMwCmd {
     MW_CLASS(CMwCmdFiber, CMwCmd)
 
     explicit CMwCmdFiber(SMwBound<CMwRoutine> method) : m_Method(method) {}
-    // a command that is made from a routine can run only once
+    // a command that is made from a routine can go through it only once
     explicit CMwCmdFiber(CMwRoutine routine) : m_Routine(std::move(routine)) {}
 
     void Run() override;

@@ -8,21 +8,21 @@ enum EMwMoment : u32 {
     kMomentReceive = 2,      // what other computers sent
     kMomentClockJumps = 3,
     kMomentInput = 5,
-    kMomentInputRouting = 15, // passes input on to links, menus and dialogs
+    kMomentInputRouting = 15, // passes input on to menus and dialogs, and follows clicked links
     // the state of a networked game: votes, bills, and what the server and the players tell about themselves
     kMomentSession = 16,
     kMomentTimeBase = 18,
     kMomentFunctions = 19,
     kMomentMovement = 20,
-    kMomentHover = 21, // finds the control under the pointer
+    kMomentHover = 21, // tells each control whether the pointer is on it
     kMomentMainLoop = 22,
     kMomentUpdate = 23, // the day's clock, movers, pointer picking, dialogs and whatever else changes by itself
     kMomentSend = 24,
-    kMomentContainers = 25, // containers take over the values that they show; puffs of wind are shown, too
+    kMomentContainers = 25, // containers of controls take over the values that they show; puffs of wind are shown, too
     kMomentControls = 26,
     kMomentTrees = 27, // moves the nodes of models, and runs the effects of controls
     kMomentObjects = 28,
-    // floating objects; also tells functions the time of the day by the computer's clock
+    // moves floating objects; also puts the time of the day, by the computer's clock, into FuncInputValues
     kMomentFloating = 29,
     kMomentLinks = 31, // updates the links between objects, and the layouts of controls
     kMomentScenes = 32,

@@ -176,7 +176,7 @@ struct GmMat3 {
     GmMat3& RotateY(float angle);
     GmMat3& RotateZ(float angle);
 
-    // Exact turns about an axis.
+    // Set a turn about an axis, in steps of 90 or 15 degrees. Quarter turns are free of rounding errors.
     GmMat3& SetRotXQuarterTurns(u32 count);
     GmMat3& SetRotYQuarterTurns(u32 count) { return SetRotY15DegSteps(count % 4 * 6); }
     GmMat3& SetRotY15DegSteps(u32 count);

@@ -20,8 +20,8 @@ struct GmFrustum {
     GmFrustum& ScaleWindow(float x, float y);
     GmFrustum& SetAspectFromX(float aspect); // keeps the width, and changes the height
     GmFrustum& SetAspectFromY(float aspect); // keeps the height, and changes the width
-    // Set the view of a camera beside that of `source`, turned by 90 degrees about y or x. The view begins at the edge
-    // of the view of `source`, without a gap.
+    // Set the view of a second camera, which is turned by 90 degrees from that of `source`: about y in SetComplementX,
+    // about x in SetComplementY. The view begins at the edge of the view of `source`, without a gap.
     GmFrustum& SetComplementX(const GmFrustum& source);
     GmFrustum& SetComplementY(const GmFrustum& source);
 

@@ -63,7 +63,8 @@ public:
     bool Remove(const void* owner, GmOctreeObject* removed = nullptr);
 
     GmOctreeKey GetKey(const void* owner) const;
-    GmOctreeKey FindSlot(const GmBoxAligned& box) const; // returns the cell in which an object with this box belongs
+    // Returns the key of the cell in which an object with this box belongs. The cell need not exist yet.
+    GmOctreeKey FindSlot(const GmBoxAligned& box) const;
     GmOctreeCell* GetCell(GmOctreeKey key) const;
     GmOctreeCell& GetOrAddCell(GmOctreeKey key); // `key` must come from FindSlot
     void DeleteCellIfUnused(GmOctreeKey key);

@@ -7,7 +7,7 @@
 
 template <u32 Size> using GmPacked = std::array<u8, Size>;
 
-GmPacked<3> EncodeFixed24(float x); // steps of 2 mm, up to 16.7 km
+GmPacked<3> EncodeFixed24(float x); // steps of 2 mm, from -16.7 km to 16.7 km
 float DecodeFixed24(const GmPacked<3>& bytes);
 GmPacked<9> EncodeVec3Fixed24(const GmVec3& v);
 GmVec3 DecodeVec3Fixed24(const GmPacked<9>& bytes);

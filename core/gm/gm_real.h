@@ -22,7 +22,8 @@ bool GmSolve2x2(float* u, float* v, float a, float b, float c, float d, float e,
 // Adds `delta` to a counter, which never gets below 0. A counter of -1 is switched off and stays so.
 s32 AdvanceCounter(s32* counter, s32 delta);
 
-u16 FloatToHalf(float value); // bits of the half float; halves round up
+// Returns the bits of the nearest 16-bit float. A value in the middle between two is rounded away from 0.
+u16 FloatToHalf(float value);
 
 // A value that a spring pulls to its target, integrated semi-implicitly.
 struct GmSpring1 {

@@ -13,7 +13,8 @@ public:
     };
 
     // `margin` is kept between the rectangles, not along the border. Free parts that are no wider or no higher than
-    // `waste` are given up. If all rectangles are larger than that, the places stay the same, and are found faster.
+    // `waste` are given up. As long as all rectangles are wider and higher than `waste`, this only saves time, and
+    // changes none of their places.
     SRectPackTree(T width, T height, T margin = 0, T waste = 0)
         : m_Free{ { 0, 0, width, height } }, m_Margin(margin), m_Waste(waste)
     {

@@ -17,7 +17,7 @@ inline GmRect Union(const GmRect& a, const GmRect& b)
 struct GmRectTree {
     struct SItem {
         GmRect Rect;
-        u32 Index; // the number that queries return
+        u32 Index; // the number by which queries name this item
     };
     struct SNode {
         GmRect Rect;

@@ -23,9 +23,9 @@ public:
     void PushIdKey(CMwId id) { PushIdKey(id, id.Value); }
     void PushIdKey(CMwId id, u32 place) { Entries.push_back({ SEntry::IdKey, nullptr, id.Value, place }); }
 
-    // Returns 0, or the position of the first part of the text that leads nowhere, counted from 1; the path is empty
-    // then. With `nod`, the text may also name members of the actual classes of the nodes on the way, not only of the
-    // declared ones. If the text ends with "count", "add" or "remove" of a list, the path ends at the list, and the
+    // Returns 0, or the number of the first part of the text that leads nowhere, such as 2 for "Pos.q". The path is
+    // empty then. With `nod`, the text may also name members of the actual classes of the nodes on the way, not only of
+    // the declared ones. If the text ends with "count", "add" or "remove" of a list, the path ends at the list, and the
     // caller handles that word.
     int SetFromText(CMwNod& nod, std::string_view text) { return Resolve(&nod.GetClassInfo(), &nod, text); }
     int SetFromText(const CMwClassInfo& info, std::string_view text) { return Resolve(&info, nullptr, text); }

@@ -10,7 +10,7 @@ inline constexpr u32 kStartsGroup = kForTools | 0x4;
 inline constexpr u32 kReadByScripts = kForScripts | 0x1;
 
 // A part of a member's tags, for a text that other players may have typed. Scripts get such a text in a changed form,
-// which cannot harm their pages: core/text/typed.h
+// which cannot harm their pages: MakeSafeForPages in core/text/user_text.h
 inline constexpr u32 kUserText = 0x2;
 // Like kUserText, for a text that may have several lines, such as a description.
 inline constexpr u32 kUserTextLines = kUserText | 0x8;

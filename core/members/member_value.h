@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// CMwMemberValueWriter and CMwMemberValueReader write and read fields of plain records as compact data, for states that
-// are sent or kept in great numbers. Only the fields that differ from the former state need to be written.
+// The forms in which CMwMemberValueWriter and CMwMemberValueReader write and read the fields of plain records, for
+// states that are sent or kept in great numbers. Only the fields that differ from the former state need to be written.
 enum class EMemberValues {
     Tags,  // "<name>value</name>", to be read by people
     Bytes, // binary, each value in 1, 2 or 4 bytes

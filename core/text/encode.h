@@ -5,9 +5,10 @@
 // Returns how many bytes of a UTF-8 text fit into `maxSize`, without cutting its last character.
 size_t GetFittingUtf8(std::string_view text, size_t maxSize);
 
-// Converts bytes to hexadecimal digits, and back.
+// Writes each byte as two hexadecimal digits.
 CFastString BytesToHex(std::string_view bytes, bool prefix0x = false);
-// Returns false if the text holds other characters, or an odd number of digits.
+// Reads bytes from hexadecimal digits, which may stand behind "0x". Returns false if the text holds other characters,
+// or an odd number of digits.
 bool ParseHexBytes(std::string_view text, CFastString* bytes);
 
 CFastString Base64Encode(std::string_view bytes);
@@ -22,6 +23,7 @@ bool DecodeBase63(std::string_view text, size_t maxSize, CFastString* bytes);
 // Encodes one value within a URL. With `keepPrintable`, ASCII characters stay as they are.
 CFastString UrlEncode(std::u16string_view text, bool keepPrintable = false);
 CFastStringInt UrlDecode(std::string_view text);
-// UrlEncodeInPlace encodes a whole URL, but keeps the characters that separate its parts.
+// UrlEncodeInPlace encodes a whole URL. It keeps the characters that separate its parts, and each '%', so that what is
+// already encoded stays as it is.
 void UrlEncodeInPlace(CFastString& url);
 void UrlDecodeInPlace(CFastString& url);

@@ -28,8 +28,8 @@ inline CFastStringInt FormatArgs(std::string_view format, std::initializer_list<
     return FormatArgs(WidenLatin1(format), args);
 }
 
-// Blanks anywhere in the text are ignored, and so is what follows the number. A number that is too large gives the
-// highest value of the type, and a failure gives 0.
+// Blanks anywhere in the text are ignored, and so is what follows a number other than 0: "5 m" is 5, but "0 m" fails. A
+// number that is too large gives the highest value of the type, or infinity for a real. A failure gives 0.
 bool ParseInteger(std::string_view text, s32* value);
 bool ParseNatural(std::string_view text, u32* value, int base = 10);
 bool ParseNatural(std::string_view text, u64* value, int base = 10);

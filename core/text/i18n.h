@@ -27,8 +27,10 @@ private:
     CFastString m_LanguageCode = "xx"; // stands for no language
 };
 
+// Leave out the "|menu|" at the beginning of a text. If its second '|' is missing, the first function returns the whole
+// text, and the second one returns an empty text.
 std::u16string_view I18nSkipContextTag(std::u16string_view text);
-std::string_view I18nSkipContextTag(std::string_view text); // returns an empty text if the second '|' is missing
+std::string_view I18nSkipContextTag(std::string_view text);
 
 // Returns 2 if both codes are the same, 1 if `code` has no region and names the language of `other`, and else 0.
 u32 CompareLanguageCode(std::string_view code, std::string_view other);
