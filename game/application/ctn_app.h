@@ -171,7 +171,7 @@ class CGameCtnApp : public CGameApp {
         CMwNodRef<CGameCtnChapter> Chapter;
         u32 ClassId;
         CFastStringInt Title;
-        CMwNodRef<CGameCtnArticle> Selected; // the article that is selected at first
+        CMwNodRef<CGameCtnArticle> Selected; // the page with this article is shown first
     };
     struct SArticleChoice {
         bool IsCancelled = true;
