@@ -116,7 +116,7 @@ class CFuncKeysNatural : public CFuncKeysOf<SFastKey<u32>> {
 class CFuncKeysReals : public CFuncKeysOf<SFastKey<std::vector<float>>> {
     MW_CLASS(CFuncKeysReals, CFuncKeys)
 
-    std::vector<float> Evaluate(float time, u32* hint = nullptr) const; // zeros if there are no keys
+    std::vector<float> Evaluate(float time, u32* hint = nullptr) const; // RealCount zeros if there are no keys
 
     u32 RealCount = 0;
 

@@ -14,7 +14,7 @@ struct SHermiteCurve {
 
 enum class EFuncTransInterp : u32 { Linear, Cubic };
 
-// CFuncKeysTrans only uses Time and Trans. The classes for poses and paths also use the rest.
+// CFuncKeysTrans only uses Time and Trans, CFuncKeysTransQuat also uses Rot, and CFuncKeysPath uses all.
 struct SFuncWayKey {
     float Time = 0;
     GmVec3 Trans{};

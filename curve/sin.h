@@ -2,7 +2,7 @@
 
 #include "curve/func.h"
 
-// Computes a sine: SetIn also updates Out.
+// Computes the sine of In, an angle in radians. SetIn also updates Out.
 class CFuncSin : public CFunc {
     MW_CLASS(CFuncSin, CFunc)
 

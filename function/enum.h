@@ -24,6 +24,7 @@ class CFuncEnum : public CFunc {
 
     // Makes or changes a tree that shows the value `index`. `sprite` says how, except for the part of the texture: that
     // is the picture named `spriteName` in the value's atlas, or else the value's cell, to which sprite.Cell is added.
+    // Returns false if nothing can be shown.
     bool CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSprite sprite, CMwId spriteName = {}) const;
 
     CMwId Id;

@@ -3,7 +3,7 @@
 #include "core/buffer.h"
 #include "curve/func.h"
 
-// The groups that characters are sorted into.
+// Groups of characters. They are only loaded and saved: nothing uses them.
 class CFuncManagerCharacter : public CFunc {
     MW_CLASS(CFuncManagerCharacter, CFunc)
 

@@ -14,7 +14,7 @@ public:
     };
 
     void Clear();
-    void AddTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c); // ignores a triangle that does not face up
+    void AddTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c); // ignores triangles that face down or sideways
     void LinkNeighbours();                                               // call it after the last AddTriangle
     u32 GetTriangleCount() const { return u32(m_Planes.size()); }
 

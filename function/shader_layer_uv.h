@@ -45,9 +45,9 @@ class CFuncShaderLayerUV : public CFuncShader {
 
     // the layer of the shader that this function drives; if there is none of this name, the last one
     CFastString LayerName = "EnvMap";
-    s32 LayerIndex = -1; // only from old files: replaces LayerName once the shader is loaded
+    s32 LayerIndex = -1; // only from old files: the layer's number, from which OnShaderLoaded finds LayerName
     SFlags Flags;
-    float Angle = 0; // in degrees: how far TransLinearScaleRotate turns the texture
+    float Angle = 0; // in degrees: the fixed angle by which TransLinearScaleRotate turns the texture
 
 private:
     // All signal types keep their values in the same six words. "Base" and "NbSubTexture", for example, are the same
@@ -99,7 +99,7 @@ private:
 
     std::array<u32, 6> m_Words{};
     CMwNodRef<CPlugBitmap> m_BitmapCopy;
-    CMwNodLink<CPlugShader> m_Shader; // for tools, which let the user choose among the layers of this shader
+    CMwNodLink<CPlugShader> m_Shader; // the shader that has this function: tools let the user choose among its layers
 };
 template <>
 inline constexpr SMwEnum EnumOf<CFuncShaderLayerUV::ESignalType> = {

@@ -37,8 +37,8 @@ class CFuncTreeTranslate : public CFuncTree {
     SFlags Flags;
 };
 
-// Creates functions that the caller has to apply, with a value from 0 to 1. Other functions get a motion that applies
-// them over time. Angles are in radians.
+// Creates a function that gets no motion of its own: the caller has to apply it, with values from 0 to 1. Angles are in
+// radians.
 CMwNodRef<CFuncTree> NewDrivenRotate(const GmVec3& axis, float angleMin, float angleMax);
 CMwNodRef<CFuncTree> NewDrivenTranslate(const GmVec3& start, const GmVec3& end);
 
@@ -50,7 +50,7 @@ class CFuncTreeSubVisualSequence : public CFuncTree {
     bool ChangesLocation() const override { return false; }
     void Apply(float x, CPlugTree& tree, CFuncStateRef& state) override;
 
-    // The frame to show at each time. The last key's time is the end of a cycle, however long the period is. If null,
+    // The frame to show at each time. The times are scaled so that the last key lies at the end of the period. If null,
     // the frames from SimpleModeStartIndex to SimpleModeEndIndex are shown.
     CMwNodRef<CFuncKeysNatural> SubKeys;
     bool SimpleModeIsLooping = false; // whether the last frame blends back into the first one

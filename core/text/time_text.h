@@ -15,7 +15,7 @@ bool ParseTimeHMS(std::string_view text, s32* ms);
 bool ParseTimeHoursMinutes(std::string_view text, s32* ms);
 bool ParseTimeMinutesSeconds(std::string_view text, s32* ms);
 
-// Lengths of time in milliseconds. They are never negative, and may be twice as long as an s32 can hold. 0xFFFFFFFF
-// means none.
+// Lengths of time in milliseconds. They are never negative, and may be twice as long as an s32 can hold. 0xFFFFFFFF is
+// no time: "???".
 CFastString FormatDurationHMS(u32 ms);
 bool ParseDurationHMS(std::string_view text, u32* ms);

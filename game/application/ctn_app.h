@@ -91,12 +91,12 @@ class CGameCtnApp : public CGameApp {
     virtual void OnChallengeEntered(); // prepares scene and undo for the editor or playground that begins next
     virtual void UnloadChallenge();
 
-    // Kinds of games override these.
+    // Derived applications can override these functions. CGameDrovaSphere asks the core of the loaded title for some.
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
     virtual CMwNodRef<CGameCtnChallengeScript> CreateChallengeScript() const;
     virtual bool FilterChallengeInfo(const CGameCtnChallengeInfo&) { return false; } // true: menus do not list the map
     virtual CMwId GetCurrentTitleId() const; // the title that new maps belong to
-    // Returns what is missing for a race from the start of a map to its end, or an empty text.
+    // Returns why a map cannot be raced from its start to its end, or an empty text if it can.
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
     virtual bool IsModeScriptAvailable() const; // whether the local game has a mode script
     virtual u32 GetMapSceneValue() const { return 8; }
@@ -109,8 +109,8 @@ class CGameCtnApp : public CGameApp {
     };
     virtual CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge>) { return {}; }
 
-    // These functions create the modules that take turns in the game: game/application/switcher.h. They return null if
-    // there is none of that kind.
+    // CreateEditorModule and CreatePlaygroundModule create the modules that take turns in the game:
+    // game/application/switcher.h. They return null if there is none of that kind.
     virtual CMwNodRef<CGameEditorModule> CreateEditorModule(u32 /*kind*/) { return {}; }
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() { return {}; }
     virtual void ResetModules();
@@ -138,7 +138,8 @@ class CGameCtnApp : public CGameApp {
         CFastString Login = {}, Password = {}, ValidationCode = {};
         ~SLogin() { WipeText(Password), WipeText(ValidationCode); } // wipes the secrets, however the sign-in ends
     };
-    // If `known` already says Connect, there is no dialog, unless something is wrong with the login or the password.
+    // If `known` already says Connect, there is no dialog, unless its login or password has a form that no account can
+    // have.
     virtual CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool isLoginFixed, bool canCancel);
     struct SMailAccount {
         CFastString Login = {}, EMail = {};
@@ -170,7 +171,7 @@ class CGameCtnApp : public CGameApp {
         CMwNodRef<CGameCtnChapter> Chapter;
         u32 ClassId;
         CFastStringInt Title;
-        CMwNodRef<CGameCtnArticle> Selected; // the article that is selected at first
+        CMwNodRef<CGameCtnArticle> Selected; // the page with this article is shown first
     };
     struct SArticleChoice {
         bool IsCancelled = true;
@@ -247,7 +248,7 @@ class CGameCtnApp : public CGameApp {
     CGameTask UpdateBuddiesTask, BuddySwitchTask, RemoveSkinTask;
     const std::unique_ptr<CGameOnlineScores> Scores; // game/application/online_scores.h
 
-    std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
+    std::shared_ptr<CGameFlow> Flow; // see game/application/flow.h; CGameDrovaSphere has its own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // see game/application/maps/undo_stack.h
     SMapChoice LocalGame;                                        // what is played or edited without a server
     CFastStringInt SoloModeScriptName; // the title's mode for one player; a campaign can name another one

@@ -56,7 +56,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FidNodRef<CPlugFileImg> TitleMainDefaultBgFid;
     CMwNodRef<CControlStyleSheet> TitleMainDefaultStyleSheet;
 
-    // The core of the loaded title decides these. Without a core, the base class does.
+    // The core of the loaded title decides these. Without a core, the base class does, but the script folder is
+    // "None\".
     CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind) override;
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override;
     CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const override;

@@ -33,7 +33,7 @@ public:
         bool IsWanted = false;
         CFastStringInt Replay, ReplayList; // the replay to measure, or a text file that names one replay in each line
         CFastStringInt ReportName;         // the name of the report's file; if empty, each report gets a new name
-        CFastString LastAverage;           // the result of the last replay, which is then written into `ReplayList`
+        CFastString LastAverage;           // frames per second of the last replay, to be noted in the file `ReplayList`
     } Bench;
 
     // What comes after a choice in the menus. NotHandled: RunMenuResult has to carry out the choice.
@@ -76,8 +76,9 @@ public:
 
     virtual void SetGameState(EGameState state); // other players see this state
 
-    // Going online: game/flow/online.cpp, game/flow/account/. These functions return false if the player gives up, or
-    // if there is no master server. The master server's object tells whether the player is online now.
+    // Going online: game/flow/online.cpp, game/flow/account/. The first three functions return false if there is no
+    // master server, and the first two also if the player gives up. Only the master server's object tells whether the
+    // player is online now.
     virtual CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled);
     virtual CMwRoutineOf<bool> RegisterAccount();
     virtual CMwRoutineOf<bool> IdentifyOnInternet();
@@ -103,11 +104,11 @@ public:
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> ChooseNextPlaylistChallenge(SPlaylistPlace& place);
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; } // returns true if nothing is to be played
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LocalLoopGetTestChallenge() { return {}; }
-    virtual CMwRoutineOf<bool> LocalLoopPlay(); // returns true if there is nothing to play
+    virtual CMwRoutineOf<bool> LocalLoopPlay(); // starts the playground; returns true if there is none
     struct SPlayed {
         EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the same map again
         bool HasLeft = false;             // the player has left the map by the menu, or has not reached the finish
-        bool Repeats = false;             // plays the same map of the playlist again
+        bool Repeats = false;             // if a map is loaded next, it is the same one of the playlist again
         std::optional<u32> NextMap = {};  // the next map of a playlist, if the mode has chosen it
         u32 ResetCount = 0, FinishCount = 0;
     };

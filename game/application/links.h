@@ -10,10 +10,12 @@ class CGameApp;
 SGameServerRequest ParseJoinTarget(CFastString text);
 
 // Follows links from texts on the screen, and from outside: from a web page that names the platform, or from the
-// command line. One link of each sort can wait.
+// command line. One clicked link and one from outside can wait.
 class CGameLinks {
 public:
-    enum EKind : u32 { Address, Page, Action }; // Page and Action links are followed by the application itself
+    // Addresses open in the web browser, or count as links from outside if they begin with "drovasphere://". The
+    // application follows Page and Action links itself.
+    enum EKind : u32 { Address, Page, Action };
 
     explicit CGameLinks(CGameApp& app) : m_App(app) {}
     ~CGameLinks() { Stop(); }

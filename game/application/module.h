@@ -20,7 +20,7 @@ public:
     virtual void UninitEditor() = 0;
 
     virtual bool ShowsSceneFx() const { return false; }
-    // For map editors: where a test drive begins, and how the camera looks at it.
+    // Where the user begins to drive in an editor, such as for a test, and how the camera looks at it.
     struct SView {
         GmIso4 Location;
         SCameraDesc Camera;

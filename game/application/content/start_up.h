@@ -11,14 +11,16 @@ class CSystemFid;
 // Loads what is needed before a profile is chosen: the avatars and countries that a profile may name.
 CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app);
 
-// These scan the content after a profile has been chosen, one step in each frame. The wait message names the step.
+// These functions run after a profile has been chosen, while a wait message names each step. InstallPacksAfterProfiles
+// reads the countries again and updates the cache of the user's files. ScanContent then fills the lists of content, one
+// step in each frame.
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app);
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 
-// Adds files to the lists from which the player chooses. Call it when a title has brought them.
+// Adds files to the lists from which the player chooses. Call it when a title or another pack has brought them.
 void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
-// Removes the maps and articles of these files from the lists. Call it when the pack of a title hides the files, and
-// when it gives them back.
+// Removes the maps and articles of these files from the lists. Call it when the pack of a title hides the files. Call
+// it again when they come back, because the lists may still describe the versions that the title had.
 void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
 // Removes maps, replays, articles and campaigns from the game's lists if their files are gone. Call ScanUserMedia
 // afterwards, as soon as the files that replace the old ones are there.

@@ -7,8 +7,8 @@ class CGameCtnApp;
 
 // Questions that are asked before a map is made or edited.
 
-CMwRoutineOf<bool> AskChallengePassword(CGameCtnApp& app,
-                                        CMwNodRef<CGameCtnChallenge> map); // returns true if the password was right
+// Asks the player for the password of the map. Returns true if it was right.
+CMwRoutineOf<bool> AskChallengePassword(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map);
 CMwRoutineOf<CMwNodRef<CGameCtnChapter>> ChooseCollectionForNewChallenge(CGameCtnApp& app); // null: cancelled
 // Asks with which editor to edit the map that is selected in the menus, if it was made with the simple one. All other
 // maps get the advanced one. The application keeps the choice. Returns false if the player cancels.

@@ -33,7 +33,7 @@ struct SMapIdentity {
 class CCourseResults {
 public:
     void Keep(const CGameCtnChallenge& map, const SCourseRules& rules);
-    // Restores the results that a map with the same course had under its present rules.
+    // Gives the map the results that were kept for its present rules. Changes nothing if there are none.
     void RestoreTo(CGameCtnChallenge& map) const;
 
 private:

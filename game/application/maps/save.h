@@ -17,6 +17,6 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
 // Saves the current map for its editor, and asks for a name and a folder. With `reminds`, first says what the map still
 // lacks.
 CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds);
-// Saves the current map in its own file. Keeps its identity, so that its replays and records still belong to it. A map
-// without a file is saved by SaveEditorChallenge.
+// Saves the current map in its own file. Keeps its identity, so that its replays and records still belong to it. Calls
+// SaveEditorChallenge for a map without a file.
 CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app);

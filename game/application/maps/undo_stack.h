@@ -22,7 +22,9 @@ public:
     void Clear();
 
     using FChanges = std::vector<std::shared_ptr<const SMapExtrasChange>>; // the changes of one step, in their order
-    bool PushState(FChanges changes = {});                                 // replaces all states that could be redone
+    // Adds the present state of the map, in place of all states that could be redone. Returns false if there is no map,
+    // or if its state cannot be written.
+    bool PushState(FChanges changes = {});
     // Returns the changes that the next undo takes back, or that the next redo makes again, in the order in which they
     // were first made.
     const FChanges& GetChanges(bool back) const;
