@@ -25,7 +25,7 @@ class CGameEditPos3D : public CMwNod {
     ~CGameEditPos3D() override;
     void Start(const SHost& host);
 
-    void SetGridOrigin(const GmVec3& point); // makes the grid go through `point`
+    void SetGridOrigin(const GmVec3& point); // makes the grid to which `Snap` moves points go through `point`
     GmVec3 Snap(const GmVec3& point, bool useOrigin = true) const;
     void SetPosition(const GmVec3& point, bool moveCameraTarget); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
