@@ -37,7 +37,9 @@ public:
     void StartUpdateSoloScores();
     void StartUpdateScoresComputerScripts();
     void StartUpdateLadderScores();
-    void OnLadderRankingsReceived(); // call it when LadderScores has other ranks, or the player other points
+    // Ranks the player anew by the known rankings. Call it when LadderScores has other ranks, or the player other
+    // points.
+    void OnLadderRankingsReceived();
 
     // The functions that save write a file only if something has changed.
     bool SaveCampaignScores();

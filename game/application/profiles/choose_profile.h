@@ -13,6 +13,6 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
 
 CMwRoutineOf<CMwNodRef<CGamePlayerProfile>> CreateProfileDialog(CGameCtnApp& app);
 
-// Lets the player choose a profile, or without `chooses` create one, and makes it the current one. Returns true if the
-// player wants a new profile instead, which the caller then lets the player create.
+// Lets the player choose a profile, or create one if `chooses` is false, and makes it the current one. Returns true if
+// the player was to choose, but wants a new profile. None has been created then.
 CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool chooses);

@@ -24,7 +24,8 @@ void CopyEffectorKeys(SPlugAnimEditionClip& clip, float from, float to);
 // space of the character. A clip of more than an hour gets no keys, because such a duration comes from a damaged file.
 void MakeRootMotionKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel,
                         const std::function<GmVec3(const GmVec3& hips)>& findGround);
-// Replaces the keys of the camera: one at each time at which a joint has a key. The camera looks where the head does.
+// Replaces the keys of the camera: one at each time at which the first joint has a key. The camera looks where the head
+// does.
 void MakeCameraKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 
 inline u16 GetStdJoint(const CPlugSkel& skel, u32 stdJoint)

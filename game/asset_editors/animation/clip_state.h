@@ -24,9 +24,11 @@ struct SGameEditorAnimClipOptions {
     bool PreviewLoop = false, RemoveRootMotion = false;
     // Collisions: dragged limbs stop at walls. JointLimits: after a drag, joints go back into their limits.
     bool Collisions = true, JointLimits = true;
-    bool IsPreviewed = false; // a preview runs, until the clip has been played through
+    bool IsPreviewed = false; // the preview of a spot plays this clip
     bool IsRootMotionOn = false, FirstPersonCameraPreview = false;
-    bool GlobalMode = true; // the gizmos have the axes of the hips, not those of the joint
+    // With GlobalMode, the gizmos have the axes of the hips, and joints turn about the axes of the world. Otherwise,
+    // both use the axes of the joint.
+    bool GlobalMode = true;
     bool SnapOnFrame = false;
     bool Debug = false, DbgTestIK = false, DbgIKs = false, DbgDrawJointCurves = false;
     float CollisionMargin = 0.01f, DbgIKTolerance = 0.05f, DbgVal = 0;

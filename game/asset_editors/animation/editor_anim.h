@@ -50,9 +50,9 @@ class CGameEditorAnim : public CGameCtnEditor {
     static const char16_t* GetCommandToolTip(u32 command);
     SCommandState GetCommandState(u32 command) const;
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
-    bool IsBusy() const; // returns true while something is dragged or previewed
+    bool IsBusy() const; // returns true while something is dragged, or a spot is previewed
 
-    // These functions select by index; kNoAnimIndex selects nothing.
+    // These functions select by index. With kNoAnimIndex, no clip or no spot is selected; a phase must exist.
     void SelectClip(u32 clip);
     void SelectSpot(u32 spot);
     void SelectPhase(u32 phase);
@@ -62,7 +62,9 @@ class CGameEditorAnim : public CGameCtnEditor {
     CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; }
     CPlugMapObjectPhyModel* GetItemModel() const;
 
-    void WearSkin(CSystemFid* skin); // null: the character's usual look
+    // Shows the character with `skin`, or with its usual look if `skin` is null. Changes to the character's own
+    // animations are lost.
+    void WearSkin(CSystemFid* skin);
     void OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFastStringInt name);
     void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file); // `file` holds the item
 
@@ -91,7 +93,7 @@ private:
 
     // The character and its clip.
     GmIso4 GetStartLocation() const;
-    void ConvertClip(); // makes the selected clip editable
+    void ConvertClip(); // makes the selected clip editable, but leaves the file of m_Start as it is
     void CloseClipEditor();
     void UpdateClipEditor();
     void ArchiveState(CClassicArchive& archive);

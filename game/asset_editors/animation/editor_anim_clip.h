@@ -45,14 +45,14 @@ class CGameEditorAnimClip : public CMwNod {
     CGameEditorAnimClip();
     ~CGameEditorAnimClip() override;
     void Setup(const SHost& host, const SScreen& screen, const SCharacter& character, CPlugAnimFile& file, u32 clip);
-    void Release(); // call it before the clips of the file change their places, or another clip is opened
+    void Release(); // closes the clip, as Setup does first; call it before the clips of the file change their places
 
     // Call Update and then Draw once in each frame.
     void Update(u32 timeMs, float period);
     void Draw(const SEditorHelperDrawContext& context) const;
     bool OnInput(const SInputValue& event); // true: the event was meant for the clip
     void ReleaseInputs();                   // ends drags, because other code gets the inputs now
-    bool IsBusy() const;                    // the user drags something, or a preview runs
+    bool IsBusy() const;                    // the user drags something, or the preview of a spot runs
 
     static constexpr u32 kActionCount = 21;
     bool CanRunAction(u32 action) const { return action < kActionCount && !IsBusy(); }
@@ -66,7 +66,7 @@ class CGameEditorAnimClip : public CMwNod {
 
     // Time.
     void SetTime(float time);                   // also stops playing
-    void PlayFromStart(bool isPreview = false); // while a preview runs, the editor ignores other keys and buttons
+    void PlayFromStart(bool isPreview = false); // with `isPreview`, keys and buttons do nothing until the clip ends
     // whether the clip has come to its end since PlayFromStart, or the user has stopped it
     bool WasPlayedThrough() const;
     void CreateTimeLineIo(); // call it after the snapping has changed
@@ -168,7 +168,9 @@ private:
     void OnJointListSelect(u32 joint);
     void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
     void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
-    bool TrackDrag(EGameControlDrag phase); // makes a drag one step for undo; returns true if `phase` is Update
+    // Takes an undo state when a drag begins. If the drag is cancelled, the caller drops this state. Returns true if
+    // `phase` is Update.
+    bool TrackDrag(EGameControlDrag phase);
     void MoveSpecialKey(const GmVec3& change);
     void TurnSpecialKey(const GmVec3& drag);
     void TurnJoints(const GmVec3& drag);
@@ -191,8 +193,8 @@ private:
     CMwNodRef<CPlugAnimFile> m_File;
     u32 m_Clip = kNoAnimIndex;
     SGameEditorAnimClipState m_Before;                     // `State` after the last frame
-    SAnimClipMoment m_Sample;                              // the clip's pose, motion and camera at the present time
-    bool m_IsFirstFrame = true;                            // what changes before the first frame cannot be undone
+    SAnimClipMoment m_Sample;                              // the present moment as the clip has it, unlike State.Edited
+    bool m_IsFirstFrame = true;                            // the next UpdateUndo takes no state, whatever has changed
     bool m_IsOver = false;                                 // the clip has come to its end since PlayFromStart
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // the poses have changed after the keys of this track
 
@@ -208,7 +210,7 @@ private:
     CMwNodRef<CGameControlEdit> m_Gizmos;
     bool m_IsCameraHeld = false;
     bool m_IsListChoice = false; // the joints were selected in the list: they stay selected until the next click
-    GmVec2 m_LookAside;          // in radians: how far the user looks sideways, and up, in the first-person preview
+    GmVec2 m_LookAside;          // in radians: how far the user looks left, and down, in the first-person preview
     CAnimPosing m_Posing;
     bool m_IsPosing = false;
     SPlugSkelBoneRule m_Rule; // the rule of the joint that was clicked

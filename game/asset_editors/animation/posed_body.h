@@ -6,7 +6,8 @@
 // The surface of a character in its present pose, in the character's own space. A click finds the joint that moves the
 // clicked vertex most.
 struct SPosedSkin {
-    // `joints` belong to `skel`, which may have them in another order than the model.
+    // `joints` are the places of the joints of `skel`, in the space of the character. The model may have its joints in
+    // another order.
     void Build(const CPlugSolid2Model& model, const CPlugSkel& skel, std::span<const GmTransQuat> joints);
     GmBoxAligned GetBox() const; // an empty box if there are no vertices
 

@@ -25,14 +25,14 @@ class CGameEditPos3D : public CMwNod {
     ~CGameEditPos3D() override;
     void Start(const SHost& host);
 
-    void SetGridOrigin(const GmVec3& point); // makes the grid go through `point`
+    void SetGridOrigin(const GmVec3& point); // makes the grid to which `Snap` moves points go through `point`
     GmVec3 Snap(const GmVec3& point, bool useOrigin = true) const;
     void SetPosition(const GmVec3& point, bool moveCameraTarget); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
     void GlideTo(const GmVec3& point);     // moves the cursor at once; the camera comes after it
     void AimCamera(bool atItsHeightAlone); // aims the camera at the cursor, or only at its height
     void FollowCamera();                   // moves the cursor if the user has moved the camera
-    GmVec3 GetPosition() const;            // the cursor's, or while the camera is dragged, the point that it looks at
+    GmVec3 GetPosition() const;            // the cursor's place, or in a camera drag, that of the camera's target
     void BindToEdge(const GmVec3& from, const GmVec3& to);
     void LeaveEdge() { m_Edge.reset(); }
 
@@ -84,7 +84,7 @@ private:
     GmVec4 ColorGradationX = CursorColorBase, ColorGradationY = CursorColorBase, ColorGradationZ = CursorColorBase;
     bool ShowAxisGradations = true, m_IsCursorVisible = true;
     float GradationLength = 0.01f; // the length of the marks on an axis, as a share of the length of the axis
-    bool m_IsSeenFromBelow = true; // the camera is on the negative side of the active axis
+    bool m_IsSeenFromBelow = true; // along the active axis, the camera has a smaller coordinate than the cursor
     float m_CameraDistance = 0;
 
     CMwNodRef<CPlugVisualLines> VisualCursorAxes;

@@ -103,7 +103,7 @@ class CGameEditorModel : public CMwNod {
 private:
     friend struct SModellerCommands;
 
-    // These functions are defined in editor_model.cpp.
+    // These functions are defined in editor_model.cpp, but RunCommands and QueueCommandsOf in commands.cpp.
     void RunCommands();
     void SetOperation(EOperation operation);
     void UpdatePivot();
@@ -192,7 +192,7 @@ private:
     void RotateUvs(s32 places);
     void StepMaterial(s32 way);
 
-    // These functions are defined in members.cpp.
+    // These functions are defined in members.cpp, but UpdateEditedCrystal in editor_model.cpp.
     u32 GetVertexCount() const;
     u32 GetEdgeCount() const;
     u32 GetFaceCount() const;

@@ -14,7 +14,8 @@ enum EMeshFaceError : u32 { kFaceOfWrongSize = 1, kFaceWithoutSurface = 2, kFace
 
 void CheckMeshErrors(CCrystal& mesh); // sets the `Errors` of each element anew
 
-// Returns a text about the first error of the element, in the user's language. The text is empty if nothing is wrong.
+// Returns a text about the first error of the element, in the user's language. The text is empty if nothing is wrong,
+// and also for kEdgeWithoutLength.
 CFastStringInt GetErrorMessage(const CCrystalVertex& vertex);
 CFastStringInt GetErrorMessage(const CCrystalEdge& edge);
 CFastStringInt GetErrorMessage(const SCrystalFace& face);

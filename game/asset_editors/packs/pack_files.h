@@ -28,7 +28,8 @@ public:
     // Adds a file. A ZIP archive is packed anew. With `opensArchives`, the files of any archive or pack are added one
     // by one instead. Returns false if the file cannot be read.
     bool Add(CSystemFid& file, const CFastStringInt& name, bool opensArchives);
-    bool AddContent(std::span<const u8> content, const CFastStringInt& name); // returns false if the disk is full
+    // Adds a file with this content. Returns false if the temporary file for it cannot be written.
+    bool AddContent(std::span<const u8> content, const CFastStringInt& name);
     bool IsEmpty() const { return m_Files.empty(); }
     // Lists the names of the files that would be lost if these files replaced the former pack: each is missing here, or
     // is another one here and older than the pack.
@@ -48,7 +49,7 @@ private:
         u64 Date; // when the file from which this one is made was last written; 0 if it lies in a pack
     };
     std::vector<SFile> m_Files;
-    std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by name
+    std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by the FoldCase of the name
     std::vector<CMwNodRef<CPlugFileFidContainer>> m_Archives; // kept until `Write` has read their files
     std::vector<std::unique_ptr<CTemporaryFile>> m_Made;
 };

@@ -18,7 +18,7 @@ public:
     void SetMask(CMwNodRef<CPlugFileImg> image); // where it is white, the tools paint; null: everywhere
     void SetImage(CPlugBitmap* image);           // the image that brush and sticker paint
     void SetFading(CPlugBitmap* fading);
-    const CPlugFileImg* GetImage() const; // returns the image of SetImage; null before the first one
+    const CPlugFileImg* GetImage() const; // returns the image that brush and sticker paint; null if there is none
     bool IsPainted(const CPlugTree& tree) const;
     const CPlugBitmap& GetShown() const; // the texture that the model shows
 

@@ -19,7 +19,7 @@ struct SPaintLibrary {
 
     const SPaintItem* GetSelected() const { return Selected == kNone ? nullptr : &Items[size_t(Selected)]; }
 
-    std::vector<SPaintItem> Items; // sorted by name, ignoring case
+    std::vector<SPaintItem> Items; // sorted by name, ignoring case, but the mask that covers all comes first
     s32 Selected = kNone;
 };
 

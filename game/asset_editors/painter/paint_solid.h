@@ -10,9 +10,9 @@ class CPlugShader;
 class CPlugSolid;
 class CPlugTree;
 
-// Builds a copy of the painted parts of the model, spread out over its texture. Drawing the copy draws just the texels
-// that the model shows, and each vertex still has its place on the model. The pointer finds only these parts of the
-// model afterwards.
+// Builds a copy of those parts of the model that show the bitmap `painted`, spread out over this bitmap. Drawing the
+// copy draws just the texels that the model shows, and each vertex still has its place on the model. The pointer finds
+// only these parts of the model afterwards.
 CMwNodRef<CPlugSolid> BuildPaintSolid(CPlugTree& model, const CPlugBitmap& painted);
 
 // Returns the layer of texture coordinates that the bitmap uses, or -1 if the tree does not show the bitmap.

@@ -39,7 +39,7 @@ private:
     struct SSession; // exists from `Start` to `Stop`: session.h
 
     void Begin(CControlContainer& page);
-    void UpdateCamera(); // in each frame, like `Update`
+    void UpdateCamera(); // called in each frame, before `Update`
     void Update();
     void UpdateTool();
     void Restore(); // must be called after the device was lost

@@ -14,7 +14,7 @@ struct SPaintImage {
     GmMat4 GetMatrix(float roll = 0) const;
 
     GmVec2 Place;    // the middle of the image on the plane from which it is projected
-    float Scale = 1; // the length of the image's longer side
+    float Scale = 1; // the size of the image on the plane of projection, along its longer side
     float Angle = 0;
     bool IsMirrored = false;
     u32 Width = 1, Height = 1; // in pixels

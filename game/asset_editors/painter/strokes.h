@@ -22,7 +22,7 @@ public:
         GmVec3 Position, Normal;
         CPlugTree* Tree;
     };
-    std::optional<SHit> FindHit() const; // where the pointer is on a painted part
+    std::optional<SHit> FindHit() const; // where the pointer meets a part of the model that shows the edited texture
     std::optional<GmVec2> FindUv(const SHit& hit) const;
     bool IsPointerOnScene() const;
     GmVec2 GetPointer() const; // returns where the pointer is in the view of the scene, from -1 to 1

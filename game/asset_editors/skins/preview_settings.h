@@ -11,7 +11,7 @@ struct SGameSkinChooserPreview {
     static constexpr u32 kTurntablePeriod = 20000; // the time of one turn, in ms
     static constexpr GmVec2 kTeamHues[] = { { 0, 0 }, { 2.f / 3, 2.f / 3 }, { 0, 0 } };
 
-    // Settings for both vehicles and characters.
+    // Settings that artists can change for vehicles and characters. Night, Visual and Collision only show on vehicles.
     bool Debug = false, Helpers = false, KeysHelp = false, Collision = false;
     bool Night = false, Visual = true;
     bool Turntable = true;
@@ -24,7 +24,7 @@ struct SGameSkinChooserPreview {
     bool ExhaustFlame = false; // only for the next frame
 
     // For characters.
-    u32 Lod = 0; // 0: chosen by the distance
+    u32 Lod = 0; // the level of detail, from 1 on; 0: none is chosen
     u32 Team = 0, Evolution = 0;
     u32 EnergyStep = 4; // in quarters of the full energy
     bool Speaking = false, RefPose = false, Eliminated = false;

@@ -31,7 +31,7 @@ class CGameEditorTrigger : public CMwNod {
 
     const CFastBuffer<SPlugAnimPhasedClipRef>& GetTriggers() const { return m_Triggers; }
     void SetTriggers(std::span<const SPlugAnimPhasedClipRef> triggers);
-    GmIso4 GetCurrentLocation() const; // the location of the trigger that was selected last
+    GmIso4 GetCurrentLocation() const; // the location of the trigger that was selected last, or else of the first one
     void ArchiveState(CClassicArchive& archive);
 
     bool OnInput(const SInputValue& event); // returns true if the input was meant for the triggers

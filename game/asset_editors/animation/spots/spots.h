@@ -2,8 +2,8 @@
 
 #include "plug/anim/anim_file.h"
 
-// A spot is a place where a character does something with an object. It has three clips, for the way there, the stay
-// and the way back, or only the first of them.
+// A spot is a place where a character does something with an object. It has three clips: for the way there, the stay
+// and the way back. A spot with a single clip uses the first one for all of this.
 
 inline bool IsSingleClip(const SPlugAnimPhasedClip& spot) { return spot.Value == 1; }
 inline u32 GetPhaseCount(const SPlugAnimPhasedClip& spot) { return IsSingleClip(spot) ? 1 : spot.kPhaseCount; }
