@@ -140,8 +140,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // the extra editor of the selected block; null if that has none
     CMwNodRef<CGamePopUp> PopupMenu;
 
-    // Lets the user choose one of `files`. Returns its index, or a higher number for the entry `nothing`, or no value
-    // if the user cancels.
+    // ChooseFile lets the user choose one of `files`. It returns the index of that file, or a higher number for the
+    // entry `nothing`, or no value if the user cancels.
     using CFiles = std::vector<CMwNodRef<CSystemPackDesc>>;
     using CFileChoice = std::optional<u32>;
     std::function<CMwRoutineOf<CFileChoice>(CFiles files, const char16_t* title, const char16_t* nothing)> ChooseFile;
