@@ -96,7 +96,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
                               u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any variant
-    // With `records`, other blocks that are removed along with this one come back where they still fit.
+    // With `records`, classic blocks that are removed along with this one come back where they still fit.
     virtual bool RemoveBlock(CGameCtnBlock& block, bool records);
     virtual bool RemoveRectGroup(CGameCtnBlock& block);
     // Places one block, with `withPillars` also its pillars, on the ground as it is. If `place` names no variant, the
@@ -124,7 +124,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual bool SweepSelection(bool saves);
     const std::unique_ptr<SMapPlacement> Placement; // what operations on the map remember from one to the next
 
-    // For editors that count the blocks which the user may place. A rectangle needs one block for each cell.
+    // For editors that count the blocks which the user may place: returns whether too few are left to fill a rectangle.
     virtual bool IsOutOfStock(const CGameCtnBlockInfo&, const GmNat3& /*from*/, const GmNat3& /*to*/) const
     {
         return false;
@@ -204,7 +204,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool IsCursorMovedByKeys = true; // false: the mouse moves the cursor
     bool IsDraggingBox = false;
     SGameCtnSubCell DragFrom, DragTo;      // the corners of the box that the user drags
-    CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor
+    CMwNodLink<CGameCtnBlock> PickedBlock; // the block under the mouse or the cursor, while GetModes().IsPicking()
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
     // The part of the screen that the cursor's box covers: X across, and Z upwards. The whole screen reaches from -1 to
     // 1.

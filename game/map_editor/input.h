@@ -8,8 +8,8 @@
 
 class CGameCtnEditorCommon;
 
-// Handles the user's inputs: asks the cursor to move and to place, changes modes and models, turns the camera, and ends
-// the run.
+// Handles the user's inputs: asks the cursor to move and to place, changes modes and models, turns the camera, and
+// leaves the editor.
 class CMapEditorInput {
 public:
     explicit CMapEditorInput(CGameCtnEditorCommon& editor) : m_Editor(editor) {}
@@ -18,9 +18,9 @@ public:
     void Update();                          // repeats keys that are held; to be called in each frame
     void Release();                         // counts all that is held down as released
     void ReleasePlacing() { IsPlacing = IsDeleting = false; }
-    void BeginCameraDrags(); // tells the camera which mouse buttons are held
+    void BeginCameraDrags(); // when free look begins: tells the camera which mouse buttons are held already
     void EndCameraDrags();
-    SGameCtnEditEvent NewEvent() const; // returns an event in which no action is set yet
+    SGameCtnEditEvent NewEvent() const; // returns an event that leaves the cursor where it is, and asks for nothing yet
 
     // What the user holds down, for tools that draw as long as it is held.
     bool IsPlacing = false, IsDeleting = false;
@@ -89,7 +89,8 @@ private:
         return EOutcome::Done;
     }
 
-    void Step(SGameCtnEditEvent& event, u32 key); // moves the cursor a step in the direction of a cursor key
+    // moves the cursor of `event` by one step; `key` is an EMapAction, from CursorUp to CursorLeft
+    void Step(SGameCtnEditEvent& event, u32 key);
     void TiltItem(SGameCtnEditEvent& event, u32 key) const;
     bool IsLevelFixed() const;
     void LeaveEditMode(EEditMode mode);

@@ -2,8 +2,8 @@
 
 #include "platform/types.h"
 
-// EPlaceMode says what the cursor places, and EEditMode what it does instead of placing. Scripts and interfaces know
-// both by these numbers.
+// EPlaceMode says what the cursor places, and EEditMode what it does instead of placing. Scripts know these modes as
+// EScriptPlaceMode and EScriptEditMode.
 enum class EPlaceMode : u32 {
     None,
     Block,

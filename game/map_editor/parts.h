@@ -44,7 +44,7 @@ public:
     virtual void SelectFirstArticle(EInventory page) = 0;
     virtual void SelectIcon(u32 index) = 0; // `index` counts in the list that was opened last
     virtual void StepBack() = 0; // closes the directory that was opened last; if none is open, deselects the article
-    // adds one to the stock of the selected article, or takes one away; returns false if that stock cannot change
+    // adds one to the stock of the selected article, or takes one away; returns false if users cannot change that stock
     virtual bool ChangeStock(bool adds) = 0;
     virtual void OnArticlesChanged() = 0; // the articles of the environment have changed
     virtual void SelectModel(EInventory /*page*/, const CGameCtnCollector& /*model*/) {}
@@ -65,7 +65,7 @@ public:
     virtual void Continue(CGameCtnEditorCommon& editor) { Start(editor); }
     virtual void Update(const SEditorHelperDrawContext& context) = 0;
     virtual bool OnInputEvent(const SInputValue& event) = 0;
-    virtual void OnArticleChosen() {} // the user has chosen an article in the inventory
+    virtual void OnArticleChosen() {} // the user has chosen an article in the inventory; only EditorTraffic is told
 };
 
 // Dialogs that the menus show for the editor.

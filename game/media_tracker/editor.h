@@ -87,8 +87,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     // Changes. New tracks, blocks and keys become selected.
     bool CanInsertBlockKind(s32 track, u32 kind) const; // `track` -1: a new track
-    // Some kinds of blocks may lie in one track of a clip only. Returns true if `kind` is one of them, and lies in
-    // another track but not in `track`.
+    // Some kinds of blocks may lie in one track of a clip only, and cameras of all kinds count as one. Returns true if
+    // `kind` is one of them, and such blocks lie in another track, but none in `track`.
     bool IsKindOfOtherTrack(s32 track, u32 kind) const;
     void AddTrack(CGameCtnMediaTrack* track);
     void RemoveTrack(s32 track);
@@ -100,7 +100,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void TakeGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
     // Shows the selected ghost anew, after a change of its name, skin or lights.
     void ReattachGhost();
-    // Fits the length of the selected sound block to its sound.
+    // Fits the length of the selected sound block to the time for which its sound plays.
     void OnSoundChanged();
     void MarkModified() const;
     void ReloadClip(); // loads the clip into the clip player, together with the ghosts of GhostList
@@ -112,7 +112,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void OnClipRow(u32 row) { SetSelection({ s32(row) }); }
     void OnTrackRow(u32 row) { Select(s32(row)); }
     void OnTrackPage(u32 page);
-    // The usual length of the map's intro or podium clip, in seconds. 0 if the edited clip has none.
+    // Returns the usual length of the map's intro or podium clip, in seconds, while one of them is edited. Otherwise
+    // returns 0.
     float GetDefaultLength() const;
     bool HasClipCamera() const { return IsCameraClip && EditedClip && EditedClip->HasCameraBlock(); }
     CGameCtnChallenge* GetMap() const; // may be null
@@ -139,8 +140,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // the extra editor of the selected block; null if that has none
     CMwNodRef<CGamePopUp> PopupMenu;
 
-    // Lets the user choose one of `files`. Returns its index, or a higher number for the entry `nothing`, or no value
-    // if the user cancels.
+    // ChooseFile lets the user choose one of `files`. It returns the index of that file, or a higher number for the
+    // entry `nothing`, or no value if the user cancels.
     using CFiles = std::vector<CMwNodRef<CSystemPackDesc>>;
     using CFileChoice = std::optional<u32>;
     std::function<CMwRoutineOf<CFileChoice>(CFiles files, const char16_t* title, const char16_t* nothing)> ChooseFile;
@@ -151,7 +152,9 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     void StartGroupPreview(); // defined in tasks.cpp
     void StopGroupPreview();
-    CMwNodRef<CGameCtnMediaClip> BuildShootClip(); // copies the clip, with the camera and ghosts shown now
+    // Copies the clip, together with the tracks that are shown beside it. If there is no camera in them, the copy shows
+    // the view of the free camera.
+    CMwNodRef<CGameCtnMediaClip> BuildShootClip();
 
     const std::unique_ptr<CEditedValues> Values;
     const std::unique_ptr<CTrackerCameras> Cameras;
@@ -197,7 +200,8 @@ private:
     void SelectShownBlock();
 
     SSelection m_Selection{ .Clip = -1 };
-    std::vector<CMwNodRef<CGameCtnMediaBlock>> m_Ghosts; // in the order in which cameras number them
+    // cameras know the first of these ghosts as number 1, because number 0 is the local player
+    std::vector<CMwNodRef<CGameCtnMediaBlock>> m_Ghosts;
     std::vector<u32> m_Queue;
     bool m_IsSettingTime = false;
     bool m_AsksToValidate = false;

@@ -43,9 +43,10 @@ private:
     CGameCtnZizuzUzeveda& m_Editor;
     GmNat3 m_Cell{ 0, 1, 0 }, m_DragStart; // m_Cell: the cell under the pointer; m_DragStart: the first cell of the box
     bool m_IsDragging = false;
-    u32 m_Level = 1;                                        // the level of the map on which the pointer moves
-    CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox; // TriggerOutlineBox shows the cells of the clip
-    CMwNodRef<CSceneMobil> TriggerZoneMobil;                // the arrow that shows the clip's reference frame
+    u32 m_Level = 1; // the level of the map on which the pointer moves
+    // TriggerOutlineBox shows the cells in which the clip starts
+    CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox;
+    CMwNodRef<CSceneMobil> TriggerZoneMobil; // the arrow that shows the clip's reference frame
     CMwNodRef<CGameCtnVehicleSpawnCursor> m_Start;
     u32 m_StartDir = 0;
     bool m_IsStartChosen = false;

@@ -14,7 +14,8 @@ class CGameDialogShootParams : public CMwNod {
     MW_CLASS(CGameDialogShootParams, CMwNod)
 
     enum class EKind { Video, Picture };
-    // `duration` is the length of a video for which the user enters none.
+    // `duration` is how long the clip lasts, in seconds. From this, the dialog estimates the time that shooting a video
+    // takes, if the user enters no duration.
     CGameDialogShootParams(CMwNodRef<CGameCtnMediaShootParams> params, EKind kind, float duration,
                            CHmsViewport* viewport);
     ~CGameDialogShootParams() override;

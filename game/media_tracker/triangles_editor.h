@@ -8,7 +8,8 @@
 #include <optional>
 
 // The editor for the shape of a triangle block. Every three corners that the user sets make a triangle. Vertices can be
-// moved, coloured and deleted. Their positions belong to the selected key.
+// moved, coloured and deleted. Each key has its own positions for them, so that moving a vertex changes only the
+// selected key.
 class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     MW_CLASS(CGameCtnMediaBlockEditorTriangles, CGameCtnMediaBlockEditor)
 
@@ -66,7 +67,8 @@ private:
     void OnSelectionChanged();
     void OnMove(EGameControlDrag phase, const GmVec3& change);
 
-    std::optional<GmVec3> FindScenePoint() const; // the point under the pointer
+    // the point of the scene under the pointer, or none if nothing is there
+    std::optional<GmVec3> FindScenePoint() const;
     std::optional<GmVec3> FindNewPoint(GmVec2 pointer) const;
     u32 FindVertex(GmVec2 pointer) const;
     bool EditPlane(const SInputValue& event);

@@ -10,7 +10,8 @@
 struct SMediaShot {
     CMwNodRef<CGameCtnMediaClip> Clip;
     CMwNodRef<CGameCtnMediaContext> Context;
-    CMwNodRef<CGameCtnMediaShootParams> Params = {}; // null: the parameters of the clip, or the usual ones
+    // null: the video parameters of the clip or, if it has none, new ones
+    CMwNodRef<CGameCtnMediaShootParams> Params = {};
     struct SRange {
         float Start, End;
     };

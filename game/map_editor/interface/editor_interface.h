@@ -58,7 +58,9 @@ private:
     void EditSnapCamera_OnCancel();
     CControlBase* Find(std::string_view name) const;
     void UpdateToolTip();
-    void ShowPicture(CControlBase* frame, CSceneCamera* camera, u32 size); // what `camera` sees; null: nothing
+    // Shows in `frame` what `camera` sees, in a picture of `size` times `size` pixels. Shows nothing if `camera` is
+    // null.
+    void ShowPicture(CControlBase* frame, CSceneCamera* camera, u32 size);
 
     CMwNodLink<CGameCtnEditorCommon> Editor;
     CMwNodRef<CScene2d> InterfaceScene;

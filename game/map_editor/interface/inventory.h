@@ -32,7 +32,7 @@ public:
     // Closes the list that was opened last, or else deselects the article. Returns false if there was neither.
     bool StepBack();
     void MarkPlugin(const CFastStringInt& name, bool isOpen);
-    // adds one to the stock of the article, or takes one away; returns false if that stock cannot change
+    // adds one to the stock of the article, or takes one away; returns false if users cannot change that stock
     bool ChangeStock(CGameCtnArticle* article, bool adds);
 
 private:

@@ -24,8 +24,8 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
 // Returns the cell that an item belongs to: that of its block, or the one in which it stands. None outside the map.
 std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredObject& item);
 
-// Removes an item. With `cleansUp`, the items that were linked to it are removed, too, unless a block still holds some
-// of them.
+// Removes an item. With `cleansUp`, the items that were linked to it go, too, with all that are linked to them. But a
+// group of linked items stays as a whole if a block holds one of them.
 bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp);
 // Removes the items that hang on blocks in the cells, and cleans up like RemoveAnchoredObject. Returns how many hung
 // there.

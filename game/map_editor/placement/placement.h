@@ -41,9 +41,10 @@ struct SMapPlacement {
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
     bool IsFixing = false; // the blocks beside a change are being adapted, or will be when the change is complete
     bool HaveWaypointsChanged = false;
-    bool HaveBasesChanged = false, IsBaseWrong = false; // IsBaseWrong: the user was warned of a wrong base
-    bool IsQuiet = false;                               // plug-ins get no event when the map changes
-    bool CrossesRoads = false;                          // a road is placed on another one, instead of joining it
+    // IsBaseWrong: the user was warned that a base has several generators
+    bool HaveBasesChanged = false, IsBaseWrong = false;
+    bool IsQuiet = false;      // plug-ins get no event when the map changes
+    bool CrossesRoads = false; // a road is placed on another one, instead of joining it
 
     // Classic blocks that have to make way for a change wait in ReplaceQueue, and come back after it where they still
     // fit: see CReplacedBlocksRestorer.
@@ -132,8 +133,9 @@ private:
 // Places again, in the cell of `unit`, the block that the removed block `former` had replaced there.
 void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit);
 
-// For a piece of a pillar, both functions return the unit that the pillar holds up, or null if there is none.
-// FindColumnOwner also does so for a unit that has replaced a piece of a pillar, and returns any other unit itself.
+// FindSupportedUnit returns the unit that a piece of a pillar holds up, or null if there is none. FindColumnOwner does
+// the same, but goes on upwards if that unit has itself replaced a piece of a higher pillar. It can also begin at a
+// unit that belongs to no pillar, and returns that unit if it has replaced no piece of one.
 CGameCtnBlockUnit* FindSupportedUnit(const CMapGrid& grid, const CGameCtnBlockUnit& unit);
 CGameCtnBlockUnit* FindColumnOwner(const CMapGrid& grid, CGameCtnBlockUnit& unit);
 // The cells of a rectangle of blocks, and those below it down to the ground. GetRectGroupBounds returns none if the
@@ -142,7 +144,8 @@ struct SRectGroup {
     GmNat3 Min, Max;
 };
 std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece);
-// Removes the items and lanes in the cells of removed blocks: all together, when the first CCellRemovalBatch ends.
+// Removes the items and lanes in the cells of removed blocks. If one CCellRemovalBatch exists within another, the outer
+// one does so at its end for both.
 class CCellRemovalBatch {
 public:
     explicit CCellRemovalBatch(CGameCtnEditorCommon& editor);

@@ -18,8 +18,9 @@ struct SGroundPlacement {
     u32 Dir = kNorth;
 };
 
-// These functions are for blocks that bring their ground along. CheckTerrainNoDestruction refuses if another block
-// would be destroyed, or if more than the columns below and beside the block would have to change.
+// These functions are for blocks that bring their ground along. CheckTerrainZones returns whether this ground can stand
+// on the ground that is there. CheckTerrainNoDestruction refuses if another block would be destroyed, or if more than
+// the columns below and beside the block would have to change.
 bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed, CFastStringInt* message);
 bool CheckTerrainNoDestruction(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
                                CFastStringInt* message);
@@ -29,7 +30,8 @@ std::optional<TerrainTargets> ComputeTerrainTargetsForBlock(const CGameCtnEditor
 // block brings along counts.
 bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& placed, bool noDestruction,
                           bool allUnits = false);
-// Returns the level on which the ground carries a block.
+// Returns the level on which the ground carries a block that brings its own ground along. For any other block, returns
+// the level of `placed`.
 u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allUnits);
 
 // Gives columns other ground. Returns false, and changes nothing, if something stands there that may not be removed.
@@ -40,10 +42,10 @@ struct STerrainResult {
     // IsAsWanted: the ground is now as wanted, even if nothing had to change
     bool HasChanged = false, IsAsWanted = false;
 };
-// These functions are for a rectangle of ground that the user draws from `start` to `end`. All of it gets the child
-// zone of the frontier `model`, by the steps from zone to zone that lead there from the ground at `start`.
-// CanPlaceTerrainBlocks does not look at the other ground in the rectangle, because of which PlaceTerrainBlocks can
-// still fail.
+// These functions are for a rectangle of ground that the user draws from `start` to `end`. It gets the child zone of
+// the frontier `model`, by the steps from zone to zone that lead there from the ground at `start`. Columns that were
+// raised further on this way stay as they are. CanPlaceTerrainBlocks only looks at the ground at `start`, because of
+// which PlaceTerrainBlocks can still fail.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,

@@ -11,7 +11,8 @@ bool IsLower(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& t
 // Returns the step of a column's ground on which the unit begins, or -1.
 s32 FindTerrainUnitBase(const CGameCtnAutoTerrain& unit, const SGroundPlacement& placed,
                         const CGameCtnZoneGenealogy& column);
-// Returns the ground below the block, up to where its units begin, or null if the block does not fit there.
+// Returns the steps of the ground at the block's corner, up to the one on which its units begin, or null if the block
+// does not fit there.
 CMwNodRef<CGameCtnZoneGenealogy> GetCommonBase(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed);
 CMwNodRef<CGameCtnZoneGenealogy> GetTerrainUnitTarget(const CGameCtnAutoTerrain& unit, const SGroundPlacement& placed,
                                                       const CGameCtnZoneGenealogy& base);

@@ -23,8 +23,11 @@ private:
     };
     std::optional<SBox> GetBox(const GmInt3& start, const GmInt3& end) const;
     std::optional<SBox> GetGroundBox(const GmInt3& start, const GmInt3& end) const;
-    bool Prepare(CGameCtnBlockInfo* model); // false if there is no model, or no map
-    bool Report(bool hasChanged); // if `hasChanged`, notes that the script has built something; returns `hasChanged`
+    // finds the ground that blocks of this model need, before the first is placed; returns false if there is no model,
+    // or no map
+    bool Prepare(CGameCtnBlockInfo* model);
+    // if `hasChanged`, sets HasBuilt, and tells the editor that the map was modified; returns `hasChanged`
+    bool Report(bool hasChanged);
 
     template <bool noDestruction>
     bool CanPlaceBlock(CGameCtnBlockInfo* model, GmInt3 coord, ECardinalDir dir, bool& onGround, u32& variant);

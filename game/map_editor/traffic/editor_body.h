@@ -65,7 +65,7 @@ private:
     void DrawPath(const SSceneHelperDrawSet& set);
 
     float VannockSpeed = 7;
-    u32 GhostSamplingPeriod = 50; // in ms
+    u32 GhostSamplingPeriod = 50; // from one point of a straight way to the next, in ms
 
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CEditedBodies> m_Bodies;   // null if the scene cannot have bodies
@@ -77,5 +77,5 @@ private:
     bool m_AreMarkersVisible = true;
     GmVec3 m_CursorPos;
     s32 m_HoveredSpot = kNone, m_StartSpot = kNone;
-    std::vector<std::pair<s32, s32>> m_Joined; // ways that were made since Start
+    std::vector<std::pair<s32, s32>> m_Joined; // for each way that was made since Start, the spots that it joins
 };
