@@ -19,6 +19,8 @@ struct SMenuChooseChallengeParams {
     bool AutoValidate = false; // picking a map also confirms the choice, unless MultiSelect is set
     bool ShowHierarchy = false, FlatOnly = false;
     bool UseExtraList = false;
-    bool CheckPlayable = false; // maps that the network game refuses cannot be chosen
+    // The maps are for a server. The player cannot pick one that the server refuses. Before the server's game begins,
+    // the picked maps become those of the server at once.
+    bool CheckPlayable = false;
     bool EditMode = false;
 };
