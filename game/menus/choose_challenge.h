@@ -19,8 +19,8 @@ struct SMenuChooseChallengeParams {
     bool AutoValidate = false; // picking a map also confirms the choice, unless MultiSelect is set
     bool ShowHierarchy = false, FlatOnly = false;
     bool UseExtraList = false;
-    // The maps are for a server. The player cannot pick one that the server refuses. Before the server's game begins,
-    // the picked maps become those of the server at once.
+    // The maps are for a server. It can refuse a map that the player picks, but is not asked when the player selects
+    // all. Before its game begins, the selected maps become those of the server at once.
     bool CheckPlayable = false;
     bool EditMode = false;
 };
