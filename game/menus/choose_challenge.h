@@ -19,6 +19,8 @@ struct SMenuChooseChallengeParams {
     bool AutoValidate = false; // picking a map also confirms the choice, unless MultiSelect is set
     bool ShowHierarchy = false, FlatOnly = false;
     bool UseExtraList = false;
-    bool CheckPlayable = false; // maps that the network game refuses cannot be chosen
+    // The maps are for a server. It can refuse a map that the player picks, but is not asked when the player selects
+    // all. Before its game begins, the selected maps become those of the server at once.
+    bool CheckPlayable = false;
     bool EditMode = false;
 };

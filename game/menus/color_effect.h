@@ -31,8 +31,8 @@ class CGameMenuColorEffect : public CControlEffect {
     float Period = 0.1f; // how long the beams move, in seconds
     bool IsBeamColorEvolving = true, IsColorEvolveHalf = true, IsColorEvolveInverse = false;
     bool IsBeamMoving = false, IsMoveHalf = false, IsMoveInverse = false; // IsMoveHalf: the beams do not come back
-    bool ForceFirstColorWord = true;                                      // beams begin with the letter's own colour
-    bool ForceNoMove = true; // all letters get the colour of the first beam
+    bool ForceFirstColorWord = true; // the colours of beams begin with that of the letter
+    bool ForceNoMove = true;         // all letters get the colour of the first beam
 
 private:
     void ArchiveBeams(CClassicArchive& archive);

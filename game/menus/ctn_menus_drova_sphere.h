@@ -32,8 +32,8 @@ public:
     virtual CMwRoutine InviteBuddy(CFastString address) = 0;
     virtual void AddFavourite(const CFastString& server) = 0;
 
-    // What the start page shows: its scene, all titles in a row, and the player's stations. Without a scene, there is
-    // no start page.
+    // What the start page shows: its scene, all titles in a row, and the player's stations. Without a scene, the page
+    // shows neither titles nor stations.
     virtual CGameCoverFlowDesc* GetCoverFlowDesc() const { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameStation>>* GetStations() { return nullptr; }

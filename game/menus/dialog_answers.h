@@ -27,7 +27,7 @@ private:
 };
 
 constexpr u32 kNoTimeLimit = 0xFFFFFFFF;
-// Waits for the answer to a dialog and returns it, or None if the time is over first. The dialog is closed then.
+// Waits for the answer to a dialog and returns it. If the time is over first, closes the dialog and returns None.
 CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::CAnswer answer,
                                           u32 timeLimitMs = kNoTimeLimit);
 
@@ -36,6 +36,7 @@ CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQues
 // first, so that a player who is typing just then agrees to nothing. On a server the answer is "No", because nobody
 // sits there.
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
-// Asks the same question as AskConsent, but returns at once. The answer runs `question.OnYes` or `question.OnNo`.
+// Asks the same question as AskConsent, but returns at once. The answer runs `question.OnYes` or `question.OnNo`. Not
+// for servers, where the answer would be "Yes".
 void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question);
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");

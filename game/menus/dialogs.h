@@ -82,7 +82,8 @@ class CGameDialogs : public CMwNod {
     CAnswer DoDialogOpenFromList(const CFiles& files, const SFileQuestion& question);
     CAnswer DoDialogSave(const SFiles& files, const SFileQuestion& question);
     CAnswer DoDialogSaveFromList(const CFiles& files, const SFileQuestion& question);
-    const CFastStringInt& GetChosenName() const { return m_ChosenName; } // empty after a cancel
+    // The name that the user has chosen in a file dialog. Only valid after the answer Yes.
+    const CFastStringInt& GetChosenName() const { return m_ChosenName; }
     const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
 
     void HideDialogs();                     // closes the visible dialog; a covered wait message comes back
@@ -142,7 +143,7 @@ private:
     void DialogSaveAs_OnCancel();
 
     CFastStringInt DialogSaveAs_Path = u"/ ";
-    CFiles DialogSaveAs_Files; // the files in the folder DialogSaveAs_Path
+    CFiles DialogSaveAs_Files; // the files and subfolders in the folder DialogSaveAs_Path
     float Progress = 0;
 
     SShowing m_Showing;

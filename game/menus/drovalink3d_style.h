@@ -12,7 +12,8 @@ class CGameDrovalink3dStyle : public CGameXmlNod {
         float Gloss = 0.7f, Thickness = 0.2f;
     };
 
-    void MergeStyle(const CGameDrovalink3dStyle& source); // values of `source` replace those that are here
+    // Takes over the mood of `source`, if it has one, and its box styles, which replace those of the same names.
+    void MergeStyle(const CGameDrovalink3dStyle& source);
     // Also looks for a picture of the sky in the folder of the file, if the style names none.
     bool LoadFromFid(CSystemFid& fid) override;
     void ReadXml(const TiXmlElement& element) override;

@@ -43,10 +43,11 @@ struct SRankingRow {
 void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& focus = {}, u32 index = 0);
 void SetRowSelected(CControlBase& row, bool isSelected);
 
-// Rows for objects with a member "Name". `turnPage` gets the number of the page whenever that changes.
+// Rows for objects with a member "Name". `turnPage` gets the index of the page whenever that changes.
 void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRowCall& select,
                    const CRowCall& turnPage);
-// Like FillNamedRows, but marks the row `global` as global, and selects the row `selected`. Either may be missing.
+// Like FillNamedRows, but marks the row `global` as global, and selects the row `selected`. Either can be kNoPlace, for
+// no row.
 void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 global, u32 selected,
                              const CRowCall& select, const CRowCall& turnPage);
 

@@ -32,9 +32,10 @@ class CGameSafeFrame : public CMwNod {
     GmRect GetSafeWindow() const;
     GmRect GetTargetWindow() const;
     GmRect GetInnerRect() const; // the target window, in units in which the safe window reaches from -1 to 1
-    GmVec2 GetPixelSize() const; // the size of the picture; at least 1 x 1
+    GmVec2 GetPixelSize() const; // the size of `Rect` in pixels; at least 1 x 1
 
-    u32 SafeFrameSizeX = 1920, SafeFrameSizeY = 1080; // in pixels
+    // The size of the picture that the frame stands for, in pixels.
+    u32 SafeFrameSizeX = 1920, SafeFrameSizeY = 1080;
     float Zoom = 1;
     GmVec2 Position;
     bool AutoZoom = true;
@@ -48,7 +49,8 @@ private:
 
     bool m_IsEnabled = true;
     GmFrustum m_OwnView{ .YMin = 0, .YMax = 0 }; // the view that ApplyToCamera has set last
-    float m_HalfHeight = 1;                      // half the height of the view that the camera's owner has set
+    // Half the height of the view that the camera's owner has set, at distance 1 from the camera.
+    float m_HalfHeight = 1;
     CMwNodRef<CScene2d> m_Scene;
     CMwNodRef<CPlugTree> m_Tree;
     CMwNodRef<CPlugVisualIndexedTriangles> m_Band;

@@ -9,7 +9,7 @@ public:
     bool LoadFromFid(CSystemFid& fid) override;
     bool SaveToFid(CSystemFid& fid) override;
 
-    // Values that `element` does not have stay as they are.
+    // What `element` lacks stays as it is. Objects and lists that it has replace the present ones as a whole.
     virtual void ReadXml(const TiXmlElement& element) = 0;
     virtual void WriteXml(TiXmlElement& element) const = 0;
 

@@ -14,8 +14,8 @@ public:
     explicit CGameSkinnedMobils(const CMwNodRef<CGameCtnObjectInfo>& defaultVehicle) : m_Default(defaultVehicle) {}
     CGameSkinnedMobils(const CGameSkinnedMobils&) = delete;
 
-    // Returns null if the model is no vehicle. For a model that the catalogue does not know, returns the vehicle of the
-    // map.
+    // Returns null if the type of the model is not Vehicle. For a model that the catalogue does not know, returns the
+    // vehicle of the map.
     CMwNodRef<CGameCtnObjectInfo> GetVehicleObjectInfo(const SGameCtnIdentifier& model) const;
 
     // Creates a vehicle or character for `scene`, but does not add it there. Returns null without a model.

@@ -5,7 +5,7 @@
 // What a vehicle or character is made for.
 enum EMobilUsage : s32 {
     kMobilOfPlayer = 1,
-    kMobilOfOther = 3, // belongs to another player; the files of its skins are not checked
+    kMobilOfOther = 3, // belongs to another player; wears no skin that holds a very large file
     kMobilOfGhost = 4,
     kMobilInPainter = 7,
     kMobilInEditor = 8,
@@ -14,8 +14,8 @@ enum EMobilUsage : s32 {
 };
 
 // Returns the object's own skin and then the wished ones. If the object may not wear one of them, returns only its own.
-// Before a skin that holds a model, the model is listed too. A skin whose images are faulty is also taken out of the
-// player's profile.
+// Before a skin that holds a model, the model is listed too. A skin whose images are faulty may not be worn, and is
+// also taken out of the player's profile. Images are not checked for other players, in the painter and in previews.
 std::vector<CMwNodRef<CSystemPackDesc>>
 ChooseSkinPacks(CGameCtnObjectInfo& info, const std::vector<CMwNodRef<CSystemPackDesc>>& wished, s32 usage);
 

@@ -37,11 +37,11 @@ private:
     CGameControlGridCard* FindGrid(const char* name) const;
 
     bool MenuReplay_Flatten = false;
-    CFastStringInt MenuReplay_CurPath; // the listed folder, or that of the focused replay
+    CFastStringInt MenuReplay_CurPath; // the listed folder; after a replay has got the focus, the folder of that replay
     u32 MenuReplay_ReplaysCount = 0;
     // All replays; the replays in the listed folder; its subfolders.
     CGameFid::List ReplayInfos, ReplayList, ReplayDirsList;
-    CFastStringInt m_Folder; // the folder that is listed
+    CFastStringInt m_Folder; // the path of the listed folder in the folder of replays
     bool m_IsMultiple = false, m_HasFolderGrid = false;
     CMwNodLink<CGameFid> m_Single; // the selected replay, where only one can be selected
 };

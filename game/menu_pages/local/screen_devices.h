@@ -15,7 +15,9 @@ class CScreenDevices : public CGameMenusPart {
 
     struct SDevice {
         CMwNodLink<CInputDevice> Device;
-        u32 Part = 0; // two players can share a keyboard: the part of it that one of them uses
+        // The part of a keyboard that this entry stands for, 0 or 1, because two players can share a keyboard. 0 for
+        // pads.
+        u32 Part = 0;
         CFastStringInt Name, Detail;
 
         bool IsKeyboard() const;
@@ -39,7 +41,7 @@ private:
     CGameControlGridCard* FindGrid() const;
 
     static constexpr std::array<u32, 4> kDefaultOrder{ 0, 1, 2, 3 };
-    std::array<u32, 4> m_OfScreens = kDefaultOrder; // the index of each screen's device
-    u32 m_Screen = 0;                               // the screen whose device is chosen
-    u32 m_Edited = 0;                               // the device whose keys are changed
+    std::array<u32, 4> m_OfScreens = kDefaultOrder; // for each screen, the index of its device in `Devices`
+    u32 m_Screen = 0;                               // the screen for which the player chooses a device
+    u32 m_Edited = 0;                               // the index in `Devices` of the one whose keys are changed
 };

@@ -24,7 +24,7 @@ class CSplitScreenPages : public CGameMenusPart {
     void MenuSplitScreenMode_Update();
     void ShowLastForm() { ShowForm(m_Form); }
     void SetUpGame();          // passes screens, players and devices on to the game
-    void SplitScreen_Layout(); // draws the miniature of the screens: split_screen_preview.cpp
+    void SplitScreen_Layout(); // draws the miniature of the screens; defined in split_screen_preview.cpp
 
 private:
     enum class EMode : u32 { None, Coop, Party, Team, Alone, Competition };

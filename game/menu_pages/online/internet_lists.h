@@ -12,8 +12,8 @@ class CInternetLists : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void SetUp(bool reset);
-    // Gives the present zone and filter to the lists, and returns them to their first page.
-    // MenuInternetLeague_OnRefresh then loads them.
+    // Gives the present zone and filter to the lists of zones, players and servers, and returns these to their first
+    // page. MenuInternetLeague_OnRefresh then loads them.
     void MenuInternetLeague_UpdateRequests();
     void MenuInternetLeague_ShowServersOrPlayers(bool servers);
     void MenuInternetLeague_ShowServersSimple(bool suggested);

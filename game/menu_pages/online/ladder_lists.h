@@ -31,5 +31,6 @@ private:
     CFastStringInt GetZoneName() const;
 
     bool m_ShowsZones = true;
-    std::optional<bool> m_FormerlyZones; // whether the ladder showed zones before it changed to the players by itself
+    // Whether the ladder showed zones before it changed to the players by itself. Without a value, it has not done so.
+    std::optional<bool> m_FormerlyZones;
 };

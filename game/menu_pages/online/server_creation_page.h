@@ -11,7 +11,7 @@ class CServerCreationPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void CreateServer(); // opens the page, or creates the server if its maps are chosen already
-    // Drops the passwords that the player has typed for the last server.
+    // Makes the page drop, when it opens next, the passwords that the player has typed for the last server.
     void Forget() { m_IsBegun = false; }
 
 private:

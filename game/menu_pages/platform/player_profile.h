@@ -36,7 +36,8 @@ private:
     CControlBase* Find(const char* name) const;
 
     CMwNodLink<CGameMenuFrame> m_Frame;
-    s32 m_Index = 0; // index of the player who was shown last, with whom the dialog opens
+    // The index in the session's PlayerInfos of the player who was shown last. The dialog opens with this player.
+    s32 m_Index = 0;
     CMwNodRef<CGamePlayerInfo> m_Shown, m_Target;
     ERequest m_Request = ERequest::None;
     SPlayerTagIcons m_Icons;

@@ -75,5 +75,5 @@ private:
     std::optional<u32> m_LastUpdate; // the time of the last Update, in ms
 };
 
-// Returns the address of the news, with the id of the loaded title, if there is one.
+// Returns `address`, with `titleId` as a parameter of it. If one of the two is empty, returns `address` as it is.
 CFastStringInt GetNewsAddress(std::string_view address, std::string_view titleId);

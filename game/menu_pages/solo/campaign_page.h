@@ -13,7 +13,8 @@ class CCampaignPage : public CGameMenusPart {
     void OnScoresChanged() override { MenuCampaign_Update(); }
 
     enum class EForm : u32 { Solo, Coop, Group }; // decides where the way back leads, and what the page shows
-    // `isFromList`: for Solo, the way back leads to the list of campaigns, else to the main page.
+    // The way back from the form Solo leads to the list of campaigns if `isFromList` is true, and to the main page if
+    // not.
     void OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList = false);
     void MenuCampaign_Show(EForm form);
     void MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map);

@@ -13,8 +13,10 @@ class CSoloScores : public CGameMenusPart {
     void OnScoresChanged() override;
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
-    void MenuSolo_UpdateScoreFrames(bool showsLadders); // `showsLadders`: also shows the ladder
-    void ToggleLadder(bool showsLadders);               // shows skill points in place of medals, or medals again
+    // Shows the player's medals or skill points. With `showsLadders`, also shows how players rank by them.
+    void MenuSolo_UpdateScoreFrames(bool showsLadders);
+    // Changes from medals to skill points, or back. With `showsLadders`, also shows how players rank by them.
+    void ToggleLadder(bool showsLadders);
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SAchievement {

@@ -21,9 +21,9 @@ struct SCoverFlowZoom {
 
 struct SCoverFlowItem {
     float X = 0, Y = 0;  // how many steps the item is away from the middle
-    float Focus = 0;     // from 0 to 1
+    float Focus = 0;     // 1 if the item has the focus, else 0; changes gradually
     SCoverFlowZoom Zoom; // its Kind is None while this item does not zoom
-    float Depth = 0;     // the depth of the item's group
+    float Depth = 0;     // how much farther than usual the item's group is from the camera
 };
 GmIso4 GetCoverFlowLocation(u32 arrangement, const CGameCoverFlowDesc::SLayout& layout, const SCoverFlowItem& item);
 s32 GetCoverFlowMiddleRow(u32 arrangement);

@@ -17,7 +17,7 @@ struct SMenuSceneItem {
     bool HasContent = false; // true: the player may move the item, change its size and clear it
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
-    CMwNodLink<CControlBase> Control = {}; // the item is hidden while this control is
+    CMwNodLink<CControlBase> Control = {}; // `Model` is hidden while this control is
     CMwNodRef<CMwNod> Node = {};           // the object that the item stands for
 };
 
@@ -56,10 +56,10 @@ private:
     friend class CGameMenuSceneDrovaSphere;
     struct SShown {
         float X = 0, Y = 0; // the middle of the item
-        float Focus = 0;    // from 0 to 1
+        float Focus = 0;    // 1 if the item has the focus, else 0; changes gradually
         GmIso4 Location = {};
         CMwNodRef<CSceneMobil> Mobil = {};
-        u32 Box = 0xFFFFFFFF; // the number of the item's box in the scene
+        u32 Box = 0xFFFFFFFF; // the number of the item's box in the scene; 0xFFFFFFFF: it has none
         bool IsVisible = true;
     };
     float GetMiddle() const { return (m_Min.x + m_Max.x) / 2; }
@@ -109,9 +109,11 @@ public:
     std::vector<SAnchor> Anchors;
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
-    // the camera jumps to the group
+    // The camera jumps to the group. The item `index` gets the focus; with -1, none does. With `isFromDepth`, the items
+    // come from far away.
     void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false);
-    void FocusGroup(CMenuSceneGroup* group, s32 index = -1); // the camera flies there
+    // The camera flies to the group. The item `index` gets the focus; with -1, the focus stays where it is.
+    void FocusGroup(CMenuSceneGroup* group, s32 index = -1);
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
 

@@ -31,7 +31,8 @@ public:
     CScene3d* GetScene() const;
     CSceneCamera* GetCamera() const;
 
-    // The views that the scene offers: one for each of its first places for cameras, or a usual one if it has none.
+    // The views that the scene offers: one for each of its places for cameras, up to kMaxViews, or a usual one if it
+    // has none.
     struct SView {
         SHmsCameraDesc Desc = {};
         GmRect Rect = { -1, -1, 1, 1 };

@@ -3,7 +3,7 @@
 #include "core/nod_link.h"
 #include "game/menus/drovalink3d_style.h"
 
-// A style that one scene uses. The models of its boxes are loaded there.
+// A style in the scene that uses it. As long as the object lives, the scene holds the models of the style's boxes.
 class CMenuSceneStyle {
 public:
     CMenuSceneStyle(CScene3d& scene, const CMwNodRef<CGameDrovalink3dStyle>& style);
@@ -16,7 +16,8 @@ public:
                        const CMwNodRef<CGameDrovalink3dStyle>& style);
 
     s32 FindBox(CMwId name) const; // -1: none
-    u32 AddBox(s32 box) const;     // adds a box that FindBox has found; returns kNoPlace if it has no model
+    // Adds a box that FindBox has found. Returns its number in the scene, or kNoPlace if the box has no model.
+    u32 AddBox(s32 box) const;
     const CMwNodRef<CGameDrovalink3dStyle> Style;
 
 private:
