@@ -6,7 +6,7 @@
 // What is played or edited without a server, and for which purpose.
 enum ELocalGame : u32 {
     kNoLocalGame,
-    kLocalMap = 1, // a map that was chosen from a list
+    kLocalMap = 1, // a map that the player has chosen in the menus, or opened by a link
     kLocalCampaignMap = 2,
     kLocalReplayOpponent = 3,
     kLocalScoreRequest = 4, // the player runs against the score of another player

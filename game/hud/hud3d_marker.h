@@ -34,7 +34,7 @@ struct SHud3dMarker {
         // object.
         float Opacity = 1, ExtraOpacity = 1;
         float Size = 1;
-        GmVec2 Anchor; // on the screen, from -1 to 1; x grows to the left
+        GmVec2 Anchor; // the point above which the label stands: on the screen, from -1 to 1; x grows to the left
     };
     // Returns where and how to draw the label in this frame, or nothing if it is not to be drawn.
     std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings);

@@ -82,7 +82,7 @@ class CGameCtnBlock : public CMwNod {
     CSceneMobil* GetFirstMobil() const;
     void ApplySkin(); // shows the skin on the controls of the block
 
-    // The card events that a mapper has given to one unit of the block.
+    // The deck of event cards that the author of the map has chosen for one unit of the block.
     struct SIdentifierList {
         std::vector<SGameCtnIdentifier> Identifiers;
         u32 UnitIndex = 0;

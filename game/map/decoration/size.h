@@ -16,7 +16,7 @@ class CGameCtnDecorationSize : public CMwNod {
     FidNodRef<CScene3d> Scene;
     u32 SizeX = 30, SizeY = 2, SizeZ = 30; // in cells, never 0
     u32 BaseHeight = 0;                    // the height of the ground, in cells
-    bool OffsetBlockY = true;              // blocks stand BaseHeight + 1 cells lower
+    bool OffsetBlockY = true;              // the lowest cells begin BaseHeight + 1 cells below height 0 of the scene
     GmVec2 EditionZoneMin, EditionZoneMax{ -1, -1 };
     u32 VertexCount = 0; // the number of vertices in the scene; 0 until the scene was shown
     // Parts of the scene that have files of their own. They are held because the scene is soon loaded again.
