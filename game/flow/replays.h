@@ -4,8 +4,8 @@
 #include "game/flow/main_loop.h"
 #include "game/local_game.h"
 
-// Merges the replays that the player has chosen into one, and asks the player what to do with it, such as watch, edit
-// or race against it.
+// Merges the replays that the player has chosen into one, and lets the player watch it, edit it, race against it or do
+// other things with it.
 CMwRoutineOf<EMenuNext> ShowReplays(CGameCtnApp& app);
 CMwRoutineOf<EMenuNext> OpenReplay(CGameCtnApp& app); // opens a replay from outside the menus, such as a link
 CMwRoutine ShootReplays(CGameCtnApp& app);            // makes videos of the replays named at the start, then quits

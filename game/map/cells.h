@@ -80,7 +80,7 @@ struct SGameCtnSubCell {
     bool operator==(const SGameCtnSubCell&) const = default;
 };
 
-// How large the cells of a map are, and where its ground lies.
+// How large the cells of a map are, and `GroundY`: at which height in the scene the lowest cells begin.
 struct SGameCtnGrid {
     float SquareSize = 32, SquareHeight = 16;
     float GroundY = 0;
