@@ -6,7 +6,7 @@
 // What is played or edited without a server, and for which purpose.
 enum ELocalGame : u32 {
     kNoLocalGame,
-    kLocalMap = 1, // a map that was chosen from a list
+    kLocalMap = 1, // a map that the player has chosen in the menus, or opened by a link
     kLocalCampaignMap = 2,
     kLocalReplayOpponent = 3,
     kLocalScoreRequest = 4, // the player runs against the score of another player
@@ -34,7 +34,7 @@ constexpr bool IsEditMode(ELocalGame kind) // true for kinds that edit a map: th
 // A map, and what follows from how it was chosen. It is passed on as a whole, from the page to the end of the game, so
 // that nothing of an earlier choice stays.
 struct SMapChoice {
-    CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null if no map was chosen, for example to make a new one
+    CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null if none was chosen: a new one is made, or a replay brings its own
     // The campaign in which the map was chosen, or null. The map is played by the campaign's mode, or else by the
     // title's.
     CMwNodRef<CGameCtnCampaign> Campaign = {};

@@ -12,5 +12,6 @@ class CGameCtnApp;
 CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer);
 CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, const CGamePlayerInfo& player, bool isFormer);
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold);
-// Loads the saved run. Returns null if there is none, or if it cannot be used on the current map.
+// Loads the saved run. In the puzzle editor, the blocks that the player had placed for this run also replace those on
+// the map. Returns null if there is no run, or if it cannot be used on the current map.
 CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app);

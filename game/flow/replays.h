@@ -4,10 +4,13 @@
 #include "game/flow/main_loop.h"
 #include "game/local_game.h"
 
-CMwRoutineOf<EMenuNext> ShowReplays(CGameCtnApp& app); // shows the replays that the player has chosen, as one
-CMwRoutineOf<EMenuNext> OpenReplay(CGameCtnApp& app);  // opens a replay from outside the menus, such as a link
-CMwRoutine ShootReplays(CGameCtnApp& app);             // makes videos of the replays named at the start, then quits
-// Returns the choice of a race against `replay` on its map, by the rules of the campaign that has the map.
+// Merges the replays that the player has chosen into one, and lets the player watch it, edit it, race against it or do
+// other things with it.
+CMwRoutineOf<EMenuNext> ShowReplays(CGameCtnApp& app);
+CMwRoutineOf<EMenuNext> OpenReplay(CGameCtnApp& app); // opens a replay from outside the menus, such as a link
+CMwRoutine ShootReplays(CGameCtnApp& app);            // makes videos of the replays named at the start, then quits
+// Returns the choice of a race against `replay`, by the rules of the campaign that has its map. SMapChoice::Map is
+// null, because the game takes the map from the replay in CGameFlow::Opponent.
 SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
 
 // Plays a clip in the scene of the current map. Meanwhile the player has the keys of the menus. The destructor ends the

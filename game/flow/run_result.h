@@ -4,7 +4,7 @@
 
 #include <optional>
 
-bool HasPlayerFinished(const CGameCtnApp& app); // whether any player at this machine has finished the current game once
+bool HasPlayerFinished(const CGameCtnApp& app); // whether a player at this machine has reached the finish in this game
 
 // After a race on a known map, records the best run of each player at this machine. Returns the result to show, if
 // there is one.

@@ -21,7 +21,8 @@ float GetSlideOpacity(u32 time, u32 duration, u32 fade);
 
 struct SSlideShow {
     CMwNodRef<CSystemFids> Folder;
-    // How long a picture without a replay is shown, and how long it fades in and out within that time.
+    // `DurationMs`: how long a picture without a replay is shown. `FadeMs`: how long it takes to fade in at the start
+    // of that time, and again to fade out at the end.
     u32 DurationMs = 5000, FadeMs = 500;
     bool HoldsLast = false; // keeps the last picture until the player presses a key; keys do nothing before
 };

@@ -30,12 +30,14 @@ struct SHud3dMarker {
     void Reset(const GmBoxAligned& box);
 
     struct SPlace {
-        // `ExtraOpacity` is a further factor for the icon. It is lower while something hides the object.
+        // `ExtraOpacity` is a further factor for the icon. With DoOcclusionTest, it is lower while something hides the
+        // object.
         float Opacity = 1, ExtraOpacity = 1;
         float Size = 1;
-        GmVec2 Anchor; // on the screen, from -1 to 1; x grows to the left
+        GmVec2 Anchor; // the point above which the label stands: on the screen, from -1 to 1; x grows to the left
     };
-    std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings); // returns nothing while unseen
+    // Returns where and how to draw the label in this frame, or nothing if it is not to be drawn.
+    std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings);
 
     bool IsOfObject = false; // true: the marker is shown only as long as `Mobil` exists
     CMwNodLink<CSceneMobil> Mobil;

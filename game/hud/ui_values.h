@@ -102,10 +102,11 @@ struct SGameUIValues {
     u32 Flags = 0;
 };
 
-// Returns what a player sees. The player's own values come first.
+// Returns what a player sees: each value that is set for this player, and otherwise the one for all players. Flags and
+// ForceSpectator count if they are set in either.
 SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all);
 
-// Reads or writes the values as the server sends them. Texts are cut on the way, and numbers brought into their range,
-// because one text that is too long must not stop a player's interface.
+// Reads or writes the values as the server sends them. Writing cuts texts that are too long, and brings numbers into
+// their range, because players refuse an interface with a wrong value.
 void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values);
 void FitUIText(CFastString& text, size_t maxSize);

@@ -23,7 +23,7 @@ constexpr u32 kNoDir = 0xFFFFFFFF;
 // Returns the quarter turns about y that lead from North to `dir`, or kNoDir if `dir` is none of the four directions.
 u32 RotationIndex(u32 dir);
 float DirectionToAngle(u32 dir);   // 0 if `dir` is no direction
-u32 DirectionOfAngle(float angle); // 4 if `angle` is not a number
+u32 DirectionOfAngle(float angle); // `angle`: from -pi to pi; returns 4 if it is not a number
 u32 DirectionOfRotation(const GmQuat& rotation);
 inline u32 NextCardinal(u32 dir) { return s32(dir) < 3 ? dir + 1 : 0; }
 inline u32 PrevCardinal(u32 dir) { return s32(dir) > 0 ? dir - 1 : 3; }
@@ -80,7 +80,7 @@ struct SGameCtnSubCell {
     bool operator==(const SGameCtnSubCell&) const = default;
 };
 
-// How large the cells of a map are, and where its ground lies.
+// How large the cells of a map are, and `GroundY`: at which height in the scene the lowest cells begin.
 struct SGameCtnGrid {
     float SquareSize = 32, SquareHeight = 16;
     float GroundY = 0;

@@ -12,13 +12,13 @@ struct SGameCtnMediaClipTrigger {
     struct SLocation {
         GmVec3 Position, Angles;
     };
-    // Returns the middle of the cell `Coord`, turned by `Dir`.
+    // Returns the middle of the cell `Coord`, as if GroundY of the grid were 0, and the angles of the direction `Dir`.
     SLocation GetLocation(float squareSize, float squareHeight) const;
 
     GmNat3 BoxMin, BoxMax; // the box around the trigger's cells; the cell BoxMax belongs to it
     std::vector<GmNat3> Coords;
     GmNat3 Coord{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
-    u32 Dir = 0; // the direction of the reference cell, as an ECardinalDir
+    u32 Dir = 0; // an ECardinalDir; what the clip shows turns with it, and moves with the cell `Coord`
     u32 Condition = 0;
     float ConditionValue = 0;
 };

@@ -16,7 +16,8 @@ CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = 
 
 CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::function<bool()> isCancelled = {});
 
-void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title); // replaces the loaded title
+// Makes `title`, whose files must be installed, the loaded title. With null, no title is loaded any more.
+void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title);
 void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);
 // Puts the campaign of `file` in the place of the title's own, until the next title is set up. If the file does not
 // exist, the title's own campaign comes back. If it holds something else, nothing changes.

@@ -34,7 +34,7 @@ private:
     };
     struct SFailure {
         CFastStringInt Source, Log;
-        s32 Line; // 0: the error is not in this text
+        s32 Line; // the line of `Source` with the error; 0 if the error is somewhere else
         std::span<const SScriptClassAlias> ClassAliases;
 
         bool IsAs(const SFailure& other) const

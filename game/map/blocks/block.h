@@ -52,10 +52,10 @@ class CGameCtnBlock : public CMwNod {
 
     // The block's units. Each unit is one cell of the block.
     CGameCtnBlockUnit* GetUnit(u32 index) const;
-    u32 FindUnitByOffset(const GmNat3& offset) const; // kNone if there is none
+    u32 FindUnitByOffset(const GmNat3& offset) const; // index of the unit with this `Offset`; kNone if there is none
     u32 CountFlaggedUnits() const;
 
-    // The next functions tell where the block is.
+    // The place and direction of the block on the map, and what follows from them.
     u32 GetClipFace() const; // which side of the neighbouring cell a clip closes; kNone for other blocks
     u32 GetEffectiveDir() const;
     GmIso4 GetLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
@@ -63,13 +63,15 @@ class CGameCtnBlock : public CMwNod {
     SBlockBox GetPlacedBox() const;
     u32 GetBlockScriptId() const;
 
-    // These functions choose at random, by weights. They choose again if the result is one of `exclusions`, but only a
-    // few times, so an excluded one may still be returned.
+    // PickMobilVariant, PickDecal and SetDecal choose at random, by weights. They choose again if the result is one of
+    // `exclusions`, but only a few times, so the result may still be an excluded one.
     u32 PickMobilVariant(std::span<const u32> exclusions = {}) const;
-    u32 PickDecal(std::span<const u32> exclusions = {}) const; // kNone: no decals
+    u32 PickDecal(std::span<const u32> exclusions = {}) const; // kNone: the block is to have no decals
     void SetMobilVariantIndex(u32 index) { Flags.MobilVariantIndex = index & 63; }
     void SetDecal(CMwId typeId, u32 intensity, std::span<const u32> exclusions = {});
-    s32 CountDecalSets(u32 entry, u32 variant, CMwId typeId, u32 intensity) const; // -1 without that entry
+    // Returns how many sets of decals the model has for one of its mobils, or -1 if there is no such mobil. `variant`
+    // and `entry` are values for Flags.VariantIndex and Flags.MobilVariantIndex.
+    s32 CountDecalSets(u32 entry, u32 variant, CMwId typeId, u32 intensity) const;
 
     // What a scene shows of the block.
     void BuildMobils();
@@ -80,7 +82,7 @@ class CGameCtnBlock : public CMwNod {
     CSceneMobil* GetFirstMobil() const;
     void ApplySkin(); // shows the skin on the controls of the block
 
-    // The card events that a mapper has given to one unit of the block.
+    // The deck of event cards that the author of the map has chosen for one unit of the block.
     struct SIdentifierList {
         std::vector<SGameCtnIdentifier> Identifiers;
         u32 UnitIndex = 0;

@@ -47,7 +47,8 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     u32 GetVariantGroundCount() const { return u32(AdditionalVariantsGround.size()) + 1; }
     u32 GetVariantAirCount() const { return u32(AdditionalVariantsAir.size()) + 1; }
     u32 GetVariantCount() const { return GetVariantGroundCount() + GetVariantAirCount(); }
-    // One number for all variants: first the bases on the ground and in the air, then the additional ones on the
+    // A variant, by its index among those on the ground or those in the air. SplitVariantIndex finds it by its global
+    // index, which counts all variants: first the bases on the ground and in the air, then the additional ones on the
     // ground, then those in the air.
     struct SVariantIndex {
         bool IsGround = false;

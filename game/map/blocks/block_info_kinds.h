@@ -28,7 +28,7 @@ class CGameCtnBlockInfoFrontier : public CGameCtnBlockInfo {
 
     CGameCtnBlockInfoFrontier();
 
-    bool HasHeightUnits = false; // the collection has added a cell for each level between the zones
+    bool HasHeightUnits = false; // false: the collection adds a cell for each level between the zones, if there is none
 };
 
 class CGameCtnBlockInfoRoad : public CGameCtnBlockInfo {
@@ -41,8 +41,9 @@ class CGameCtnBlockInfoRoad : public CGameCtnBlockInfo {
 class CGameCtnBlockInfoRectAsym : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoRectAsym, CGameCtnBlockInfo)
 
-    static u32 GetTShapedSlot(u32 side, u32 dir) { return (side + dir - 1) % 4 + 1; } // `side`: 1 to 4
-    // `corner` is a number from 5 to 8
+    // Turns the slot of a side by `dir`. `side` and the result run from 1 for North to 4 for West.
+    static u32 GetTShapedSlot(u32 side, u32 dir) { return (side + dir - 1) % 4 + 1; }
+    // Turns the slot of a corner by `dir`. `corner` and the result run from 5 for North-West to 8 for South-West.
     static u32 GetCornerSlot(u32 corner, u32 dir) { return (corner + dir - 5) % 4 + 5; }
 };
 

@@ -203,7 +203,7 @@ class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
     s32 AutoTerrainHeightOffset = 0;
     EAutoTerrainPlace AutoTerrainPlaceType = EAutoTerrainPlace::Auto;
     bool AutoTerrainWithFrontiers = false;
-    SBlockBox AutoTerrainBox; // set by UpdateDerived
+    SBlockBox AutoTerrainBox; // the box around the offsets of AutoTerrains, set by UpdateDerived
 
 protected:
     void ExtendBoxWithAutoTerrains() override;

@@ -2,7 +2,7 @@
 
 #include "game/map/collector.h"
 
-// An event on a card, as a catalogue lists it.
+// An event card, as a catalogue lists it. Authors of maps choose decks of such cards for cells of blocks.
 class CGameCardEventInfo : public CGameCtnCollector {
     MW_CLASS(CGameCardEventInfo, CGameCtnCollector)
 

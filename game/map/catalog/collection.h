@@ -131,7 +131,7 @@ class CGameCtnCollection : public CMwNod {
     bool IsEditable = true;
     s32 SortIndex = 0;
     FidNodRef<CPlugBitmap> IconFid, LoadScreenFid, MapFid;
-    // a rectangle on the map of the world, where the places below are, too
+    // the rectangle of this environment on the map of the world, on which the places below are, too
     GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 };
     GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc;
 
@@ -193,7 +193,7 @@ private:
 
     void ResizeReplacementZones(size_t count);
 
-    // Preparation after loading.
+    // The steps of OnArchiveRead, which first drops the former zones, and what the functions above have in common.
     void ReleaseZones();
     void SignBlockInfos() const;
     void AddZone(CGameCtnZone& zone);

@@ -37,7 +37,7 @@ class CGameCtnDecorationMood : public CMwNod {
     GmVec2 Tech3SpecularLocal{ 1, 1 };
     GmVec3 Tech3Bloom{ 0.02f, 0.02f, 0.7f };
     GmVec4 Tech3ToneMapAutoExp{ 0.18f, -2, 2, 0.2f };
-    float RemappedStartDayTime = 0.41666666f; // as a part of the day
+    float RemappedStartDayTime = 0.41666666f; // as a part of the day: 0.5 is noon
     bool IsNight = false;
     CMwNodRef<CPlugGameSkin> Remapping; // the textures that are replaced in this mood
     CMwNodRef<CSystemFids> RemapFolder; // holds the new textures for Remapping
