@@ -81,7 +81,7 @@ private:
     SMenuChooseChallengeParams m_Choice;
     CMaps m_Selection;
     CMwNodLink<CControlBase> m_CardScreen;                    // the screen with the card of the selected map
-    CMapSearch m_Search;                                      // searches the maps of the list
+    CMapSearch m_Search;                                      // searches the maps of the list, but not the extra maps
     u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // the list holds folders, then maps, then extra maps
     CMwNodLink<CGameCtnChallengeInfo> m_Removed;              // the map to be deleted once the player agrees
 };
