@@ -80,11 +80,12 @@ class CGameDrovalinkPage : public CMwNod {
     // and if there are too many.
     CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& type = {});
     CSystemData* FindMedia(const CFastString& url) const;
-    // Counts the memory of a picture that has arrived. If there is too much, drops the picture and returns false.
+    // Counts the memory of a picture that has arrived, once for this page. If there is too much, drops the picture and
+    // returns false.
     bool HasRoomForPicture(CSystemData& data);
     void Await(CGameDrovalinkQuad& quad); // the quad looks for its pictures again in the next frame
 
-    // Defined in game/drovalink/page_script.cpp:
+    // The functions down to MayTakeKeys are defined in game/drovalink/page_script.cpp.
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
     void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine

@@ -17,7 +17,7 @@ public:
     void SetMode(EMode mode);
     EMode GetMode() const { return m_Mode; }
     bool IsBusy() const { return Selection.IsDragging() || Move.IsDragging() || Rotate.IsDragging(); }
-    bool OnInput(const SInputValue& event); // returns true if the event was meant for a gizmo
+    bool OnInput(const SInputValue& event); // returns true if the event began or ended a drag or a selection
     u32 GetHoveredIndex() const;            // the id of what a click would select, or kNothingPicked
     // Draws the gizmos. `visuals` must cover the view from -1 to 1.
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
