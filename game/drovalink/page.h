@@ -181,7 +181,8 @@ private:
 };
 
 SGameDrovalinkPageParams WithBudget(SGameDrovalinkPageParams params); // adds a CPageBudget if `params` has none
-// Reads a page from `text`, and completes it if it is only a fragment. Returns false if it is no XML.
+// Reads a page from `text`. A text without "<?xml" counts as a fragment, and becomes the content of a new page. Returns
+// false if it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
 // Adds to a page for other machines the files of this one that its scripts include or extend. Returns the page as it
 // was if it would get longer than `longest`.

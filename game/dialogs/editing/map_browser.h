@@ -18,8 +18,8 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    // Makes the selected maps those of the next server. Called at each change of the selection, because a tool may
-    // start a server at any time.
+    // Makes the selected maps those of the next server. Called whenever the player selects or unselects maps, because a
+    // tool may start a server at any time.
     void SetServerMaps();
     CMaps ExtraMaps; // listed after the others if `Menus.ChallengeChoice` has `UseExtraList`
 
