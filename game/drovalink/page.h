@@ -36,7 +36,7 @@ class CGameDrovalinkPage : public CMwNod {
     void DetachFromFrame();
     void SetVisible(bool isVisible);
     bool IsSeenAs(const CGameDrovalinkPage& page) const { return this == &page || m_Reading.GetFormer() == &page; }
-    void Update(bool isVisible); // called in each frame
+    void Update(bool isVisible); // to be called in each frame
     // Returns true while a part of the document is not read yet.
     bool IsUnread() const { return !m_Reading.IsOver(); }
     // Returns true if the whole page was read but never updated, so that nothing has filled in what its script and its
