@@ -32,7 +32,7 @@ private:
     CGameCtnMenus::CAnswer m_Answer;
 };
 
-// Keeps the browser in the game closed, for as long as this object exists.
+// Disables the in-game browser when it is created, and enables it again when it is destroyed.
 class CBrowserBlocker {
 public:
     explicit CBrowserBlocker(const CGameCtnApp* app)

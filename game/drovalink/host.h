@@ -9,14 +9,14 @@
 class CGameMenu;
 enum class ENetHttpContext : u32;
 
-// Where pages come from: files and documents from the web.
+// Provides the documents, pictures, sounds and films of pages. They come from the web or from installed packs.
 class SGameDrovalinkWeb {
 public:
     // The pictures, sounds and films that pages use. `FindSystemData` returns null for an address that is new. The page
     // then adds an object for it, which later pages share if it comes from the web.
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
-    virtual void CancelPageDownloads() {} // pauses the downloads for pages
+    virtual void CancelPageDownloads() {} // pauses the downloads for pages until a page asks for them again
 
     struct SRequest {
         CFastStringInt Url;
@@ -74,7 +74,8 @@ public:
     // Asks the player whether a page may add, invite or remove this friend in the player's name.
     virtual CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction, CFastString /*login*/) { return {}; }
     virtual CMwRoutine AskForBuddy() { return {}; } // asks the player for a login, and adds this player as a friend
-    virtual void ShowCurMapCard() {}                // shows the card of the map, unless another dialog is open
+    // shows the card of the current map, unless a dialog other than the menu of the running game is open
+    virtual void ShowCurMapCard() {}
 
     // Where the player is in the menus.
     struct SMenus {

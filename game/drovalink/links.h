@@ -14,8 +14,8 @@ SUrlLinkInfo DrovalinkResolveLink(const SUrlLinkInfo& clicked);
 // "post(".
 bool SplitPostData(CFastString* url, CFastString* data);
 
-// Whether a page may show the media at `url`. Pages come from strangers, so media have to be on the web or among the
-// files of the program.
+// Whether a page may show the media at `url`. Pages come from strangers, so only addresses with "http://", "https://"
+// and "file://" are allowed.
 bool IsPageMediaUrl(std::string_view url);
 // Whether a page may have a link to an address, and whether a script may open it only after the player has clicked or
 // pressed a key. The latter holds for links out of the program and for commands like "#join=".

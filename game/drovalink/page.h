@@ -36,7 +36,7 @@ class CGameDrovalinkPage : public CMwNod {
     void DetachFromFrame();
     void SetVisible(bool isVisible);
     bool IsSeenAs(const CGameDrovalinkPage& page) const { return this == &page || m_Reading.GetFormer() == &page; }
-    void Update(bool isVisible); // called in each frame
+    void Update(bool isVisible); // to be called in each frame
     // Returns true while a part of the document is not read yet.
     bool IsUnread() const { return !m_Reading.IsOver(); }
     // Returns true if the whole page was read but never updated, so that nothing has filled in what its script and its
@@ -80,11 +80,12 @@ class CGameDrovalinkPage : public CMwNod {
     // and if there are too many.
     CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& type = {});
     CSystemData* FindMedia(const CFastString& url) const;
-    // Counts the memory of a picture that has arrived. If there is too much, drops the picture and returns false.
+    // Counts the memory of a picture that has arrived, once for this page. If there is too much, drops the picture and
+    // returns false.
     bool HasRoomForPicture(CSystemData& data);
     void Await(CGameDrovalinkQuad& quad); // the quad looks for its pictures again in the next frame
 
-    // Defined in game/drovalink/page_script.cpp:
+    // The functions down to MayTakeKeys are defined in game/drovalink/page_script.cpp.
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
     void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine
@@ -180,7 +181,8 @@ private:
 };
 
 SGameDrovalinkPageParams WithBudget(SGameDrovalinkPageParams params); // adds a CPageBudget if `params` has none
-// Reads a page from `text`, and completes it if it is only a fragment. Returns false if it is no XML.
+// Reads a page from `text`. A text without "<?xml" counts as a fragment, and becomes the content of a new page. Returns
+// false if it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
 // Adds to a page for other machines the files of this one that its scripts include or extend. Returns the page as it
 // was if it would get longer than `longest`.

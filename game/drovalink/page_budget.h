@@ -35,7 +35,7 @@ public:
     s64 Controls = 0;                 // how many controls the open pages of this author have
     s64 Text = 10'000'000;            // characters that scripts may still add to the texts of the documents
     CRateLimit Requests{ 50, 1 };     // web requests of scripts, to any site
-    CRateLimit Downloads{ 2000, 10 }; // downloads of pictures and sounds
+    CRateLimit Downloads{ 2000, 10 }; // downloads of pictures, sounds and films
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kMinBytes);
     s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // scores of 128 players take 3,000 controls
 

@@ -15,7 +15,7 @@ public:
     void Navigate(const SPageAddress& address, bool isForced = false); // an empty address removes the page
     void Load(const SPageAddress& address) override { Navigate(address, true); }
     void MoveTo(CControlContainer& frame) override;
-    void Update() override; // called in each frame
+    void Update() override; // to be called in each frame
     bool IsShown() const override { return bool(m_Page); }
     bool OnInputEvent(const SInputValue& event) override;
     CGameDrovalinkPage* GetPage() const override { return m_Page.Get(); }

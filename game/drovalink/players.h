@@ -21,7 +21,7 @@ struct SDrovalinkPlayer {
     CMwNodRef<CGamePlayerInfo> Player = {};
     CFastStringInt CountryName = {};
     GmColor Color{ 1, 1, 1 };
-    bool IsInTeam = false; // `Color` is the colour of the team
+    bool IsInTeam = false; // in a team, whose colour is `Color`
 };
 
 struct SDrovalinkPlayerFilter {

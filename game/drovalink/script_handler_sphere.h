@@ -62,8 +62,9 @@ private:
     void SubPageReload();
 
     const bool m_IsOfProgram;
-    // The volume that pages of other people have set for the music, and the subpage before they changed it. Empty: they
-    // did not change it. Both changes end when the handler is destroyed.
+    // `m_MusicVolume`: the volume that pages of other people have set for the music. `m_FormerSubPage`: the subpage
+    // that was open before they changed it. Without a value, they did not change it. Both changes end when the handler
+    // is destroyed.
     std::optional<float> m_MusicVolume;
     std::optional<SPageAddress> m_FormerSubPage;
     static inline bool s_AddsPlayerInfos = false; // has no effect, but scripts may use it

@@ -28,7 +28,7 @@ struct SGameEditViewContext {
     SRay GetPickRay(GmVec2 point) const;
     std::optional<SRay> GetCursorRay() const; // empty if the cursor is outside the view, or the camera is missing
     GmFrustum GetFrustum() const;
-    GmIso4 GetViewIso() const; // leads from the world's space into that of the view
+    GmIso4 GetViewIso() const; // leads from the world's space into that of the camera; in 2D, both are the same
     GmMat4 GetViewProjectionMatrix() const;
     float GetWorldSizeForScreenSize(float size, const GmVec3& point) const;
     // Returns the matrix for a model of size 1 that is to look `size` large at any distance, measured in the view,

@@ -98,7 +98,7 @@ class CGameCtnEditor : public CGameEditorModule {
     CEditorInputsReplay InputsReplay;
     CMwNodLink<CSystemFid> MapFid; // the file of the map, beside which recorded inputs are saved
 
-    static inline bool s_AreOutlineBoxesHidden = false; // true while a recording plays
+    static inline bool s_AreOutlineBoxesHidden = false; // true while recorded inputs are played
 
 protected:
     virtual SInputActionMap* CreateActionMap(); // null without an input port

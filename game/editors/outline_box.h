@@ -17,7 +17,7 @@ class CGameOutlineBox : public CMwNod {
     // The functions that fill the box return true if there is anything to see.
     bool SetFromBox(const GmBoxAligned& box);
     // Fills the cells that are not 0. `blocks` is the size of their grid in blocks, each of which is divided into
-    // `subdivisions`. The cells follow each other along z, then y, then x.
+    // `subdivisions`. CellGridIndex tells where in `cells` a cell stands.
     bool SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions = { 1, 1, 1 });
     // Makes a marker for each block, which shows in which direction the block is turned. The translucent body stays as
     // it is.

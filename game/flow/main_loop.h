@@ -7,7 +7,7 @@
 using EMenuNext = CGameFlow::EMenuNext;
 
 // Carries out what the player has chosen in the menus.
-CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, EMenuResult result); // game/flow/menu_results.cpp
+CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, EMenuResult result); // defined in game/flow/menu_results.cpp
 
 CMwRoutine QuitGame(CGameCtnApp& app); // never returns
 

@@ -20,8 +20,8 @@ class CSkinDialog : public CGameMenusPart {
         bool AllowsAdd = true;
         // Whether to save the skin as DDS; the player can change this only if it has a value.
         std::optional<bool> SavesAsDds = {};
-        // Shows a skin. Called when the player selects another one, and again with the former one if the player
-        // cancels.
+        // Shows the skin that has the index `skin` in the article's `SkinPackDescs`. Called when the dialog opens, when
+        // the player selects another skin, and with the former one if the player cancels.
         std::function<void(u32 skin)> Preview = {};
         // Returns true for extensions of files that the player may add. If it is not set, all files may be added.
         std::function<bool(std::u16string_view extension)> AcceptsExtension = {};

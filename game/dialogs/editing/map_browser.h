@@ -18,8 +18,8 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    // Makes the selected maps those of the next server. Called at each change of the selection, because a tool may
-    // start a server at any time.
+    // Makes the selected maps those of the next server. Called whenever the player selects or unselects maps, because a
+    // tool may start a server at any time.
     void SetServerMaps();
     CMaps ExtraMaps; // listed after the others if `Menus.ChallengeChoice` has `UseExtraList`
 
@@ -81,7 +81,7 @@ private:
     SMenuChooseChallengeParams m_Choice;
     CMaps m_Selection;
     CMwNodLink<CControlBase> m_CardScreen;                    // the screen with the card of the selected map
-    CMapSearch m_Search;                                      // searches the maps of the list
+    CMapSearch m_Search;                                      // searches the maps of the list, but not the extra maps
     u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // the list holds folders, then maps, then extra maps
     CMwNodLink<CGameCtnChallengeInfo> m_Removed;              // the map to be deleted once the player agrees
 };

@@ -13,7 +13,8 @@ class CNewMapDialogs : public CGameMenusPart {
     static CChapters BuildEnvironmentChapters();
     static CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseEnvironment(CMwNodRef<CGameCtnMenus> menus);
 
-    // Returns the index of the chosen type's button on the screen, or none if the player goes back.
+    // Returns the index of the button that the player clicks, among those in the dialog's container "Grid". Returns
+    // none if the player goes back.
     static CMwRoutineOf<std::optional<u32>> DialogChooseMapTypeForEditorSimple(CMwNodRef<CGameCtnMenus> menus);
 
 private:

@@ -9,7 +9,7 @@ class CGameCtnMediaClipViewer;
 class CPlugFileImg;
 
 // The background of the menu pages: a picture, after an intro if it has one, or a map. The view flies faster through
-// the map for a moment when a page other than the main page opens.
+// the map for a moment when a page opens for which IsMainPage is false.
 class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     MW_PART(CMenuBackground, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -13,7 +13,7 @@ class CAvatarDialog : public CGameMenusPart {
         bool ShowsWarning = false;
         bool OffersPacked = true; // also offers pictures inside of packs
     };
-    // Returns the name of the picture, or an empty text if none was chosen.
+    // Returns the path of the picture, such as "Skins\Avatars\Me.dds", or an empty text if none was chosen.
     static CMwRoutineOf<CFastStringInt> ShowDialogChooseAvatar(CMwNodRef<CGameCtnMenus> menus, SQuestion question);
 
 private:

@@ -12,7 +12,7 @@ class CFilesUpdateDialog : public CGameMenusPart, public CGameUpdatePage {
     using CGameMenusPart::CGameMenusPart;
     ~CFilesUpdateDialog() override;
 
-    void SetAsUpdatePage() { g_UpdatePage = this; } // shows all updates that begin from now on
+    void SetAsUpdatePage() { g_UpdatePage = this; } // shows the updates that begin from now on, except silent ones
     void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) override;
     void SetOverall(float ratio, const CFastStringInt& caption) override;
     void SetCurrent(float ratio, const CFastStringInt& caption) override;

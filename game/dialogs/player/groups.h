@@ -13,4 +13,4 @@ CMwRoutineOf<bool> SetAsDefaultGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> gr
 // Asks the master server for the player's groups, if they are not up to date. Returns false if the master server cannot
 // be asked, or reports an error.
 CMwRoutineOf<bool> EnsureSubscribedGroups(CGameCtnApp& app);
-CMwRoutine GroupShowWarningsMessages(CGameCtnApp& app); // warns about too many groups, once in each run of the program
+CMwRoutine GroupShowWarningsMessages(CGameCtnApp& app); // warns about too many groups, once per loaded profile

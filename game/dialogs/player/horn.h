@@ -7,5 +7,6 @@
 CMwRoutine MenuProfile_AskGeneralHorn(CGameCtnApp& app);
 CMwRoutine MenuProfile_ChooseHorn(CGameCtnApp& app);
 
-bool IsValidHornFile(CSystemFid& file);                  // a short mono sound, alone or in an archive that is no skin
+// Returns true for a short mono sound, and for an archive that has one and is no skin.
+bool IsValidHornFile(CSystemFid& file);
 void PlayHorn(const CGameCtnApp& app, CSystemFid& file); // does nothing if the file is no valid horn

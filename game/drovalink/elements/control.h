@@ -25,7 +25,7 @@ class CGameDrovalinkControl : public CMwNod {
 
     virtual void Leave(); // takes the element, and all below it, out of the page
     CGameDrovalinkPage* GetPage() const { return m_Page; }
-    u32 GetPageIndex() const { return m_PageIndex; }                        // the element's place in the document
+    u32 GetPageIndex() const { return m_PageIndex; }                        // the index in the page's `Elements`
     s32 GetActionKey() const { return m_Action ? m_Action->ActionKey : 0; } // 0 if the element has no action
 
     bool HasClass(const CFastString& name) const;

@@ -16,6 +16,7 @@ private:
     void OnFileChoosen();
 
     std::vector<u32> m_ClassIds; // empty: files of any class
-    s32 m_Folder;                // the number of the user's folder in which the player chooses a file
+    // which of the user's folders the player chooses from, as a kind of SSystemStdFolders
+    s32 m_Folder;
     CFastStringInt FullFileName;
 };

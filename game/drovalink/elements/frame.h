@@ -10,7 +10,7 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
 
     enum class EControlType : u32 { Audio, Entry, FileEntry, Frame, Label, Quad, Video }; // scripts use these names
 
-    // `pageDepth` is the depth of the frame on the whole page, because the limits of depth hold for the page as a
+    // `pageDepth` is the z position of the frame on the whole page, because the limits for z hold for the page as a
     // whole.
     CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlElement* node, const SDrovalinkFormat& format,
                         CGameDrovalinkFrame* parent, float pageDepth);
@@ -19,7 +19,8 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
     // Does nothing, because CGameDrovalinkPage finds a shorter path to the same control.
     bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; }
 
-    u32 GetPageEnd() const { return m_PageEnd; } // index of the next element that is not below the frame
+    // the index in the page's `Elements` that follows those of all elements inside the frame
+    u32 GetPageEnd() const { return m_PageEnd; }
     CControlFrame& GetFrame() const { return static_cast<CControlFrame&>(*Control); }
     // Returns null if nothing below the frame has this id.
     CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const;

@@ -4,7 +4,7 @@
 #include "game/drovalink/player_cell.h"
 
 // Players in columns of cells: those of the game, or those that the page names. The page's script handler provides the
-// cells.
+// cell that is copied for each player; a card of the page's style sheet can take its place.
 class CGameDrovalinkPlayerList : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkPlayerList, CGameDrovalinkControl)
 

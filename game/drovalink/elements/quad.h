@@ -30,7 +30,7 @@ private:
     CFastString ImageUrl, Style, Substyle;
     CFastString m_FocusUrl, m_Type;
     SDrovalinkFormat m_FrameFormat, m_Format; // pictures take their margins from the frame's format
-    bool m_IsImageChanged = false;            // since the last update, a script has changed the image, but nothing else
+    bool m_IsImageChanged = false;            // ChangeImageUrl was called after the last UpdateVisual
     bool m_IsOldTable = false;
     std::vector<CMwNodRef<CSystemData>> m_Awaited; // the pictures that the present look still lacks
     bool m_IsWaiting = false;                      // the page was asked to call LookForPictures

@@ -19,7 +19,7 @@ struct SGameControlStyle {
     bool IsInFirstLines = true; // CGameControlMove draws into Lines0 if this is set, otherwise into Lines1
 };
 
-// Returns the place for a gizmo that must not hide what it edits: near the lower left corner of the view.
+// Returns the place in the world for a gizmo that must not hide what it edits: near the lower left corner of the view.
 GmVec3 GetGizmoCorner(const SGameEditViewContext& view);
 
 // Returns whether a gizmo is in front of the camera. `matrix` leads from the gizmo into the view.

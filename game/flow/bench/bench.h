@@ -34,7 +34,7 @@ public:
 
 private:
     void OnFrame();
-    void WriteReport(); // game/flow/bench/report.cpp
+    void WriteReport(); // defined in game/flow/bench/report.cpp
     CFastString ComposeReport(const SBenchFigures& figures) const;
 
     CGameCtnApp& m_App;

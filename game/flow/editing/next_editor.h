@@ -6,7 +6,7 @@
 
 class CGameCtnZizuzUzevedaContext;
 
-void OpenMapEditor(CGameCtnApp& app); // makes a map editor, unless one still waits after a test drive
+void OpenMapEditor(CGameCtnApp& app); // opens the map editor that waits after a test drive, or else a new one
 // Replaces the running editor by the one that `status` asks for. If there is none, the running editor goes on.
 void OpenNextEditor(CGameCtnApp& app, EEditorStatus status);
 void OpenCutSceneEditor(CGameCtnApp& app); // edits the clips that the user has chosen
