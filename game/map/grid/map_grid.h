@@ -181,7 +181,7 @@ public:
     // Adds an item to the map. Returns null only if the block of its anchor has no identifier, and the model is not
     // freely anchorable.
     CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place);
-    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // sets the place of an item that was loaded
+    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // finds the model and the place of a loaded item
 
     // Cameras for pictures of the map. Roll and lens are those of `camera`.
     SGameCtnThumbnailCamera GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera = {}) const;

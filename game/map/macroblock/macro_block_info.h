@@ -30,7 +30,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     };
     struct SSkin {
         CMwNodRef<CGameCtnBlockSkin> Skin;
-        GmNat3 Coord; // the cell of the block that has this skin
+        GmNat3 Coord; // the cell of the block that has this skin, counted from the macroblock's corner
 
         void Archive(CClassicArchive& archive);
     };
