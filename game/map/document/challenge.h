@@ -19,7 +19,7 @@
 class CMapGrid;
 struct SHmsLightMapCacheSmall;
 
-// A named list of blocks and items.
+// A named deck of event cards.
 struct SGameCtnDeck {
     void Archive(CClassicArchive& archive);
 
@@ -99,8 +99,9 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
 
     // Returns false if the map cannot be shown. Clears Collection and Decoration: call it only before InitChallenge.
     bool HasScene(const SGameCtnMapOverrides& overrides);
-    // Gives the map its grid, which it has while it is played or edited. Baked blocks can be computed from the other
-    // blocks, but files hold them too. With `useBaked`, those of the file are used.
+    // Gives the map its grid, which it has while it is played or edited. `Grid` stays null if the environment or a
+    // usable decoration is missing. Baked blocks can be computed from the other blocks, but files hold them too. With
+    // `useBaked`, those of the file are used.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
     // Removes what InitChallenge has added, including Collection and Decoration. With `releaseBlocks`, the map also
     // loses its blocks.
@@ -153,7 +154,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     SDependencies CollectDependencies(const SGameCtnMapOverrides& overrides = {}) const;
     void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
 
-    // Functions that need the catalogue.
+    // What the map needs of the catalogue. GetPackMask works without a catalogue.
     CGameCtnChapter* GetChapter() const; // the chapter of the map's environment; null if the environment has no file
     const SGameCtnIdentifier& GetEffectiveVehicle() const;
     std::array<u32, 4> GetPackMask() const;
@@ -187,7 +188,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool NeedUnlock = false;
     CFastStringInt MapName, Comments;
     SGameCtnAuthorInfo Author;
-    GmVec2 MapCoordOrigin, MapCoordTarget; // places on the picture of the map's chapter
+    GmVec2 MapCoordOrigin, MapCoordTarget; // places on the map of the world: longitude and latitude
     u32 CopperPrice = 0;
     SGameCtnThumbnailCamera ThumbnailCamera;
     CFastBuffer<u8> ThumbnailJpeg;
