@@ -9,7 +9,7 @@
 using PatternRow = std::array<u8, 3>;
 using Pattern3x3 = std::array<u8, 9>;
 
-// The known patterns. The last one is full, and is also returned for any larger index.
+// The known patterns. The last one is full. Pattern3x3Get also returns it for any larger index.
 constexpr u32 kPatternCount = 15, kFullPattern = 14;
 const Pattern3x3& Pattern3x3Get(u32 index);
 Pattern3x3 Pattern3x3Rotate(const Pattern3x3& pattern, u32 turns); // counter-clockwise quarter turns; none if above 3
@@ -43,7 +43,7 @@ inline u32 Pattern3x3EdgeRowIndex(u32 index, u32 turns, u32 side)
 struct SPatternMatch {
     u32 Index = 0xFFFFFFFF; // 0xFFFFFFFF: no pattern was found
     u32 Turns = 0;
-    s32 Score = 0; // at most 8
+    s32 Score = 0; // how well the pattern fits; 8 is the best
     bool operator==(const SPatternMatch&) const = default;
 };
 SPatternMatch Pattern3x3FindExact(const Pattern3x3& mask);

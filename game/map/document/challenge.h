@@ -19,7 +19,7 @@
 class CMapGrid;
 struct SHmsLightMapCacheSmall;
 
-// A named list of blocks and items.
+// A named deck of event cards.
 struct SGameCtnDeck {
     void Archive(CClassicArchive& archive);
 
@@ -73,13 +73,15 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CFastString GetMoodName() const; // the name of the decoration, as users see it
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
-    // Returns the file that is named by the map's author and name, from the folders of the kind `folderKind`. If there
-    // is none, adds one to the file tree, in the user's folder.
+    // Returns the map's file from the folders of the kind `folderKind`. Its path there consists of `prefix`, the map's
+    // author and the map's name. If there is no such file, adds one to the file tree, in the user's folder.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
-    // Returns a copy without what only dresses the map up, for replays that are exported to be validated.
+    // Returns a copy without mod, music, picture, cut scenes, decals, light maps and marks of cars, for replays that
+    // are exported to be validated.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
-    // Updates the map's entry in the list of maps, and returns it. If the map has no entry, adds one if `create` is
-    // set, and returns null otherwise. See game/map/lists/.
+    // Updates the entry of `fid` in the list of maps or, if `fid` is null, that of the file from which the map comes.
+    // Returns the entry. If there is none, adds one if `create` is set, and returns null otherwise. See
+    // game/map/lists/.
     CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // What kind of game the map is for, and the results that players have to reach.
@@ -97,10 +99,13 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
 
     // Returns false if the map cannot be shown. Clears Collection and Decoration: call it only before InitChallenge.
     bool HasScene(const SGameCtnMapOverrides& overrides);
-    // Gives the map its grid, which it has while it is played or edited. Baked blocks can be computed from the other
-    // blocks, but files hold them too. With `useBaked`, those of the file are used.
+    // Gives the map its grid, which it has while it is played or edited. `Grid` stays null if the environment or a
+    // usable decoration is missing. Baked blocks can be computed from the other blocks, but files hold them too. With
+    // `useBaked`, those of the file are used.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
-    void ClearBlocks(bool releaseBlocks); // removes the map's grid and, with `releaseBlocks`, also its blocks
+    // Removes what InitChallenge has added, including Collection and Decoration. With `releaseBlocks`, the map also
+    // loses its blocks.
+    void ClearBlocks(bool releaseBlocks);
     void RebuildBakedBlocks();
     void ReleaseBlockStock(); // empties BlockStock; called if a map of the simple editor is loaded for another use
     std::shared_ptr<CMapGrid> Grid;
@@ -149,7 +154,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     SDependencies CollectDependencies(const SGameCtnMapOverrides& overrides = {}) const;
     void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
 
-    // Functions that need the catalogue.
+    // What the map needs of the catalogue. GetPackMask works without a catalogue.
     CGameCtnChapter* GetChapter() const; // the chapter of the map's environment; null if the environment has no file
     const SGameCtnIdentifier& GetEffectiveVehicle() const;
     std::array<u32, 4> GetPackMask() const;
@@ -183,7 +188,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool NeedUnlock = false;
     CFastStringInt MapName, Comments;
     SGameCtnAuthorInfo Author;
-    GmVec2 MapCoordOrigin, MapCoordTarget; // places on the picture of the map's chapter
+    GmVec2 MapCoordOrigin, MapCoordTarget; // places on the map of the world: longitude and latitude
     u32 CopperPrice = 0;
     SGameCtnThumbnailCamera ThumbnailCamera;
     CFastBuffer<u8> ThumbnailJpeg;

@@ -25,7 +25,7 @@ struct SGameCtnChallengeSummary : SMedalTimes {
     EMapTypeCode MapTypeCode = EMapTypeCode::Race;
     u32 AuthorScore = 0;
     bool CreatedWithEditorSimple = false;
-    u32 NbCheckpoints = 0; // including the finish
+    u32 NbCheckpoints = 0; // of one lap, including the finish
     u32 NbLaps = 0;
 };
 

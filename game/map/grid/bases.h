@@ -22,7 +22,8 @@ public:
         s32 Base = kNoBase;
     };
     const std::vector<SBase>& GetBases() const { return m_Bases; }
-    // The blocks that are waypoints, but no starts. `Base` is kNoBase for those that belong to no base.
+    // Waypoints without the starts. Turret generators have a list of their own. `Base` is kNoBase for blocks that
+    // belong to no base.
     const std::vector<SMember>& GetWaypointBlocks() const { return m_WaypointBlocks; }
     const std::vector<SMember>& GetTurretGenerators() const { return m_TurretGenerators; }
 

@@ -15,7 +15,7 @@ public:
     // Sets the clip that closes `face` of `cell`, which must be on the map. If `clip` is null, removes the one that is
     // there.
     void SetFreeClip(const GmNat3& cell, u32 face, CGameCtnBlock* clip);
-    std::vector<CGameCtnBlock*> GetAll() const; // ordered by cell
+    std::vector<CGameCtnBlock*> GetAll() const; // ordered by the cells that they close
 
     // The variants that free clips had when the map was saved, so that the map looks the same again.
     std::optional<u32> GetStoredVariant(const GmNat3& cell, u32 face) const;

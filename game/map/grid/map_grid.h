@@ -80,7 +80,8 @@ public:
     // Returns the cell at the position, and neighbours that are very near to the position.
     std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const;
     GmVec3 CoordToWorld(const GmNat3& cell) const { return m_Cells.CellCenterToWorld(cell); }
-    GmVec3 CoordToWorldCorner(const GmNat3& cell) const; // without the offset of the ground
+    // Returns the lowest corner of the cell. GetGroundOffset is not yet added to its height.
+    GmVec3 CoordToWorldCorner(const GmNat3& cell) const;
     GmIso4 GetCoordLocation(const GmNat3& cell, u32 dir) const;
     // Return what a user who points at `position` means: a block close to it rather than the ground.
     CGameCtnBlockUnit* GetBlockUnitAtWorldPos(const GmVec3& position) const;
@@ -97,7 +98,8 @@ public:
     CGameCtnZoneGenealogy* GetTerrainCell(const GmNat3& cell) const;
     CGameCtnZone* GetZoneAt(const GmNat3& cell) const;
     EHeightRelation GetHeightClassAt(const GmNat3& cell) const;
-    bool IsGroundCell(const GmNat3& cell) const; // whether the cell lies on the ground, or within it
+    // Returns whether the surface of the ground is in the cell, and not above or below it.
+    bool IsGroundCell(const GmNat3& cell) const;
     s32 GetTerrainHeightAt(u32 x, u32 z) const;
     s32 GetTerrainTopAt(u32 x, u32 z) const;
     CGameCtnBlock* GetBlockOnTerrainAt(u32 x, u32 z) const;
@@ -135,7 +137,8 @@ public:
         std::array<bool, 4> ToOpen = {}, ToClose = {}; // the sides of the road that have to change
     };
     SClipNeeds ComputeCellClipNeeds(const GmNat3& cell) const;
-    bool FixCellClip(const GmNat3& cell); // returns true if the cell needed a clip
+    // Places, replaces or removes the clip in the cell. Returns false if nothing had to change.
+    bool FixCellClip(const GmNat3& cell);
     void PlaceClipFromNeighbours(const GmNat3& cell);
 
     // Free clips. They follow the blocks that have them only when these functions are called.
@@ -145,7 +148,7 @@ public:
     void AddUnitFreeClip(const CGameCtnBlockUnit& unit, u32 face);
     void RemoveFreeClip(const GmNat3& cell, u32 face);
 
-    // What a road becomes if a side is opened or closed. Nothing if that is not possible.
+    // What a road becomes if a side is opened or closed. The functions below return no value if that is not possible.
     struct SRoadShape {
         CMwNodRef<CGameCtnBlockInfo> BlockInfo;
         GmNat3 Coord;
@@ -178,7 +181,7 @@ public:
     // Adds an item to the map. Returns null only if the block of its anchor has no identifier, and the model is not
     // freely anchorable.
     CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place);
-    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // sets the place of an item that was loaded
+    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // finds the model and the place of a loaded item
 
     // Cameras for pictures of the map. Roll and lens are those of `camera`.
     SGameCtnThumbnailCamera GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera = {}) const;

@@ -36,6 +36,6 @@ private:
     const CMapGrid::SPlacedVariant m_Placed;
 };
 
-// Returns the first ground variant of a model that wants the ground of a cell, or ground for which that one can stand
-// in; -1 for none.
+// Returns the index of the first ground variant of `model` that fits the ground of the cell: the variant wants this
+// ground, or another one for which this may stand in. Returns -1 if there is none.
 s32 FindGroundVariantForTerrain(const CMapGrid& grid, const CGameCtnBlockInfo& model, const GmNat3& cell);

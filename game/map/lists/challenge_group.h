@@ -5,7 +5,7 @@
 // A map of a group, as files name it.
 struct SGameCtnChallengeGroupEntry {
     SGameCtnIdentifier Ident;
-    CFastStringInt FileName; // path of the map's file, with the drive's name; empty if only the identifier is known
+    CFastStringInt FileName; // path, such as ":user:\Maps\A1.Map.Kvz"; empty if only the identifier is known
     bool IsMarked = false;   // a mark that files hold, but that the game does not use
 };
 

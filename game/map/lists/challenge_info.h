@@ -90,5 +90,5 @@ private:
 
     bool m_HadFile = false;
     mutable std::optional<CFastStringInt> m_Comments; // read on demand: in the file, they follow the picture
-    std::pair<u64, u64> m_FileStamp{ ~0ull, 0 };      // size and time of the file that was read
+    std::pair<u64, u64> m_FileStamp{ ~0ull, 0 };      // size of the file that was read, and when it was last written
 };

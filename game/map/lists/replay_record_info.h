@@ -29,7 +29,7 @@ public:
 
     void RefreshReplayInfos(); // reads the list from the disk again
     void UpdateReplayInfos(std::span<CSystemFid* const> files);
-    // Folders come first, then replays by name. New ones stay at the end until RefreshReplayInfos.
+    // Folders come first, then replays by name. New ones stay at the end until UpdateReplayInfos or RefreshReplayInfos.
     const CGameFid::List& GetInfos() const { return m_Infos; }
 
 private:

@@ -30,13 +30,13 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     };
     struct SSkin {
         CMwNodRef<CGameCtnBlockSkin> Skin;
-        GmNat3 Coord; // the cell of the block that has this skin
+        GmNat3 Coord; // the cell of the block that has this skin, counted from the macroblock's corner
 
         void Archive(CClassicArchive& archive);
     };
     struct SUnitIdentifiers {
         std::vector<SGameCtnIdentifier> Identifiers;
-        GmNat3 Coord; // the cell to which the identifiers belong
+        GmNat3 Coord; // the cell to which the identifiers belong, counted from the macroblock's corner
 
         void Archive(CClassicArchive& archive);
     };
@@ -67,7 +67,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void Archive(CClassicArchive& archive) override;
 
     void Clear();
-    // Copies the blocks, items and terrain, but no skins, decals, clips, traffic, animations or links between items.
+    // Copies the blocks, items and terrain, but no skins, unit identifiers, decals, clips, traffic, animations or links
+    // between items.
     void CopyFrom(const CGameCtnMacroBlockInfo& source);
     // Adds a copy of `slot`, which belongs to the map. Its place then counts from `origin`, the corner of this
     // macroblock on the map.
@@ -82,7 +83,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     };
     // Makes the block model that stands for all blocks. Returns null while the macroblock is not connected.
     CGameCtnBlockInfoClassic* Initialize(const SInitialization& how = {});
-    void StoreAutoTerrains(); // takes over the AutoTerrains that an editor has given to the block model
+    void StoreAutoTerrains(); // appends copies of the AutoTerrains that an editor has given to the block model
     GmNat3 GetSize() const;   // without a block model, all three numbers are kNone
 
     // Returns the mirror image, connected and with its block model. It has no media clips, because nobody knows here

@@ -31,7 +31,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
     GmNat3 Offset; // where the cell lies within the block
     CMwId TerrainZoneId;
-    u32 TerrainZoneIndex = 5; // the index of the piece that the zone has in this cell
+    u32 TerrainZoneIndex = 5; // the number of the piece in the zone's block model
     ECardinalDir TerrainZoneDir = kNorth;
     CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that must stand in this cell, and is replaced
     EMultiDir ReplacementDir = EMultiDir::Same;

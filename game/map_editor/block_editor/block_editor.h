@@ -16,7 +16,7 @@ public:
     bool IsCube(const GmNat3& cell) const { return GetUnitAt(cell); }
 
     // Places the outline of the block on the top level of the map, so that the user sees which pylons pass through the
-    // block. Only in the mode PylonColumns.
+    // block. Does nothing unless the place mode is PylonColumns.
     void PlaceFootprint();
     bool RemoveFootprint(); // returns whether there was an outline
 

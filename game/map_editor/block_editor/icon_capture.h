@@ -52,5 +52,5 @@ private:
 // Shows the icon to the user. Without a screen, or if the screen lacks the dialog, the icon is saved at once.
 void BeginIconCapture(CGameCtnEditorCommon& editor);
 void RotateIcon(CGameCtnEditorCommon& editor);
-void SaveIcon(CGameCtnEditorCommon& editor); // also saves the macroblock that the icon is for
+void SaveIcon(CGameCtnEditorCommon& editor); // then the user chooses a file for the macroblock, if the icon is for one
 void CancelIcon(CGameCtnEditorCommon& editor);

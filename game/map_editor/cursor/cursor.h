@@ -9,7 +9,7 @@
 // What the editor says of the place under its cursor. The first field that is true decides the colour of the cursor;
 // Shown and CanPlace only count together.
 struct SGameCtnCursorFeedback {
-    bool Neutral = false; // nothing is placed
+    bool Neutral = false; // a click would place nothing
     bool Pick = false;
     bool Erase = false;
     bool Multi = false; // true while the user edits the model of a block
@@ -29,8 +29,9 @@ class CGameCtnCursor : public CMapEditorCursor {
     ~CGameCtnCursor() override;
     void EnterScene(CGameScene* scene) override;
 
-    // Positions and directions.
-    GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const; // in cells; kNoDir: the cursor's direction
+    // Positions and directions. GetLocation returns the place of the cursor in the world, moved by `offset` cells. With
+    // kNoDir, it has the cursor's direction.
+    GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const;
     // Returns where one step leads. `dir` is relative to the camera, which is turned by `cameraTurns` quarter turns.
     SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;
     static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);
@@ -99,7 +100,7 @@ private:
     GmColor CanPlaceColor{ 0.05f, 0.17f, 0.05f }, CanJoinColor{ 0.05f, 0.05f, 0.17f };
     GmColor CannotPlaceNorJoinColor{ 0.17f, 0.05f, 0.05f }, NothingToDoColor{ 0.05f, 0.05f, 0.05f };
 
-    // How high the cursor is drawn above the floor of its cell, and its shadow above the ground.
+    // The cursor is drawn m_Lift above the floor of its cell. Its shadow is drawn above the ground by the sum of both.
     const float m_Lift, m_HeightOffset;
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;

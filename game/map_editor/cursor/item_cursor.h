@@ -8,7 +8,7 @@ class CGameCtnEditorCommon;
 
 // How UpdateItemCursor moves the item that is placed, or the car that is tested, to the mouse or to the cursor.
 struct SItemMove {
-    bool KeepsPosition = false; // the item stays where it is, and only turns
+    bool KeepsPosition = false; // the item does not go to the mouse or the cursor, but turns where it is
     bool TakesRotation = false; // the item turns like the one that it snaps to
 };
 void UpdateItemCursor(CGameCtnEditorCommon& editor, SItemMove move = {});

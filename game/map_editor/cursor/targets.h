@@ -2,7 +2,7 @@
 
 #include "game/map_editor/editor_common.h"
 
-// These functions find out where an event leads the cursor. Each kind of editor calls them before it moves the cursor.
+// Where an event leads the cursor, and how the camera follows it. CEditRequest moves the cursor there.
 
 // Finds the place to which an event leads the cursor. Returns false if that is outside the map: then the cursor stays,
 // but the event keeps its other requests.

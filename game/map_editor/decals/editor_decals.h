@@ -18,7 +18,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     CGameCtnEditorDecals();
     ~CGameCtnEditorDecals() override;
 
-    // These functions are defined in game/map_editor/decals/map_decals.cpp.
+    // The functions of a tool of the map editor. Start, Stop, Pause and Update are defined in map_decals.cpp.
     void Start(CGameCtnEditorCommon& editor) override;
     void Stop() override;
     void Pause() override;
