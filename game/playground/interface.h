@@ -32,7 +32,8 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void End();
     void Update(); // to be called in each frame
     bool OnInputEvent(const SInputValue& event);
-    bool PressPageKey(s32 key); // presses the button of a page that names the key; returns false if there is none
+    // Presses the button that a page has for a key: 1 is F5, 4 is F8. Returns false if there is none.
+    bool PressPageKey(s32 key);
     bool IsTyping() const;
 
     void StepDisplayMode(); // from all to only the names over players, then to nothing, then back to all
