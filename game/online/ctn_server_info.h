@@ -92,7 +92,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false;
     // a choice of server tools about the seed for validating runs; it has no effect
     bool UsesChangingSeed = false, NextUsesChangingSeed = false;
-    s32 ClientInputsMaxLatency = 0; // ms; 0: automatic
+    s32 ClientInputsMaxLatency = 0; // a choice of server tools, in ms; 0: automatic; it has no effect
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
     // The ladder points for which the server is meant. If LadderMode is Forced, players need at least the minimum.

@@ -59,7 +59,8 @@ class CGameNetPlayerInfo : public CMwNod {
     u32 NbSpectators = 0;
     ESpectatorMode SpectatorMode = ESpectatorMode::Void;
 
-    u32 State = 0, StateTime = 0; // a value of game/game_state.h, and since when it holds, in ms
+    // a value of game/game_state.h, and since when it holds: in ms, by the clock of the player's own machine
+    u32 State = 0, StateTime = 0;
     u32 ChallengeSequenceNumber = 0;
     u32 LatestNetUpdate = 0;
     bool Live_IsRegisteredToMasterServer = false;
