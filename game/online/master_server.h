@@ -52,7 +52,8 @@ class CGameMasterServer : public CNetMasterServer {
     ~CGameMasterServer() override;
     void Shutdown() override;
 
-    // Returns false, and sets LastError, if nothing is sent. Routines that wait for the answer use AskMasterServer.
+    // Returns false, and sets LastError, if nothing is sent: OnFailed is not called then. Routines that wait for the
+    // answer use AskMasterServer.
     bool SendRequest(CGameMasterServerRequest& request) { return Send(request, false); }
     // Only asks the master server whether the player may send the request, and what it would cost.
     bool CheckRequest(CGameMasterServerRequest& request);
@@ -64,7 +65,7 @@ class CGameMasterServer : public CNetMasterServer {
     // What the server has told about itself: features, settings and addresses. Null: nothing of that name.
     const SGameNamedValue* FindNamedUrl(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindOnlineSetting(std::string_view name) const { return m_NamedValues.Find(name); }
-    const SGameNamedValue* FindLinkEntry(std::string_view name) const; // returns null if the entry has no text
+    const SGameNamedValue* FindLinkEntry(std::string_view name) const; // returns null also if the entry has no text
     const std::vector<SGameNamedValue>& GetNamedValues() const { return m_NamedValues.GetAll(); }
     bool HasFeature(std::string_view name) const { return m_NamedValues.IsOn(name); }
     CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // returns null if there is no such kind of list
@@ -254,7 +255,7 @@ private:
     std::vector<CFastString> m_TitlesWithUnknownChunks;
 };
 
-// Returns whether a master server is there and offers this feature.
+// Returns whether the master server has offered this feature. The player need not be signed in.
 bool IsOfferedOnline(std::string_view feature);
 
 // How a request has ended, for the routine that waits for it. It also holds an error if there is no client, or if

@@ -15,8 +15,8 @@ struct SGameRemoteBufferUser {
     // Sets the flag if the reader wants to hear of these items, which are about to change.
     CMwNodCall<u32, u32, bool&> IsInterested;
     CMwNodCall<u32, u32> OnUpdated; // called after these items have changed, if IsInterested has set its flag
-    // A page that the reader waits for has come or failed. The last value tells whether other pages are still on their
-    // way.
+    // A page that the reader waits for has come or failed. The values are the error or 0, the text of the error, and
+    // whether other pages are still on their way.
     CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;
 };
 
@@ -69,7 +69,7 @@ class CGameRemoteBuffer : public CMwNod {
 
     static constexpr u32 kUnknown = 0xFFFFFFFF, kMaxPerPage = 10000;
 
-    CMwNodRef<CMwNod> LocalData; // the player's own entry in the list
+    CMwNodRef<CMwNod> LocalData; // the player's own entry in the list; null if there is none
     SPackedDateTime LastServerUpdate;
     EMode Mode = EMode::GetSet;
     u32 TotalCount = kUnknown, SpecificCount = kUnknown;

@@ -40,7 +40,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void ToggleNames();     // shows or hides the names over players
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);
-    void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until they are hidden
+    void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until HideMusicLines
     void HideMusicLines();
     void ShowVoteLine(const CFastStringInt& text); // an empty text means that there is no vote
 
@@ -77,7 +77,7 @@ private:
     CGameCtnApp* GetApp() const;
 
     const CMwNodLink<CGamePlayground> m_Playground;
-    CMwNodRef<CScene2d> m_Scene; // null if there is no screen
+    CMwNodRef<CScene2d> m_Scene; // null if this machine shows no interface
     CMwNodLink<CControlContainer> InterfaceRoot;
     CMwNodRef<CGameHud3d> Hud3d;   // null if no camera shows the scene
     CMwNodRef<CGamePodium> Podium; // null unless the podium is shown
@@ -88,7 +88,7 @@ private:
     CMwNodLink<CGamePlaygroundControlMessages> m_Messages;
     CMwNodLink<CGamePlaygroundControlScores> m_Scores;
     std::unique_ptr<CPlayerPages> m_Pages;
-    std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session, or without a screen
+    std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session, or without m_Scene
     std::unique_ptr<CScopedAudioBalance> m_Balance;
     CTeamEmblems m_Emblems;
 

@@ -44,7 +44,8 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Clear() override;
     void Pause() override; // called when the application begins to show something else
     void Resume() override;
-    // Called when the player presses the Pause key: pauses the game, or ends this pause. All keys still work in it.
+    // Called when the player presses the Pause key: pauses the game, or ends this pause. All keys still work in it,
+    // and a game with other machines goes on.
     void TogglePause();
     bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
     bool IsRunning() const { return m_IsRunning; } // true from Begin to End
