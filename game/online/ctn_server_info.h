@@ -56,15 +56,15 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     void ApplyPendingChanges() override;
     void SetMaxCounts(u32 players, u32 spectators); // sets the present limits, and the next ones, too
     void ApplyNextMaxCounts();                      // applies the next counts, but keeps a place for all who are here
-    void BuildMapList();                            // lists the current map and the next ones, 15 at most
+    void BuildMapList();                            // lists up to 15 maps, beginning with the current one
     CFastStringInt GetLadderLevelHint() const;
 
     // Team profiles are created when they are first asked for, because lists hold thousands of records.
     CGameTeamProfile& GetTeamProfile(u32 team) const;
     void CreateTeamProfiles(); // replaces all profiles by new ones
 
-    // The places on the server. Players on the guest list take none: the offsets count them. Other machines see each
-    // count and each limit with its offset added.
+    // The places on the server. Players on the guest list take none: the offsets count them. The master server gets
+    // each count and each limit with its offset added.
     struct SPlaces {
         u32 WithoutHost(u32 count) const { return count - (HasLocalPlayer && count > 0); }
 
@@ -92,7 +92,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false;
     // a choice of server tools about the seed for validating runs; it has no effect
     bool UsesChangingSeed = false, NextUsesChangingSeed = false;
-    s32 ClientInputsMaxLatency = 0; // ms; 0: automatic
+    s32 ClientInputsMaxLatency = 0; // a choice of server tools, in ms; 0: automatic; it has no effect
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
     // The ladder points for which the server is meant. If LadderMode is Forced, players need at least the minimum.

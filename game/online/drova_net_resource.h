@@ -39,8 +39,8 @@ class CGameDrovaNetResource : public CMwNod {
     CFastStringInt Key, Home;
     SContent Content;
 
-    // What the master server tells about the document: whether the player may open it, and its price, which CostDetails
-    // explains.
+    // What the master server tells about the document: whether the player may open it, and its price. An SCost is one
+    // part of the price: what it is for, and how much.
     struct SCost {
         CFastString Text;
         u32 Amount;

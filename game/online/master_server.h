@@ -52,7 +52,8 @@ class CGameMasterServer : public CNetMasterServer {
     ~CGameMasterServer() override;
     void Shutdown() override;
 
-    // Returns false, and sets LastError, if nothing is sent. Routines that wait for the answer use AskMasterServer.
+    // Returns false, and sets LastError, if nothing is sent: OnFailed is not called then. Routines that wait for the
+    // answer use AskMasterServer.
     bool SendRequest(CGameMasterServerRequest& request) { return Send(request, false); }
     // Only asks the master server whether the player may send the request, and what it would cost.
     bool CheckRequest(CGameMasterServerRequest& request);
@@ -64,7 +65,7 @@ class CGameMasterServer : public CNetMasterServer {
     // What the server has told about itself: features, settings and addresses. Null: nothing of that name.
     const SGameNamedValue* FindNamedUrl(std::string_view name) const { return m_NamedValues.Find(name); }
     const SGameNamedValue* FindOnlineSetting(std::string_view name) const { return m_NamedValues.Find(name); }
-    const SGameNamedValue* FindLinkEntry(std::string_view name) const; // returns null if the entry has no text
+    const SGameNamedValue* FindLinkEntry(std::string_view name) const; // returns null also if the entry has no text
     const std::vector<SGameNamedValue>& GetNamedValues() const { return m_NamedValues.GetAll(); }
     bool HasFeature(std::string_view name) const { return m_NamedValues.IsOn(name); }
     CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // returns null if there is no such kind of list
@@ -91,7 +92,7 @@ class CGameMasterServer : public CNetMasterServer {
     // Asks for a LiveUpdate, which tells the master server about this host. Returns false, and asks for none, if the
     // player is not signed in or the host's kind is not valid, unless `IsForced`.
     bool RequestLiveUpdate(SLiveUpdateWish wish = {});
-    CMwRoutine Disconnect(); // the session is over, whatever the server answers
+    CMwRoutine Disconnect(); // tells the master server, and ends the session here whatever it answers
 
     // Requests about the account and its profile.
 
@@ -99,7 +100,7 @@ class CGameMasterServer : public CNetMasterServer {
         bool Exists = false, IsValid = false;
     };
     FRequestFor<SLoginCheck> CheckLogin(const CFastString& login); // null for an empty login
-    FRequest Subscribe(); // creates an account with the values of the account pages
+    FRequest Subscribe(); // the request for an account with the values of the account pages
     FRequest MailAccount(const CFastString& login, const CFastString& eMail);
     FRequest GetLeagues();
     FRequest GetSubscribedGroups();
@@ -136,7 +137,7 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest InviteBuddy(const CFastString& address);
     FRequest RemoveBuddy(const CFastString& login);
     FRequest GetBuddies();
-    FRequest ConfirmBuddiesAndGroups(); // sends the player's answers to the invitations
+    FRequest ConfirmBuddiesAndGroups(); // the request with the player's answers to the invitations
     FRequest SubscribeToGroup(const CFastString& login, const CFastString& password);
     FRequest InviteToGroup(const CFastString& login, const CGameLeague& group, bool isInstall);
     FRequest CreateGroup(const CFastStringInt& name, const CFastString& login, const CFastString& password);
@@ -198,7 +199,7 @@ class CGameMasterServer : public CNetMasterServer {
 
     CMwNodRef<CGameLeagueManager> LeaguesManager, SubscribedGroupsManager;
     std::optional<u32> Quenzars;                      // the money on the account, as the server said last
-    SPackedDateTime SoloScoresTime, LadderScoresTime; // the dates of the newest scores
+    SPackedDateTime SoloScoresTime, LadderScoresTime; // the dates of the newest scores on the master server
 
     // Set by the session and the application.
     CGameMasterServerSession* OnlineSession = nullptr;
@@ -241,7 +242,8 @@ private:
     std::vector<CMwNodRef<CGameMasterServerRequest>> m_Running;
     CMwNodRef<CMwCmdFastCall> m_Update;
     bool LiveUpdate_Needed = false;
-    u32 LiveUpdate_Last = 0;    // when the last LiveUpdate was sent, in ms; 0: the next one need not wait
+    // the time, in ms, from which on the next LiveUpdate waits for GetLiveUpdatePeriod; 0: it need not wait
+    u32 LiveUpdate_Last = 0;
     u32 m_KeysDue = 0xFFFFFFFF; // when new keys are asked for, in ms
     u32 m_ConnectTime = 0;      // when the player last signed in or tried to, in ms
     CFastStringInt m_Refusal;   // why the master server refuses the player; kept until no game is going on
@@ -253,7 +255,7 @@ private:
     std::vector<CFastString> m_TitlesWithUnknownChunks;
 };
 
-// Returns whether a master server is there and offers this feature.
+// Returns whether the master server has offered this feature. The player need not be signed in.
 bool IsOfferedOnline(std::string_view feature);
 
 // How a request has ended, for the routine that waits for it. It also holds an error if there is no client, or if

@@ -51,7 +51,7 @@ class CGameMasterServerRequest : public CNetMasterServerRequest {
     FRead Read;
     FEnded OnSucceeded, OnFailed;
     bool IsRunning = false, IsAnswered = false, IsTooLate = false;
-    // in ms: how long to wait for the beginning of the answer; 0 when the request is sent: the usual time
+    // how long to wait for the beginning of the answer, in ms; 0 when the request is sent stands for the usual time
     u32 TimeLeft = 0;
 
 private:

@@ -43,8 +43,8 @@ struct CGameOfficialRecorder {
     // the time of EMwClock::Computer in ms before which no official run starts, except a custom one
     u32 NextStart = 0;
 
-    // What the master server pays at the end of the run: the sum of these, for bronze, silver, gold and the author's
-    // medal.
+    // The amounts for the bronze, silver, gold and author's medal, which the master server tells when the run starts.
+    // The player gets all four at the end of the run.
     std::array<u32, 4> MedalMoney = {};
     s32 MoneyChange = 0; // added to the player's money if the run fails to start
 

@@ -14,9 +14,9 @@ class CGameMasterServerRequest;
 struct SGameRemoteBufferUser {
     // Sets the flag if the reader wants to hear of these items, which are about to change.
     CMwNodCall<u32, u32, bool&> IsInterested;
-    CMwNodCall<u32, u32> OnUpdated; // called once these items have changed, if IsInterested has set its flag
-    // A page that the reader waits for has come or failed. The last value tells whether other pages are still on their
-    // way.
+    CMwNodCall<u32, u32> OnUpdated; // called after these items have changed, if IsInterested has set its flag
+    // A page that the reader waits for has come or failed. The values are the error or 0, the text of the error, and
+    // whether other pages are still on their way.
     CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;
 };
 
@@ -50,7 +50,8 @@ class CGameRemoteBuffer : public CMwNod {
     // These functions request the pages that are missing or old. They give items only if the result is Ready.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
-    // These functions only give what is already here, and never send a request.
+    // These functions only give what is already here, and never send a request. If a page was requested but lacks the
+    // item, GetItem returns true and gives null.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
     // Whether any of these items has been requested and is still on its way.
@@ -60,14 +61,15 @@ class CGameRemoteBuffer : public CMwNod {
     // Puts the items from `first` to `last` into their pages. `first` must be the first place of a page. If `last` is
     // `first` - 1, this page is empty.
     void OnDataReceived(u32 first, u32 last, const FItems& items);
-    void CompletePagesInRange(u32 first, u32 last); // ends the wait for these pages: readers who wait get OnCompleted
+    // Ends the wait for the pages that hold the items from `first` to `last`: readers who wait get OnCompleted.
+    void CompletePagesInRange(u32 first, u32 last);
     // Makes all pages old if the list was requested with `param` = 1: the player has changed what such lists show, for
     // example the favourite servers.
     void ExpireIfAskedFor(std::string_view param);
 
     static constexpr u32 kUnknown = 0xFFFFFFFF, kMaxPerPage = 10000;
 
-    CMwNodRef<CMwNod> LocalData; // the player's own entry in the list
+    CMwNodRef<CMwNod> LocalData; // the player's own entry in the list; null if there is none
     SPackedDateTime LastServerUpdate;
     EMode Mode = EMode::GetSet;
     u32 TotalCount = kUnknown, SpecificCount = kUnknown;
@@ -95,7 +97,7 @@ private:
     CGameMasterServerRequestParams m_Params;
     const FGameGetRemotePage m_GetPage;
     std::vector<FUser> m_Users; // null: a free place, which the next user takes
-    // the items of all pages that were asked for, in the order of the first requests
+    // PerPageCount entries for each page, in the order in which the pages were first asked for; null: no item has come
     CFastBuffer<CMwNodRef<CMwNod>> Datas;
     std::map<u32, SPage> m_Pages;
     std::vector<SPage*> m_Pending;

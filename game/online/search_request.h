@@ -42,7 +42,7 @@ class CGameNetSearchRequest_Players : public CGameNetSearchRequest {
 public:
     CGameNetSearchRequest_Players() : CGameNetSearchRequest(EType::Players) {}
 
-    bool Oo = false, Po = false, Nfo = false; // flags for the master server, which are sent under these names
+    bool Oo = false, Po = false, Nfo = false; // flags for the master server, sent as "oo", "po" and "nfo"
 
 private:
     void FillOwnParams(CGameMasterServerRequestParams& params) const override;

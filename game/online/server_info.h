@@ -27,13 +27,14 @@ class CGameNetServerInfo : public CNetMasterHost {
     virtual void GetMaxCounts(u32* players, u32* spectators) const = 0;
     virtual void GetMaxCountsWithOffsets(u32* players, u32* spectators) const = 0;
     virtual u32 GetVehicleNetQuality() const = 0; // 2 if the states of vehicles are sent in more detail, otherwise 1
-    // Values that only some kinds of games tell the master server.
+    // Values that a kind of game can exchange with the master server, as "rt", "scn" and "sn". No kind here has any.
     virtual u32 GetRtValue() const { return 0; }
     virtual void SetRtValue(u32) {}
     virtual CFastStringInt GetScnText() const { return {}; }
     virtual void SetSnText(const CFastStringInt&) {}
 
-    EServerInfoUpdate UpgradeInfoLevel(EServerInfoUpdate level); // never lowers it; returns the former level
+    // raises UpdateLevel to `level`, but never lowers it; returns the former UpdateLevel
+    EServerInfoUpdate UpgradeInfoLevel(EServerInfoUpdate level);
     void RaisePendingUpdate(EServerInfoUpdate level);
     virtual void ApplyPendingChanges();
 

@@ -31,7 +31,7 @@ class CGameNetPlayerInfo : public CMwNod {
 
     void SetPlayerId(u8 id); // the id becomes free again when the record is destroyed
     u8 GetPlayerId() const { return PlayerId; }
-    // With `unique` the address becomes a part of the login, for players without an account.
+    // With `unique`, `Address` becomes a part of the login, for players without an account.
     void SetLogin(const CFastString& login, bool unique = false);
     const CFastString& GetLogin() const { return Login; }
     void SetRates(u32 download, u32 upload);
@@ -59,7 +59,8 @@ class CGameNetPlayerInfo : public CMwNod {
     u32 NbSpectators = 0;
     ESpectatorMode SpectatorMode = ESpectatorMode::Void;
 
-    u32 State = 0, StateTime = 0; // a value of game/game_state.h, and since when it holds, in ms
+    // a value of game/game_state.h, and since when it holds: in ms, by the clock of the player's own machine
+    u32 State = 0, StateTime = 0;
     u32 ChallengeSequenceNumber = 0;
     u32 LatestNetUpdate = 0;
     bool Live_IsRegisteredToMasterServer = false;

@@ -23,7 +23,8 @@ public:
 
     u8 TakeId(u8 preferred = kNone); // kNone when all are taken
     void SetIdPlayer(u8 id, const CGameNetPlayerInfo& player);
-    void ReleaseId(u8 id, const CGameNetPlayerInfo* player = nullptr); // does nothing if `player` does not hold the id
+    // Gives the id back if `player` holds it. Without `player`, gives it back unless a player's record holds it.
+    void ReleaseId(u8 id, const CGameNetPlayerInfo* player = nullptr);
     void FlushReleasedIds(); // the released ids are offered again, after all others
     bool IsIdTaken(u8 id) const { return id >= kReserved || m_IsTaken[id]; }
     bool HasIdPlayer(u8 id) const { return IdPlayers[id] != nullptr; }

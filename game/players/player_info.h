@@ -61,7 +61,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     void SetTagsPack(CSystemPackDesc* pack);
     CSystemPackDesc* GetTagsPack() const; // null for none
     // Reads the tags from their pack if `verifier` confirms its signature. Without `verifier`, reads them only while no
-    // master server is connected.
+    // master server is connected. With `addNames`, also lists their names in TagSelection.
     void LoadTags(const CRsaKey* verifier, bool addNames);
     const std::vector<CMwNodRef<CGamePlayerTagData>>& GetTags() const { return Tags; }
     const CGamePlayerTagData* GetShownTag(size_t place) const; // null if no tag is shown there
@@ -70,7 +70,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     void SetLightTrailColor(const GmColor& color);
     const GmColor& GetLightTrailColor() const { return m_LightTrailColor; }
 
-    std::vector<SPlayerSkin> Skins; // one for each vehicle
+    std::vector<SPlayerSkin> Skins; // one at most for each vehicle
     SGameSkinRef Horn;
     SPlayerLadderInfo Ladder;
     u32 PlaygroundTeamRequested = 1; // the player's team, 7 at most
@@ -82,7 +82,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     CMwNodLink<CGamePlayer> PlayerLink; // the player in the game who has this record
     CMwNodLink<CGamePlayerInfo> RelatedRecord;
 
-    bool TagsLoaded = true; // false until Tags has been read from a new pack
+    bool TagsLoaded = true; // false from SetTagsPack until LoadTags
     SPlayerTagSelection TagSelection;
     u8 TagsSignatureIndex = 0;
     CFastString TagsSignature; // encoded in Base64

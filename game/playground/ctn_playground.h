@@ -8,7 +8,7 @@ class CGameCtnPlayground : public CGamePlayground {
     MW_CLASS(CGameCtnPlayground, CGamePlayground)
 
     CMwNodRef<CGameCtnGhost> PlayerRecordedGhost, PlayerBestGhost, GuideGhost;
-    CMwNodRef<CGameCtnChallengeScript> ChallengeScript; // null unless the map has one that runs
+    CMwNodRef<CGameCtnChallengeScript> ChallengeScript; // the script of the map; always null
 
 private:
     CGameScene* GetGameScene() const;

@@ -24,6 +24,6 @@ private:
 
     CGamePlaygroundBasic& m_Playground;
     const CMwNodRef<CMwCmdFastCall> m_Commands[3];
-    CMwNodLink<CHmsCollZone> m_CollZone; // the zone that holds m_OffZone
+    CMwNodLink<CHmsCollZone> m_CollZone; // the zone that holds m_OffZone, a body that players cannot enter
     SHmsCollItem* m_OffZone = nullptr;
 };

@@ -32,14 +32,15 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void End();
     void Update(); // to be called in each frame
     bool OnInputEvent(const SInputValue& event);
-    bool PressPageKey(s32 key); // presses the button of a page that names the key; returns false if there is none
+    // Presses the button that a page has for a key: 1 is F5, 4 is F8. Returns false if there is none.
+    bool PressPageKey(s32 key);
     bool IsTyping() const;
 
     void StepDisplayMode(); // from all to only the names over players, then to nothing, then back to all
     void ToggleNames();     // shows or hides the names over players
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);
-    void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until they are hidden
+    void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until HideMusicLines
     void HideMusicLines();
     void ShowVoteLine(const CFastStringInt& text); // an empty text means that there is no vote
 
@@ -76,7 +77,7 @@ private:
     CGameCtnApp* GetApp() const;
 
     const CMwNodLink<CGamePlayground> m_Playground;
-    CMwNodRef<CScene2d> m_Scene; // null if there is no screen
+    CMwNodRef<CScene2d> m_Scene; // null if this machine shows no interface
     CMwNodLink<CControlContainer> InterfaceRoot;
     CMwNodRef<CGameHud3d> Hud3d;   // null if no camera shows the scene
     CMwNodRef<CGamePodium> Podium; // null unless the podium is shown
@@ -87,7 +88,7 @@ private:
     CMwNodLink<CGamePlaygroundControlMessages> m_Messages;
     CMwNodLink<CGamePlaygroundControlScores> m_Scores;
     std::unique_ptr<CPlayerPages> m_Pages;
-    std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session, or without a screen
+    std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session, or without m_Scene
     std::unique_ptr<CScopedAudioBalance> m_Balance;
     CTeamEmblems m_Emblems;
 

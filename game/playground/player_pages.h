@@ -24,7 +24,8 @@ public:
     // `sent` are the pages that the server's tools have sent.
     void Show(FLayers layers, const SShown& shown, const CGameShownPages* sent = nullptr);
     void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
-    bool PressActionKey(s32 key, const CGameShownPages* sent); // false: no page has a button for the key
+    // Presses the button that a page has for a key: 1 is F5, 4 is F8. Returns false if there is none.
+    bool PressActionKey(s32 key, const CGameShownPages* sent);
 
 private:
     void ShowLayers(FLayers layers, const SShown& shown);

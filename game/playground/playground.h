@@ -42,9 +42,10 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Begin(const SStart& start) override;
     void End() override;
     void Clear() override;
-    void Pause() override; // called by the application while it shows something else
+    void Pause() override; // called when the application begins to show something else
     void Resume() override;
-    // Called when the player presses the Pause key: pauses the game, or ends this pause. All keys still work in it.
+    // Called when the player presses the Pause key: pauses the game, or ends this pause. All keys still work in it,
+    // and a game with other machines goes on.
     void TogglePause();
     bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
     bool IsRunning() const { return m_IsRunning; } // true from Begin to End
@@ -72,7 +73,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     // Returns the server info, which has the profiles of the teams, or null if nobody plays for a team.
     const CGameCtnNetServerInfo* GetTeams() const;
-    // reads the input from the player's device
+    // reads the input from the player's device; its value is 0 while the keys do not move this player
     SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const;
 
     // Which player a screen shows, and with which kind of camera.

@@ -33,7 +33,8 @@ class CGamePlaygroundBasic : public CGamePlayground {
     // Called in each frame: moves the players as their keys say.
     virtual void MovePlayers() {}
 
-    // The main loop reads these. The menu is asked for only in a game on this machine that no editor has started.
+    // The code that runs the game reads these, and opens a menu or ends the game. IsMenuRequested is only set in a game
+    // on this machine that no editor has started.
     bool IsQuitRequested = false, IsMenuRequested = false;
 
 protected:

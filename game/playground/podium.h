@@ -15,8 +15,9 @@ class CGamePodium : public CMwNod {
 
     explicit CGamePodium(CGameCtnApp* app = nullptr);
     ~CGamePodium() override;
-    void SetClip(CGameCtnMediaClip& clip, u32 ownMobilId); // plays a copy of the clip, because playing changes it
-    void Update(u32 nowMs);                                // does nothing unless the camera is in a scene
+    // Plays a copy of the clip, because playing changes it. `ownMobilId` is the mobil that the first screen shows.
+    void SetClip(CGameCtnMediaClip& clip, u32 ownMobilId);
+    void Update(u32 nowMs); // does nothing unless the camera is in a scene
     // ApplyClip changes the scene as the clip says, and ChangeView changes the view of a screen. Both functions are
     // called in each frame, before the scene is shown. ChangeView returns false if the clip has no camera now.
     void ApplyClip();

@@ -13,7 +13,8 @@ class CSystemConfigDisplay;
 void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& screens);
 void DestroyGameTerminals(CGamePlayground& playground);
 
-// Returns how far players see on a map, in its squares, as the user has chosen. Returns nothing if there is no limit.
+// Returns how far players see on a map with this number of vertices, in its squares, as the user has chosen. Returns
+// nothing if there is no limit.
 std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 vertexCount);
 
 // What the watching player has last chosen on the first screen. It also holds in the next game.

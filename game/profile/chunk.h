@@ -23,7 +23,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     bool LoadFromBuffer(bool resetOnFailure);
     void Load();           // does nothing if the chunk is loaded
     bool UpdateChecksum(); // returns true if there is something to upload
-    bool PrepareForFile(); // writes the chunk's values into the buffer, as the file needs them
+    bool PrepareForFile(); // writes the chunk's values into the buffer, as the file needs them; false: that has failed
     bool IsReadInPart() const { return m_IsReadInPart; } // the data holds more than this program knows
 
     void RememberSavedState() { m_InFile = Buffer; }

@@ -38,7 +38,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     bool IsOwnLogin(std::string_view login);
     std::vector<CFastString> GetOwnLogins(); // includes former logins and those of other computers
     void NoteLogins();                       // adds the present logins to `Logins`
-    // adds the logins that older programs made from nicknames
+    // adds the logins that older programs used for this profile: `firstName`, which is the name of its file, and one
+    // made from the nickname
     void AddLoginsOfOlderPrograms(const CFastString& firstName);
     void SetAccount(const CFastString& login); // the account with which the player has signed in
 
