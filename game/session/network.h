@@ -67,7 +67,7 @@ class CGameNetwork : public CMwNod {
     ~CGameNetwork() override;
 
     virtual void ApplySystemConfig(const CSystemConfig& config);
-    // without `cacheFolder`, nothing is downloaded
+    // without `cacheFolder`, no shared files are downloaded
     virtual void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes);
     virtual void ShutdownNetwork();
     virtual void ApplyNetworkTuning(const SGameNetTuning& tuning);
