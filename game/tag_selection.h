@@ -17,5 +17,5 @@ struct SPlayerTagSelection {
     bool operator==(const SPlayerTagSelection&) const = default;
 
     std::vector<SEntry> Entries;
-    std::vector<u32> Shown; // the places of the shown tags in the entries, in the order of display
+    std::vector<u32> Shown; // the indices in `Entries` of the shown tags, in the order of display
 };

@@ -67,7 +67,7 @@ class CGameNetwork : public CMwNod {
     ~CGameNetwork() override;
 
     virtual void ApplySystemConfig(const CSystemConfig& config);
-    // without `cacheFolder`, nothing is downloaded
+    // without `cacheFolder`, no shared files are downloaded
     virtual void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes);
     virtual void ShutdownNetwork();
     virtual void ApplyNetworkTuning(const SGameNetTuning& tuning);
@@ -116,7 +116,7 @@ class CGameNetwork : public CMwNod {
     // called when a player joins or no longer wants to watch, and when the master server has told the player's points
     virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const;
 
-    // Called when players come and go.
+    // Called when players come, change or go.
     virtual bool AdmitPlayer(CGameNetPlayerInfo& player); // returns false if the player has to leave
     virtual void OnPlayerSynchronised(CGameNetPlayerInfo&) {}
     virtual void OnPlayerInfoChanged(CGameNetPlayerInfo& player);
@@ -224,7 +224,7 @@ class CGameNetwork : public CMwNod {
     bool IsInNetworkGame = false; // hosts a networked game, is in one, or is joining one
     bool IsInSession = false;     // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
-    bool MayPlay = false;       // the server has let the player take part
+    bool MayPlay = false;       // the server has let the player take part, even if only to watch
     bool IsJoinRefused = false; // the server has refused the player, or the connection has failed or ended
     bool IsQuitting = false;    // the application is ending, so the menus do not come back
     bool IsLedByTool = false;   // a tool has started or joined this game, so there may be no player at this machine
@@ -236,7 +236,8 @@ class CGameNetwork : public CMwNod {
         u32 LastSample = 0, Samples = 0, PlayerSum = 0, PlayerMean = 0;
     } Statistics;
 
-    // The latest losses of messages from the server.
+    // How many of the server's messages were lost: the latest measurements, in percent, and the number of all lost
+    // ones.
     struct SPacketLoss {
         static constexpr u32 kNoTime = 0xFFFFFFFF;
         std::array<float, 10> Percent = {};

@@ -17,5 +17,6 @@ bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& conn
 // `client` is null for messages from the server, and from this machine.
 void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetServerConnection* client);
 
-// The longest record of a player that can still be passed on.
+// In bytes: the longest message with records of players that can still be passed on. A client whose own record is
+// longer is sent away.
 constexpr u32 kMaxPlayerInfosSize = 60000;

@@ -10,12 +10,12 @@ class CMwCmdBufferCore;
 // others, and leaves the usual ones to a server on the same computer.
 enum class EPorts { Any, Usual };
 // Starts networking, or ends it. If it is on already, the ports are opened again, as before each visit to the network
-// menus. Returns false if the ports are in use.
+// menus. Returns false if the wanted ports are in use: networking that was on then goes on with any others.
 bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual);
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);
-void EnsurePlayerIdRange(const CGameNetwork& session); // offers as many ids as the server has places by now
+void EnsurePlayerIdRange(const CGameNetwork& session); // provides enough player ids for the server's present places
 void LeaveServer(CGameNetwork& session);
 void ResetLocalPlayer(CGameNetwork& session); // drops what belongs to the last game from the player's record
 void ApplyNetRates(CGameNetwork& session);
@@ -31,7 +31,7 @@ bool IsSyncState(u32 state); // whether a machine in this state has left the men
 bool IsSynchronised(const CGameNetwork& session);
 
 bool IsInGame(const CGameNetwork& session);  // this machine hosts a networked game, or is connected to one
-bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is in one and may take part
+bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is in one where `MayPlay` is true
 // Returns the id of the title that is running, or an empty text. Before the player can join a server with another
 // title, the application has to change to that title.
 CFastString GetCurrentTitleId();

@@ -21,8 +21,9 @@ struct SGameNetTuning {
     SNetSettings Network;
     SNetFileTransferParams Transfers;
     u32 WebTimeout = 30000; // in ms: a transfer from the web fails after so long without new data
-    bool HasQueue = true, HasQueueToRegister = true; // players wait in line where the master server is busy
-    bool HasQueueOnce = true;                        // players who have waited once need not wait again
+    // players wait in line while the master server is busy: those who sign in, and those who make an account
+    bool HasQueue = true, HasQueueToRegister = true;
+    bool HasQueueOnce = true; // players who have waited once need not wait again to sign in
 };
 inline SGameNetTuning g_GameNetTuning;
 

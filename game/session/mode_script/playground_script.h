@@ -155,7 +155,7 @@ private:
     enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;
     std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;
     u32 m_BarrierCount = 0, m_BarrierTime = 0;
-    std::optional<u32> m_ErrorTime; // when an error in the script has last ended a match
+    std::optional<u32> m_ErrorTime; // when an error has ended the match; no value once the script runs again
 };
 
 template <>

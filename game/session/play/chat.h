@@ -20,7 +20,8 @@ struct SGameChatLine {
     bool IsLocal = false; // only shown at this machine
 };
 
-// Returns false if the line cannot be sent. A line that a tool has forwarded only goes to players.
+// Returns false if the line cannot be sent. A line that a tool has forwarded goes to the players at other machines, but
+// is neither shown here nor told to tools.
 bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded = false);
 void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServerConnection* client);
 

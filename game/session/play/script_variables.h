@@ -30,7 +30,7 @@ private:
         FVariables Variables = std::make_shared<SGameUIVariables>();
         std::vector<u8> Sent, Received; // the latest variables that were sent, and received
         std::optional<u32> LastSend;
-        u32 Refused = 0; // the checksum of the last variables, if they were too long for a message and so were not sent
+        u32 Refused = 0; // the checksum of variables that could not be sent, so that they are not tried again
     };
     void Send(SChannel& channel, u8 target);
 

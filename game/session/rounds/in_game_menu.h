@@ -17,7 +17,8 @@ enum class EInGameAction : u32 {
     BalanceTeams,
 };
 
-// Shows the menu over the round until the player has chosen. Returns `Leave` if there is no menu.
+// Shows the menu over the round, and carries out what the player chooses there. Returns what the round has to do then,
+// or `Leave` if there is no menu.
 CMwRoutineOf<EInGameAction> RunInGameMenu(CMwNodRef<CGameCtnNetwork> session);
 
 // Carries out what the player has chosen in the menu over the round. `answer` is an EInGameAnswer. Most questions are

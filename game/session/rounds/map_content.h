@@ -23,8 +23,8 @@ public:
     explicit CGameMapContent(CGameCtnNetwork& session);
     ~CGameMapContent();
 
-    // For hosts. The checksums of a large title's files take long the first time, so they are computed over many
-    // frames.
+    // Computes, on a host, the checksums of all files that the current and the next map need. This goes on over many
+    // frames, because the files of a large title take long the first time.
     CMwRoutine ComputeChecksums();
     void Prepare(bool isOnlyNext);
     void SendTo(u8 player);
@@ -39,11 +39,13 @@ public:
     void OnDecoration(CClassicArchive& archive);
 
     // For guests, before the map is played: fetches the map's own blocks and items. They stand in for the guest's own
-    // until the map ends.
-    CMwRoutineOf<bool> FetchItems(); // false if the player does not want to wait
+    // until the map ends. Returns false if the player has cancelled, or if the host's list of files has not come.
+    CMwRoutineOf<bool> FetchItems();
     void ReleaseItems() { m_Told.reset(); }
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetTold() const { return m_Told ? &*m_Told : nullptr; }
-    SGameMapFile ReadMap(std::vector<u8> bytes) const; // the names of files in the map stand for files of the host
+    // Reads the host's map. The files that it names are those that the host has listed, not others of the same names
+    // here.
+    SGameMapFile ReadMap(std::vector<u8> bytes) const;
 
     // Returns how urgent content is that other machines ask for: 0 if the current map needs it, 1 if the next one does,
     // else 2.
@@ -99,7 +101,7 @@ private:
         std::vector<u8> Bytes;
         u32 Round; // the round in which the bytes came
     };
-    std::deque<SUnread> m_Unread; // parts of the host's last list that are still to be read
+    std::deque<SUnread> m_Unread; // parts of the host's lists that are still to be read
     // the number of names that the pack manager had created when the game began; these names are never removed
     std::optional<u32> m_FirstName;
     // How many names had been created when some were last removed, or when the game began.

@@ -45,7 +45,7 @@ public:
     void OnRequest(CClassicArchive& archive, u8 player);
     void AnswerRequests(); // called in each frame
 
-    CMwId Uid; // the map whose file is in `Bytes`; not assigned before the first one
+    CMwId Uid; // the map whose file is in `Bytes`; not assigned if there is none
     std::vector<u8> Bytes;
     CMwNodRef<CSystemFid> File;       // the file from which the host has read the bytes
     CMwNodRef<CGameCtnChallenge> Map; // null between two rounds

@@ -28,7 +28,7 @@ CMwRoutine SwitchSeat(CMwNodRef<CGameCtnNetwork> session);
 // keeps the seat while watching.
 void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool watches);
 
-// These functions are only called on a server.
+// Functions for servers.
 void OnSeatRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player);
 void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 player);
 void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee);

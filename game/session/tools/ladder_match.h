@@ -30,7 +30,8 @@ private:
     FScores m_Scores, m_Removed;
 };
 
-// Ranks players by LadderRankSortValue: the lowest wins, equal ones share a rank, and players without one come last.
+// Ranks players by LadderRankSortValue: the lowest wins, and equal ones share a rank. Players without a value come
+// last, with the rank 0.
 std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
 void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // the server has sent the results
 // Computes the lowest, mean and highest ladder points of the players who do not watch, for the list of servers.

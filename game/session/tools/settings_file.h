@@ -7,7 +7,8 @@
 
 inline constexpr const char* kPasswordSettings[] = { "SetServerPassword", "SetServerPasswordForSpectator",
                                                      "SetRefereePassword" };
-inline constexpr std::span kJoinPasswords(kPasswordSettings, 2); // while these are empty, everybody may join
+// The passwords for players and for those who watch. While one of them is empty, everybody may join in that role.
+inline constexpr std::span kJoinPasswords(kPasswordSettings, 2);
 
 // Settings that a player types in the menus, and that the profile keeps. What the player's tools have set counts more,
 // until the player types something else. In the settings file, what these tools have set has a mark, because a

@@ -13,7 +13,8 @@ class CGameNetPlayerInfo;
 std::span<const SToolMethod> GetVoteMethods();
 inline constexpr const char* kVotedCallOrigin = "a vote"; // marks remote calls that a vote has decided on
 
-// On the server. StartCallVote returns why there is no vote. Empty: the vote is open.
+// What StartCallVote needs to open a vote on the server. It returns why there is no vote, or an empty text if the vote
+// is open.
 struct SNewCallVote {
     CFastString Request;   // the remote call to make, as XML
     CFastString Caller;    // the login of the player who asks for the vote; empty: a tool
@@ -30,7 +31,7 @@ void CancelCallVote(CGameNetwork& session);
 // These functions run on the server and on the machines of all players.
 void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
-// like CanPlayerVote, but false in the ten seconds after the player has voted; then the answer can be changed
+// like CanPlayerVote, but false for ten seconds after the player has voted; after that, the answer can be changed
 bool CanLocalPlayerVote(const CGameNetwork& session);
 void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);

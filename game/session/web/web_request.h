@@ -22,7 +22,7 @@ public:
     bool IsOver() const { return m_Error != 0 || IsCancelled(); }
 
     void Touch(CGameDrovaNetResource& resource) { m_Touched.emplace_back(&resource); }
-    void Reload(CGameDrovaNetResource& resource); // removes its document, so that it is fetched again
+    void Reload(CGameDrovaNetResource& resource); // removes the document of `resource`, so that it is fetched again
     void Restore();
     void Keep();
 

@@ -59,7 +59,8 @@ private:
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // pictures, sounds and films, by address
-    size_t m_TimedPage = kNoPageTime;                                     // index of the site that the player reads
+    // the index in `PageTimes` of the site that the player reads, or kNoPageTime
+    size_t m_TimedPage = kNoPageTime;
     std::optional<u32> m_PageStart; // when the player began to read the site `m_TimedPage`; in ms
     static constexpr size_t kNoPageTime = ~size_t(0);
 
