@@ -38,7 +38,7 @@ class GxLight : public CMwNod {
     void InheritSwitches(bool enable, const GxLight& source);
     void OnBitsSet();
 
-    CPlugLight* PlugLight = nullptr; // the resource that this light belongs to
+    CPlugLight* PlugLight = nullptr; // the resource that this light belongs to; null in copies of the light
     SFlags Flags;
     GmColor Color{ 1, 1, 1 }; // in sRGB
     float Intensity = 1, DiffuseIntensity = 1;
