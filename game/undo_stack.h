@@ -41,7 +41,7 @@ private:
 
     FArchive m_Archive;
     std::deque<SState> m_States;
-    std::shared_ptr<const SEnd> m_LastEnd; // the `End` of the newest state, which the next one may share
+    std::shared_ptr<const SEnd> m_LastEnd; // the last `End` that was made, which the next state may share
     std::vector<u8> m_LastEndBytes;
     // How many states come before the present one. The present state is stored only once the user undoes something.
     size_t m_Position = 0;

@@ -26,7 +26,7 @@ class GxFog : public CMwNod {
 
     bool Enabled = true;
     u32 Mode = 0;
-    float FogStart = 0, FogEnd = 50000; // distances
+    float FogStart = 0, FogEnd = 50000; // the fog thickens between these distances from the camera
     float FogParam2 = 1, FogParam3 = 0, FogParam4 = 1000, FogParam5 = 1, FogParam6 = 1, FogParam7 = 0, FogParam8 = 1;
 };
 

@@ -26,7 +26,7 @@ class GxLight : public CMwNod {
     };
 
     virtual EKind GetLightKind() const { return Ambient; }
-    // makes the light white and takes its shadow away; a light with a radius gets a radius of 2
+    // makes the light white, with an intensity of 1 and no shadow; a light with a radius gets a radius of 2
     virtual void ResetToDefaults();
 
     void SetColorFromLinear(const GmColor& linear) { Color.SetSrgbFromLinear(linear); }
@@ -38,7 +38,7 @@ class GxLight : public CMwNod {
     void InheritSwitches(bool enable, const GxLight& source);
     void OnBitsSet();
 
-    CPlugLight* PlugLight = nullptr; // the resource that this light belongs to
+    CPlugLight* PlugLight = nullptr; // the resource that this light belongs to; null in copies of the light
     SFlags Flags;
     GmColor Color{ 1, 1, 1 }; // in sRGB
     float Intensity = 1, DiffuseIntensity = 1;

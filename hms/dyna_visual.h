@@ -7,7 +7,8 @@ struct SHmsDynaLightRecord {
     GmIso4 Location; // relative to the instance
     CMwNodRef<CPlugBitmap> Projector;
     CMwNodRef<CPlugLight> Light;
-    float Intensity = 1; // the intensity of this instance alone, because all instances share `Light`
+    // how bright the light is on this instance of the model alone, because all instances share `Light`
+    float Intensity = 1;
 };
 
 // The state of one instance of a moving model: its pose, its visible parts, its damage and its lights.

@@ -12,7 +12,8 @@ class CHmsItemShadow : public CMwNod {
     void SetFallOffEnd(float distance) { FallOffEnd = std::max(distance, FallOffStart * 1.01f); }
 
     float Intensity = 1;
-    float FallOffStart = 1000, FallOffEnd = 1100; // the shadow fades between these distances
+    // the shadow fades between these distances from the camera
+    float FallOffStart = 1000, FallOffEnd = 1100;
     float VolumeMaxZ = 0;
     CMwNodRef<CHmsShadowGroup> GroupOverride;
 };

@@ -27,7 +27,7 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     struct SCell {
         GmBoxAligned Box; // the cell, enlarged by the size of its largest decal; empty for `m_Outside`
         float Radius = 0, LargestSize = 0;
-        // the cell's decals, the newest first; null in cells that can have none
+        // the cell's decals, to which new ones are added in front; null in cells that can have none
         std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring;
         // how many decals of each kind the cell has; kinds beyond the end of the list have none
         std::vector<u32> CountByKind;

@@ -34,7 +34,7 @@ public:
     bool AllocateBlocksSync(std::vector<SHmsLightMapBlock> blocks, const SRequest& request); // returns `IsAllocated`
 
     // The result of the last allocation.
-    bool IsAllocated = false; // false if even the smallest rectangles find no room; no block is changed then
+    bool IsAllocated = false; // false if not all blocks find room; no block is changed then
     SHmsAtlasSize Size{ 2048, 2048 };
     float TotalLmSurfaceMeter = 0;
     float WantedTexelByMeter = 0, TexelByMeter = 0;

@@ -213,7 +213,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     std::array<FileRef, 3> ResourceFiles; // two shaders for spherical harmonics, one for sprites
     FileRef SharedFile0, SharedFile1;
     CMwNodRef<CMwNod> PassResource0, PassResource1, PassResource2;
-    CMwNodRef<CPlugPointsInSphereOpt> PointsInSphere; // the directions of all samples
+    CMwNodRef<CPlugPointsInSphereOpt> PointsInSphere; // evenly spread directions, from which those of samples are taken
 
 private:
     void PrepareRender();

@@ -25,10 +25,12 @@ class CHmsLightMapParam : public CMwNod {
     float WantedTexelByMeter = 8;
     u32 OutsideBlockMode = 0; // unless this is 1, stored light is refused if its OutsideBlockCountX or Y is 0
     CMwNodRef<CHmsLightMapAlloc> Alloc;
-    std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite; // each made on its first use
+    // AllocT3 and AllocT3SH are made on their first use. AllocT3Sprite is null unless sprites have places in the light
+    // map.
+    std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite;
 
-    // The samples of light. LAmbQ is the number for the ambient light. LDirQ and LPntQ, for directional and point
-    // lights, set no numbers: stored light may be refused if it was made with lower values.
+    // The samples of light. LAmbQ is the number for the ambient light; lower qualities take fewer. LDirQ and LPntQ, for
+    // directional and point lights, set no numbers: stored light may be refused if it was made with lower values.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
     u32 SsaaFactor = 3;               // samples of a texel along each axis; no code uses it
     bool UpperHemisphereOnly = false; // sample directions that point down are mirrored upwards

@@ -16,7 +16,8 @@ class CHmsLightProbePartition : public CMwNod {
         GmNat3 Counts;
         GmVec3 CellSize, Origin;
     };
-    // The kinds of cells. A cell with any other number gets a probe of its own, in its middle.
+    // The kinds of cells. The probe of a raised cell lies above the middle of the cell. A cell with any number beyond
+    // these gets a probe of its own, in its middle.
     enum EKind : u8 { kEmpty, kOpen, kRaised };
     // A cell holds the index of its probe or, as long as it has none, the marker and its kind.
     static constexpr u32 kMarker = 0x80000000;
@@ -34,7 +35,7 @@ class CHmsLightProbePartition : public CMwNod {
         u32 Flags; // a bit for each open face (+x, -x, +y ...), then the three sizes of its cell in 8 bits each
         std::array<u8, 3> Corner; // the corner of the cell, counted like the sizes: in cells of the finest level
     };
-    // A column of cells against a wall, and the direction in which the wall lies.
+    // A column of cells against a wall, and the direction in which the wall lies. The column ends below the cell `yTo`.
     struct SSide {
         u32 x, yFrom, yTo, z;
         s32 DirX, DirZ;

@@ -46,7 +46,8 @@ class CHmsLightMapCache : public CMwNod {
     u32 SortMode = 0, AllocModeT3 = 0;
     s32 AllocMode = 0;
     CFastBuffer<SHmsLightMapCacheMap> Maps;
-    // the area that AllocT3 had to place, in square metres; empty if an older allocator placed the blocks
+    // The first value is the area that AllocT3 had to place, in square metres. The list is empty if an older allocator
+    // placed the blocks.
     CFastBuffer<float> TotalLmSurfaceMeters;
     u32 MapSize = 2048;
     SHmsLightMapMapping Mapping;
@@ -57,7 +58,8 @@ class CHmsLightMapCache : public CMwNod {
     float LAmbOccPower = 2, LDirOccPower = 2;
     float MaxHDR = 0; // 0 without HDR
     u32 BumpNorm = 0, CompressMode = 0;
-    // 1: the directions for bump mapping follow an older convention, which makes the light map invalid.
+    // 1: the directions for bump mapping follow an older convention, so IsValid refuses the light map if it has bump
+    // mapping.
     u32 BumpDirNotCanFlipU = 1;
 };
 

@@ -106,7 +106,9 @@ private:
                     const BitmapRef& target, bool isClipped = false);
     void BeginSamples(u32 lightCount, float weight);
     void SetTexelOffset(std::array<u32, 2> subSample);
-    void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame); // draws one light from one place
+    // Draws into all targets, once for each sample of a texel. `light` is what the shaders get, and `frame` has its
+    // axes.
+    void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame);
     void ResolveSamples();
     bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
     // clears a target that was not drawn, because it may hold the light of an older computation
@@ -151,7 +153,9 @@ private:
 
     SHmsAtlasSize m_TileSize;
     std::vector<BitmapRef> m_Targets;
-    std::vector<ImageRef> m_TargetImages; // the sum of the light so far, while `m_Targets` hold only the latest bounce
+    // the targets as images in memory: the sum of the light so far while bounces are computed, otherwise what was read
+    // back
+    std::vector<ImageRef> m_TargetImages;
     ImageRef m_SpriteImage, m_ProbeImage, m_TiledImage, m_ShBaseImage;
     BitmapRef m_Auxiliary, m_Shadow, m_PeelDepth, m_PrePass, m_SpriteBounce, m_ProbeBounce;
     std::set<const CPlugBitmap*> m_Drawn; // the targets that were drawn into: the next drawing adds to them

@@ -74,7 +74,7 @@ public:
     // Returns how many texels the last layer shows, or nothing if there is no answer yet.
     virtual std::optional<u32> CountVisibleTexels(bool waits) = 0;
     virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // gives the harmonics of the sky's light
-    virtual GmMat4 GetShadowMatrix() const = 0;                         // the matrix of the last shadow map
+    virtual GmMat4 GetShadowMatrix() const = 0;                         // leads from the world into the last shadow map
 
     virtual EError GetLastError() const = 0;
     virtual bool CanDraw() const = 0; // returns false while the device is lost
