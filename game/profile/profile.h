@@ -29,7 +29,8 @@ class CGamePlayerProfile : public CMwNod {
     void OnArchiveRead() override;
 
     // Chunks, by class, name and title. An empty title stands for the platform. FindChunk returns null if there is no
-    // such chunk, GetChunk makes it.
+    // such chunk, GetChunk makes it. With the class alone, FindChunk returns the first chunk of that class, whatever
+    // its title; it may not be loaded yet.
     CGamePlayerProfileChunk* FindChunk(u32 classId) const;
     CGamePlayerProfileChunk* FindChunk(u32 classId, std::string_view chunkName, std::string_view gameName) const;
     CGamePlayerProfileChunk* GetChunk(u32 classId, const CFastString& chunkName = {}, const CFastString& gameName = {});
@@ -100,7 +101,8 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CGamePlayerProfileChunk_EditorSettings> EditorSettings;
     CMwNodRef<CGamePlayerProfileChunk_ScriptPersistentTraits> ScriptPersistentTraits;
     CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // stored in a file of its own
-    std::vector<u8> ScriptTraitsInFile;                                // the traits as they were last read or written
+    // the content of the file of ScriptPersistentTraits_NoTitle, as it was last read or written
+    std::vector<u8> ScriptTraitsInFile;
     bool AskOpponents = false;
 
     struct SHotSeat {
