@@ -32,8 +32,8 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     // Tunnel messages to other players. A relay sends many, and they pile up while the server loads.
     CRateLimit Tunnels{ 500, 16 };
     CRateLimit Transfers{ 1000, 200 }; // messages about files, without those that hold their data
-    // Records of the player. A program sends two a second, and they pile up while the server loads, which may take
-    // minutes.
+    // Messages with the player's CGameNetPlayerInfo. A program sends two a second, and they pile up while the server
+    // loads, which may take minutes.
     CRateLimit Records{ 400, 10 };
     std::optional<CMwId> WantedMap;
     std::weak_ptr<void> LongAnswer; // a long answer on its way to the player; expires when all of it has been sent
