@@ -90,7 +90,8 @@ class CGamePlayerProfile : public CMwNod {
     void MergeSavedChanges(const CGamePlayerProfile& saved); // takes over what another program has saved
 
     CFastString ProfileName; // the name of the profile's file, without its ending
-    u32 TotalPlayTime = 0;   // in seconds, including the time in the map editor
+    // in seconds, with the time in the map editor, but without games on the network
+    u32 TotalPlayTime = 0;
     CMwNodRef<CGamePlayerProfileChunk_AccountSettings> AccountSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameSettings> GameSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameScores> GameScores;
@@ -101,7 +102,7 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CGamePlayerProfileChunk_EditorSettings> EditorSettings;
     CMwNodRef<CGamePlayerProfileChunk_ScriptPersistentTraits> ScriptPersistentTraits;
     CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // stored in a file of its own
-    // the content of the file of ScriptPersistentTraits_NoTitle, as it was last read or written
+    // ScriptPersistentTraits_NoTitle in its stored form, as this program has last read it from its file or written it
     std::vector<u8> ScriptTraitsInFile;
     bool AskOpponents = false;
 

@@ -78,7 +78,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // The mode that ended the last game with an error. It is kept, because its author may look for the error.
     CMwNodRef<CGamePlaygroundScript> FailedMode;
     const std::unique_ptr<CGameModeServices> OwnModeServices;
-    // usually OwnModeServices; while it is null, modes have no ladder, no teams and no editor
+    // what the scripts of modes can ask of the session: OwnModeServices
     SGameModeServices* ModeServices;
 
     // The records of players and servers.
