@@ -54,7 +54,7 @@ class CGameCtnReplayRecord : public CMwNod {
     CMwNodRef<CGameCtnMediaClip> Clip;
     CFastBuffer<CMwNodRef<CGameCtnGhost>> Ghosts;
     SGameCtnAuthorInfo Author;
-    CMwId TitleId;                                   // the title in which the replay was recorded
+    CMwId TitleId;                                   // the title in which the replay was last saved
     std::vector<CMwNodLink<CSystemFid>> SourceFiles; // the files of which it was merged, or where it is saved
 
 private:

@@ -21,7 +21,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
 
     u8 PlayerId = SNetPlayerIdPool::kNone; // kNone: the connection is not a player's
     bool OwnsId = false;                   // the connection holds the id, until the player's record takes it over
-    // The role in which the player was let in. What the player says later does not change it.
+    // The role that the server has given the player, whatever the player's own record says.
     EGameRole Role = EGameRole::Spectator;
     CFastString Login, ExeBuild;
     SSha256 PlayerUid = {};

@@ -22,7 +22,7 @@ inline CGameUpdatePage* g_UpdatePage = nullptr;
 // of a file that has none.
 struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
-    CMwNodRef<CSystemFids> Folder; // null: the files go to the packs cache
+    CMwNodRef<CSystemFids> Folder; // for files that have no folder of their own; null: the packs cache
     bool IsSilent = false;         // nobody is asked, errors go to the log
     CFastStringInt PageUrl = {};
 };
