@@ -24,4 +24,5 @@ CGamePlayerProfileChunk_GameScores* GetSignedInScores();
 // inwards, and then all other outermost ones.
 std::vector<CFastStringInt> GetPlayerZones();
 
-void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record); // updates login, name and zones
+// Copies login and name of the signed-in player into `record`, and adds the zones of GetPlayerZones that it lacks.
+void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record);

@@ -29,7 +29,8 @@ class CGamePlayerProfile : public CMwNod {
     void OnArchiveRead() override;
 
     // Chunks, by class, name and title. An empty title stands for the platform. FindChunk returns null if there is no
-    // such chunk, GetChunk makes it.
+    // such chunk, GetChunk makes it. With the class alone, FindChunk returns the first chunk of that class, whatever
+    // its title; it may not be loaded yet.
     CGamePlayerProfileChunk* FindChunk(u32 classId) const;
     CGamePlayerProfileChunk* FindChunk(u32 classId, std::string_view chunkName, std::string_view gameName) const;
     CGamePlayerProfileChunk* GetChunk(u32 classId, const CFastString& chunkName = {}, const CFastString& gameName = {});
@@ -89,7 +90,8 @@ class CGamePlayerProfile : public CMwNod {
     void MergeSavedChanges(const CGamePlayerProfile& saved); // takes over what another program has saved
 
     CFastString ProfileName; // the name of the profile's file, without its ending
-    u32 TotalPlayTime = 0;   // in seconds, including the time in the map editor
+    // in seconds, with the time in the map editor, but without games on the network
+    u32 TotalPlayTime = 0;
     CMwNodRef<CGamePlayerProfileChunk_AccountSettings> AccountSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameSettings> GameSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameScores> GameScores;
@@ -100,7 +102,8 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CGamePlayerProfileChunk_EditorSettings> EditorSettings;
     CMwNodRef<CGamePlayerProfileChunk_ScriptPersistentTraits> ScriptPersistentTraits;
     CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // stored in a file of its own
-    std::vector<u8> ScriptTraitsInFile;                                // the traits as they were last read or written
+    // ScriptPersistentTraits_NoTitle in its stored form, as this program has last read it from its file or written it
+    std::vector<u8> ScriptTraitsInFile;
     bool AskOpponents = false;
 
     struct SHotSeat {

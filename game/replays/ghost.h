@@ -36,7 +36,8 @@ class CGameGhost : public CMwNod {
     bool GetIsReplaying() const { return m_IsReplaying; }
     void ReplayAt(s64 timeNs);
 
-    CClassicBufferMemory ExtraData; // the SGameGhostRecordFormat of the samples; empty in ghosts of vehicles
+    // the SGameGhostRecordFormat of the samples; empty in ghosts of vehicles, and in old ones of characters
+    CClassicBufferMemory ExtraData;
 
 private:
     SGhostSamples& SamplesFor(const CClassicArchive& archive) { return archive.IsWriting ? *m_Samples : EditSamples(); }

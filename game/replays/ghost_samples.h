@@ -12,7 +12,7 @@ class CClassicArchive;
 // milliseconds.
 struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
-    static constexpr u32 kMaxBytes = 4392000; // also the limit for the number of samples
+    static constexpr u32 kMaxBytes = 4392000; // in bytes: the limit for `Data`; GetMaxCount limits the samples
     // in bytes: the data, and 4 + 4 for the offset and the time of each sample
     static constexpr u32 kMaxStored = 9 * kMaxBytes + 64;
 

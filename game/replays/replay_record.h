@@ -45,14 +45,16 @@ class CGameCtnReplayRecord : public CMwNod {
     bool IsValidationReplay() const;  // true if the replay only holds the inputs of one race
     bool IsNothingToSave() const;
 
-    CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy(); // null unless the replay has exactly one ghost
+    // Returns a copy in which the ghost has its inputs, but no samples. Returns null unless the replay has exactly one
+    // ghost.
+    CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy();
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
 
     CReplayMap Map;
     CMwNodRef<CGameCtnMediaClip> Clip;
     CFastBuffer<CMwNodRef<CGameCtnGhost>> Ghosts;
     SGameCtnAuthorInfo Author;
-    CMwId TitleId;                                   // the title in which the replay was recorded
+    CMwId TitleId;                                   // the title in which the replay was last saved
     std::vector<CMwNodLink<CSystemFid>> SourceFiles; // the files of which it was merged, or where it is saved
 
 private:

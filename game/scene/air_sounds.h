@@ -21,7 +21,8 @@ public:
 
         SHeard& operator+=(const SHeard& other);
     };
-    void Update(const CGameCtnDecorationAudio& audio, SHeard heard); // called each frame
+    // Called in each frame while vehicles are heard. `heard` is the sum of CVehicleAcoustics::GetAir over all of them.
+    void Update(const CGameCtnDecorationAudio& audio, SHeard heard);
 
 private:
     bool m_IsWooshing = false;

@@ -38,7 +38,7 @@ class CGameScene : public CMwNod {
     // The functions for the steps of a frame, to be called in this order. The caller does its own work between them.
     void BeginFrame(u32 timeMs, float period); // also gives each base of the map its colour again
     void UpdateManagers(); // lets the managers of the scene move what they show; the physics runs apart from this
-    // also shows how the map's blocks have changed since the last call
+    // updates what is seen and heard, and shows the changes of the map's blocks since the last call
     void UpdateVisuals(std::span<const SGameSceneEntry> entries = {});
 
     void UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables);

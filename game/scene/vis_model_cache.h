@@ -15,8 +15,8 @@ struct SGameVisModelKey {
     bool operator==(const SGameVisModelKey&) const = default;
 };
 
-// The looks that objects wear, or wore lately. Each is made once, is shared by all objects that wear it, and is ready
-// in all registered scenes.
+// The looks that objects wear, and unused ones until RemoveUnused is called. Each is made once, is shared by all
+// objects that wear it, and is ready in all registered scenes.
 class CGameSkinnedVisModelCache {
 public:
     CGameSkinnedVisModelCache() = default;

@@ -9,8 +9,8 @@ class CGameNetwork;
 class CNetConnection;
 class CNetServerInfo;
 
-// Finds servers, asks each for its record, and joins the one that the player chooses. The servers that it has found
-// stand in the session, as OnlinePlayers and OnlineServers.
+// Finds servers, asks each for its record, and joins the one that the player chooses. All that it has found stands in
+// the session as OnlinePlayers. Those that the player can choose also stand in OnlineServers.
 class CGameServerBrowser {
 public:
     explicit CGameServerBrowser(CGameNetwork& session) : m_Session(session) {}

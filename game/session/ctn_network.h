@@ -78,7 +78,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     // The mode that ended the last game with an error. It is kept, because its author may look for the error.
     CMwNodRef<CGamePlaygroundScript> FailedMode;
     const std::unique_ptr<CGameModeServices> OwnModeServices;
-    // usually OwnModeServices; while it is null, modes have no ladder, no teams and no editor
+    // what the scripts of modes can ask of the session: OwnModeServices
     SGameModeServices* ModeServices;
 
     // The records of players and servers.
@@ -141,8 +141,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwNodRef<CGameCtnReplayRecord> LastRaceReplay;
 
     const std::unique_ptr<CGameMapList> Maps;
-    // Returns what replaces the mods, the music and the vehicles of maps. If this machine hosts the game, its tools
-    // have set it, else the server has told it.
+    // Returns what replaces the mods, the music and the vehicles of maps, or null if nothing does. If this machine
+    // hosts the game, its tools have set it, else the server has told it.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetAnnouncedContents() const override;
     // what replaces the maps' mods, music and vehicles: `ForcedContent` while this machine hosts the game, else

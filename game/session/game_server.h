@@ -21,7 +21,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
 
     u8 PlayerId = SNetPlayerIdPool::kNone; // kNone: the connection is not a player's
     bool OwnsId = false;                   // the connection holds the id, until the player's record takes it over
-    // The role in which the player was let in. What the player says later does not change it.
+    // The role that the server has given the player, whatever the player's own record says.
     EGameRole Role = EGameRole::Spectator;
     CFastString Login, ExeBuild;
     SSha256 PlayerUid = {};
@@ -32,8 +32,8 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     // Tunnel messages to other players. A relay sends many, and they pile up while the server loads.
     CRateLimit Tunnels{ 500, 16 };
     CRateLimit Transfers{ 1000, 200 }; // messages about files, without those that hold their data
-    // Records of the player. A program sends two a second, and they pile up while the server loads, which may take
-    // minutes.
+    // Messages with the player's CGameNetPlayerInfo. A program sends two a second, and they pile up while the server
+    // loads, which may take minutes.
     CRateLimit Records{ 400, 10 };
     std::optional<CMwId> WantedMap;
     std::weak_ptr<void> LongAnswer; // a long answer on its way to the player; expires when all of it has been sent

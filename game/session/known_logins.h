@@ -19,7 +19,7 @@ public:
     bool BelongsTo(const CFastString& login, const SSockAddr& address) const;
     // Returns whether the player may use its login now. `transferKey` stands in the record that the player has sent.
     bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const;
-    // takes an id for the player: the former one if it is free, otherwise another one; returns 255 if all are taken
+    // reserves an id for the player: the former one if it is free, otherwise another one; returns 255 if all are taken
     u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     // To be called when the player's record has come, because a mere request reserves no login.
     void Keep(const SNetServerConnection& player);
@@ -32,7 +32,7 @@ private:
     struct SLogin {
         u8 Id = 0; // the player's id in the session, by which scripts may know the player
         u32 Ip = 0;
-        u32 LastSeen = 0; // in ms: when a player last used the login
+        u32 LastSeen = 0; // in ms: when a player with this login last came or left
     };
     // Returns the owner of a login if that has another address than `address`, otherwise null. On the Internet it is
     // always null, because players prove their logins there.

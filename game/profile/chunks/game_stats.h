@@ -41,7 +41,8 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
     using SRecord = SGamePlayerMapStats;
     void OnArchiveRead() override { ++ReadCount; }
     void MarkSent(); // called if the records were uploaded as they are now
-    // marks only what `former` holds as sent, because the records have changed since it was uploaded
+    // `former` holds the records as they were uploaded. They have changed since, so only what it holds is marked as
+    // sent.
     void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former);
     std::vector<SRecord> Records;
     u32 ReadCount = 0;

@@ -4,11 +4,11 @@
 #include "game/profile/chunk.h"
 #include "system/crypto/digest.h"
 
-// A title as the player's start page shows it.
+// A title or a server, as the player's start page shows it.
 struct SGameStationDesc {
     s32 StationId = 0;
-    // 1: a title of the platform; 2: a title whose data in the profile is deleted if it is older than `Value`;
-    // 3: a server
+    // 1: a title of the platform; 2: a title whose chunks in the profile are deleted if their `TitleStamp` is below
+    // `Value`; 3: a server
     u32 State = 0;
     CMwId TitleId;
     SSha256 TitleChecksum = {}; // the checksum of the pack that the station expects
@@ -20,13 +20,14 @@ struct SGameStationDesc {
     u32 Installs = 0, CurrentPlayers = 0, TotalMedals = 0, CurrentMedals = 0;
 };
 
-// The stations of the start page. The copy for the master server holds only their ids and how they are arranged.
+// The stations of the start page. Of each station, the copy for the master server holds only the id, and the place and
+// size on the page.
 class CGamePlayerProfileChunk_DrovaSphereStations : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_DrovaSphereStations, CGamePlayerProfileChunk)
 
     using FStation = std::shared_ptr<SGameStationDesc>;
 
-    s32 FindStation(s32 stationId) const; // returns -1 if there is no such station
+    s32 FindStation(s32 stationId) const; // returns the index in GetStations(), or -1 if there is no such station
     s32 FindStationByTitle(CMwId titleId) const;
     const std::vector<FStation>& GetStations() const { return m_Stations; }
     void AddStation(s32 stationId, u32 state, CMwId titleId, const SSha256& checksum, u32 value);

@@ -22,8 +22,8 @@ public:
     CMapStage(const CMapStage&) = delete;
     ~CMapStage();
 
-    // Shows the blocks that the map has queued since the last call, and lets all new surfaces be touched.
-    // CGameScene::UpdateVisuals calls this in each frame.
+    // Shows, renews or removes the blocks that the map has queued since the last call, and lets all new surfaces be
+    // touched. CGameScene::UpdateVisuals calls this in each frame.
     void UpdateChallengeBlockMobils();
     void UpdateBases(); // finds the map's bases anew, and colours their blocks
 

@@ -36,7 +36,9 @@ class CGameNetDataDownload : public CMwNod {
     // Ends the download if it has run for `ms` already. To be called again and again, because servers may send for
     // ever.
     void SetTimeout(s32 ms);
-    bool SetUrl(const CFastString& url); // after `Resume`, the rest of the file comes from `url`
+    // Changes the address of a paused download: Resume then gets the rest of the file from there. Returns false if
+    // `url` is no web address.
+    bool SetUrl(const CFastString& url);
 
     const CFastString& GetUrl() const;
     CSystemFid* GetFile() const; // if `PackDesc` is set, null until the file is here

@@ -31,7 +31,9 @@ public:
         u32 Tag = 0;
         bool CheckUpToDate = false, PauseOnError = false;
         CGameNetDataDownload::FObserver Observer = {};
-        u32 MaxSize = 0xFFFFFFFF; // in bytes; for a CSystemPackDesc, the limit of the pack manager counts, too
+        // in bytes: the limit for content, beside that of the pack manager. For files, SGameWebFile::MaxSize counts
+        // instead.
+        u32 MaxSize = 0xFFFFFFFF;
     };
     using FDownload = CMwNodRef<CGameNetDataDownload>;
     // Return the running download of the file, or start a new one. The returned download may have ended already.

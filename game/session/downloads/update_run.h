@@ -10,7 +10,7 @@ public:
     virtual void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) = 0;
     virtual void SetOverall(float ratio, const CFastStringInt& caption) = 0;
     virtual void SetCurrent(float ratio, const CFastStringInt& caption) = 0;
-    virtual bool TakeAbort() = 0; // true if the player has pressed the button since the last call
+    virtual bool TakeAbort() = 0; // true if the player has pressed the button to cancel since the last call
     virtual void Leave() = 0;
 
 protected:
@@ -22,7 +22,7 @@ inline CGameUpdatePage* g_UpdatePage = nullptr;
 // of a file that has none.
 struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
-    CMwNodRef<CSystemFids> Folder; // null: the files go to the packs cache
+    CMwNodRef<CSystemFids> Folder; // for files that have no folder of their own; null: the packs cache
     bool IsSilent = false;         // nobody is asked, errors go to the log
     CFastStringInt PageUrl = {};
 };

@@ -19,7 +19,8 @@ struct SUpdaterFileStatus {
     CFastStringInt DisplayName;
     EQuality Quality = OnlyOne;
     ELevel Level = Default;
-    CFastStringInt UnzipTo; // the folder into which the file is also unpacked
+    // a path for CreateFolderByPath: the folder into which the file is also unpacked; empty: none
+    CFastStringInt UnzipTo;
     bool ForceNoRestart = false, DontInstall = false;
     bool Optional = false; // the game can do without the file
     bool UserData = false; // the file lies in the user's folder
@@ -68,8 +69,9 @@ CSystemFids& GetPacksCacheFolder(); // the folder of downloaded files of the gam
 struct SUpdaterEntry {
     CFastStringInt Name;
     CFastString Group;
-    CFastString Quality = {};                   // "LD", "HD" or none
-    bool IsBrowsed = false;                     // players' programs do not compare the sizes of the group's files
+    CFastString Quality = {}; // "LD", "HD" or none
+    // If this makes a new group, players' programs ignore the sizes of its files when they look for outdated ones.
+    bool IsBrowsed = false;
     std::optional<std::array<u64, 2>> Key = {}; // the key for registering the package; the upper half first
 };
 // the host with which the packages of titles are registered; empty: none are

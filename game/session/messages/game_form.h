@@ -18,7 +18,7 @@ class CGameNetForm : public CNetNod {
     bool IsCompressed() const override { return true; }
 
     static constexpr u32 kMaxLogin = 46;
-    // Text that is too long is cut when it is written, behind a whole character.
+    // Text that takes more than `max` bytes in UTF-8 is cut when it is written, behind a whole character.
     static void DoCut(SNetFormCursor& fields, CFastString* text, u32 max);
     static void DoCut(SNetFormCursor& fields, CFastStringInt* text, u32 max);
     // When a list is read, it grows item by item, so that a false count takes no memory.
