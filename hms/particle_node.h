@@ -17,7 +17,7 @@ struct SHmsParticleSpawn {
     GmIso4 Location;
     GmVec4 Context;                   // passed on to the renderer
     GmVec2 GivenPair{ -1, -1 };       // passed on to the renderer; if it is given, `LightColor` is the ambient light
-    GmColor GivenColor{ -1, -1, -1 }; // used as `LightColor`, unless it is negative
+    GmColor GivenColor{ -1, -1, -1 }; // the `LightColor`, unless this is negative or `GivenPair` is given
     GmVec3 Normal{ -2, -2, -2 };      // the normal of the surface at `Location`, if there is one
     float Interval = 0;               // in seconds; the particles are spread over the way from `PreviousPosition`
     GmVec3 PreviousPosition;

@@ -54,6 +54,8 @@ class CHmsListener : public CHmsPoc {
 
     CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // null unless an environment is imposed on this ear
     float InsideCoef = 0, EnclosedCoef = 0, UnderwaterCoef = 0;
-    u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;                              // kNone: all groups
+    // Sounds of this group take their loudness from CPlugAudioBalance::Focused, all others from Others. With kNone, all
+    // sounds are focused.
+    u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;
     const CMwNodRef<CPlugAudioEnvironment> OwnEnvironment = new CPlugAudioEnvironment; // no code uses it
 };

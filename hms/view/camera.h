@@ -81,7 +81,8 @@ class CHmsCamera : public CHmsPoc {
 
     GmIso4 NextLocation;
     GmIso4 ViewIso; // turns points of the zone into points of the view
-    // The view in the last frame, or s_AsyncPrevDeltaTimeMax seconds ago if that is later; for motion blur.
+    // ViewIso in the last frame, or s_AsyncPrevDeltaTimeMax seconds ago if that is later; for motion blur. In
+    // PrevViewRotIso, the turn since then is scaled by s_AsyncPrevDeltaRotationScale.
     GmIso4 PrevViewIso, PrevViewRotIso;
     static inline float s_AsyncPrevDeltaTimeMax = 0.02f, s_AsyncPrevDeltaRotationScale = 1;
 
