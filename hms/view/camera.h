@@ -21,7 +21,9 @@ struct SHmsCameraLodInfo {
     float GetScreenSize(const GmVec3& position, float size) const; // in pixels
 
     GmVec3 Position;
-    float PixelScale = 0, HalfSlope = 0; // both are 0 in an orthographic view
+    // HalfSlope is half the height of the view at the distance 1, and PixelScale is half the height of one pixel there.
+    // Both are 0 in an orthographic view.
+    float PixelScale = 0, HalfSlope = 0;
 };
 
 struct SHmsStereoView {
