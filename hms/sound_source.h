@@ -48,7 +48,7 @@ private:
     u32 m_PlaceInSounds = kNoPlace;
 };
 
-// The ear for which the audio engine mixes.
+// An ear. The audio engine mixes each sound for the nearest ear in the sound's zone.
 class CHmsListener : public CHmsPoc {
     MW_CLASS(CHmsListener, CHmsPoc)
 
