@@ -17,9 +17,11 @@ struct SHmsParticleSpawn {
     GmIso4 Location;
     GmVec4 Context;                   // passed on to the renderer
     GmVec2 GivenPair{ -1, -1 };       // passed on to the renderer; if it is given, `LightColor` is the ambient light
-    GmColor GivenColor{ -1, -1, -1 }; // used as `LightColor`, unless it is negative
+    GmColor GivenColor{ -1, -1, -1 }; // the `LightColor`, unless this is negative or `GivenPair` is given
     GmVec3 Normal{ -2, -2, -2 };      // the normal of the surface at `Location`, if there is one
-    float Interval = 0;               // in seconds; the particles are spread over the way from `PreviousPosition`
+    // How many seconds the emitter took from `PreviousPosition` to `Location`. The particles are spread over this way.
+    // 0: all are born at `Location`.
+    float Interval = 0;
     GmVec3 PreviousPosition;
     GmColor LightColor; // set by CHmsParticleNode::Update
 };

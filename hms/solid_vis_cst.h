@@ -104,7 +104,7 @@ public:
         bool HasSecondLook = false;
         std::array<GmColor, 2> TeamColors;
         float TeamGain = 0; // how strongly the first team colour shows on the whole body
-        float Teleport = 0; // from 0 to 1, while the body vanishes
+        float Teleport = 0; // how strong the effect is with which an eliminated body vanishes, from 0 to 1
         GmColor Highlight = {};
     } Look;
 };

@@ -48,12 +48,14 @@ private:
     u32 m_PlaceInSounds = kNoPlace;
 };
 
-// The ear for which the audio engine mixes.
+// An ear. The audio engine mixes each sound for the nearest ear in the sound's zone.
 class CHmsListener : public CHmsPoc {
     MW_CLASS(CHmsListener, CHmsPoc)
 
     CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // null unless an environment is imposed on this ear
     float InsideCoef = 0, EnclosedCoef = 0, UnderwaterCoef = 0;
-    u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;                              // kNone: all groups
+    // Sounds of this group take their loudness from CPlugAudioBalance::Focused, all others from Others. With kNone, all
+    // sounds are focused.
+    u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;
     const CMwNodRef<CPlugAudioEnvironment> OwnEnvironment = new CPlugAudioEnvironment; // no code uses it
 };

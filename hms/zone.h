@@ -37,8 +37,9 @@ class CHmsZone : public CMwNod {
     void AddSound(CHmsSoundSource& source);
     void RemoveSound(CHmsSoundSource& source);
 
-    // Gives the zone a vertex packer. It gets the scenery and the static lights that are here now, and later those that
-    // are added. An older packer is replaced if the zone has scenery already.
+    // Gives the zone a new vertex packer. It gets the scenery and the static lights that are here now, and later those
+    // that are added. If the zone has a packer but no scenery, that packer stays and keeps its grid, but takes over the
+    // other parameters.
     void SetupVertexPacker(const SHmsVPackerParams& params);
     void DeleteVertexPacker();
     CHmsZoneVPacker* GetVertexPacker() const { return m_VertexPacker.get(); }
@@ -47,7 +48,7 @@ class CHmsZone : public CMwNod {
 
     CHmsMgrVisDyna& GetMgrVisDyna();
     CHmsLightProbePartition& GetLightProbePartition();
-    void SetParticleNode(CHmsParticleNode* node); // ignores a node that belongs to another zone
+    void SetParticleNode(CHmsParticleNode* node); // refuses a node that belongs to another zone
     CHmsParticleNode* GetParticleNode() const;
 
     // For models that are drawn many times, see SHmsGeomBatchSet. AddBatchModel() returns the tree that draws all

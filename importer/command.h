@@ -34,7 +34,8 @@ private:
     bool m_HasFailed = false;
 };
 
-// Finds the files that a command is to import. Returns nothing if there is no such folder.
+// Returns the names, without the folder, of the files that a command is to import. Returns nothing if there is no such
+// folder.
 std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
                                                        CCommandResult& result);
 

@@ -28,8 +28,8 @@ constexpr float kHatCentred = -1; // the value of a hat at rest; others are degr
 u32 PackInputValue(EInputValueKind kind, u32 value);
 u32 UnpackInputValue(EInputValueKind kind, u32 bits);
 
-// The engine's own inputs. Their order matters: bindings for a row of keys give each key the input after that of the
-// key before it.
+// The engine's own inputs. Their order must not change, because the bindings for typing count on it: keys that follow
+// each other in kKeyNames mostly get inputs that follow each other here.
 inline constexpr std::string_view kInputNames[] = {
     "Internal",
     "_TextChar",

@@ -39,7 +39,7 @@ public:
     static inline SColorRange GlobalVertexColorRange = { 0, 1 };
 
 protected:
-    // On newer devices, the mode Plain has no effect unless `isForced` is set.
+    // On newer devices, the mode Plain counts as None unless `isForced` is set.
     void SetVertexLighting(EHmsVertexLighting mode, bool isForced);
 
 private:

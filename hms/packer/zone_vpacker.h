@@ -52,8 +52,8 @@ public:
     // Keeps the present light map if the device cannot compute the new one.
     void SetLightMap(CHmsVPackerLightMap* lightMap);
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
-    // Replaces the grid for all that is packed here. `powers` are the numbers of cells along the axes, as powers of
-    // two. Without `box`, the grid lies just around the objects.
+    // Replaces the grid, and sorts all that is packed here into the new one. `powers` are exponents: there are
+    // 1 << powers.x cells along the x axis. Without `box`, the grid lies just around the objects.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
 
     // If an item has callback 0, which runs just before the item is drawn, the item is not packed and stops being
@@ -79,7 +79,8 @@ public:
     // light (`isFirst`), else 0.
     void SetProbeShOrder(bool isFirst);
 
-    // `filter` applies to the shaders. `bounds` grows by what is added to the output, and is cleared with it.
+    // These queries add trees to `output`, and make `bounds` larger by them. QueryAll() clears both first, the others
+    // only do so if `clearsOutput` is set. `filter` applies to the shaders.
     void QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds = nullptr);
     void QueryBox(bool clearsOutput, CHmsVPackerOutput& output, const GmBoxAligned& box, SHmsVIdFilter filter,
                   GmBoxAligned* bounds = nullptr);

@@ -21,8 +21,9 @@ struct SHmsCollLeaf : SGmSurfPlaced {
 
     SHmsCollItem* Item = nullptr; // null once the item is removed
     u32 PartId = kNoPart;         // tells the parts of a compound instance apart, such as the wheels of a car
-    GmVec3 Displacement;          // how far a leaf of a Continuous item moves during the step, from Location on
-    GmBoxAligned Box;             // contains the leaf at every moment of the step
+    // How far a leaf of a Continuous item moves during the step. The leaf's Location is where it starts.
+    GmVec3 Displacement;
+    GmBoxAligned Box; // around the leaf where it is at the start and at the end of the step
 };
 
 // A contact as one of its two items sees it. Points and vectors are in the space of that item.
@@ -41,7 +42,7 @@ struct SHmsCollContactInfo {
 
 // A surface at a place in a collision zone, which owns the item.
 struct SHmsCollItem {
-    // A kind of items that a query ignores if it lies wholly inside the zone's exclusion box.
+    // Queries that lie wholly inside the zone's WarpExclusionBox do not find items of this kind.
     static constexpr u32 kSpecialKind = 19;
 
     SHmsCollItem() = default;

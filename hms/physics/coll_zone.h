@@ -85,7 +85,8 @@ class CHmsCollZone : public CMwNod {
     // The next two functions append to `contacts`.
     bool CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPlaced& placed, Contacts* contacts) const;
     void CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, Contacts* contacts) const;
-    // SweepContinuous() returns the continuous leaves near a segment, SweepSphere() the nearest of them.
+    // SweepContinuous() returns the leaves of Continuous items that are no farther than `maxDistance` from the segment.
+    // SweepSphere() returns the nearest of those within `radius`.
     std::vector<SHmsCollProximity> SweepContinuous(const SHmsCollFilter& filter, const GmSegment& segment,
                                                    float maxDistance) const;
     std::optional<SHmsCollProximity> SweepSphere(const SHmsCollFilter& filter, const GmSegment& segment,
@@ -100,9 +101,10 @@ class CHmsCollZone : public CMwNod {
 
     SByteGrid2d WaterGrid; // the kind of water in each cell: 0 none, 1 deep, 2 shallow
     float WaterTop = 0, WaterBottomDeep = 0, WaterBottomShallow = 0;
-    // Below this height, all of the grid is under water.
+    // Below this height, IsInWater() finds water everywhere in the grid.
     float WaterFloor = std::numeric_limits<float>::lowest();
-    // If given, IsInWater() takes the top of each kind of water from its plane, not from WaterTop.
+    // If there are planes, IsInWater() takes the top of the water from WaterPlanes[kind - 1], not from WaterTop. A kind
+    // without a plane is no water then.
     std::vector<GmPlane> WaterPlanes;
     GmVec3 WarpExclusionBoxCenter, WarpExclusionBoxHalf{ 0.5f, 0.5f, 0.5f };
 

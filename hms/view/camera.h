@@ -21,7 +21,9 @@ struct SHmsCameraLodInfo {
     float GetScreenSize(const GmVec3& position, float size) const; // in pixels
 
     GmVec3 Position;
-    float PixelScale = 0, HalfSlope = 0; // both are 0 in an orthographic view
+    // HalfSlope is half the height of the view at the distance 1, and PixelScale is half the height of one pixel there.
+    // Both are 0 in an orthographic view.
+    float PixelScale = 0, HalfSlope = 0;
 };
 
 struct SHmsStereoView {
@@ -81,7 +83,8 @@ class CHmsCamera : public CHmsPoc {
 
     GmIso4 NextLocation;
     GmIso4 ViewIso; // turns points of the zone into points of the view
-    // The view in the last frame, or s_AsyncPrevDeltaTimeMax seconds ago if that is later; for motion blur.
+    // ViewIso in the last frame, or s_AsyncPrevDeltaTimeMax seconds ago if that is later; for motion blur. In
+    // PrevViewRotIso, the turn since then is scaled by s_AsyncPrevDeltaRotationScale.
     GmIso4 PrevViewIso, PrevViewRotIso;
     static inline float s_AsyncPrevDeltaTimeMax = 0.02f, s_AsyncPrevDeltaRotationScale = 1;
 

@@ -72,5 +72,7 @@ struct SHmsDeviceState {
     bool IsOriginTop = false; // the first row of a texture that the device has drawn is its top
     SHmsPixelRect Window;     // the window's place on the desktop
     SHmsNat2 DesktopSize;
-    GmVec2 HeadTrack; // where a device that watches the player sees the head: its x, and its y or its distance
+    // Where a device that watches the player sees the head: its x, then its y. If CSceneFxHeadTrack is in the mode
+    // Distance, the second value tells the distance instead.
+    GmVec2 HeadTrack;
 };

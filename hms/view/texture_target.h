@@ -89,9 +89,10 @@ public:
     bool IsCapturing = false; // whether a picture is taken from this target, and not from the screen
     CHmsCamera* Camera = nullptr;
 
-    // Given by a renderer.
-    // Whether the scene is drawn into the first or the second one of the viewport's SceneColors.
+    // Whether the scene is drawn into the first or the second one of the viewport's SceneColors. Tone mapping sets it.
     bool UsesFirstSceneColor = true;
+
+    // Given by a renderer.
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
     bool HasMotion = true; // false: this picture gets no motion blur
