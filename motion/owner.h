@@ -12,7 +12,7 @@ struct SMotionClouds {
     CFuncClouds& Func;
     std::vector<CMwNodRef<CPlugSolid>> Solids; // models of clouds to choose from; never empty
     CPlugFxLightning* Lightning;               // null: this layer has no lightning
-    bool IsSunSeen;                            // the sun's light comes through the clouds
+    bool IsSunSeen;                            // true if this weather has a sun that can be seen
 };
 
 // What the weather changes in a scene. Without a viewport, it only sets how far the cameras see.
