@@ -42,7 +42,7 @@ class CInputPort : public CMwNod {
 
     // Returns the events of the frame that ends now, or those of a replay while one is recorded or played.
     SInputEventIterator NextFrameEvents();
-    // Returns the same events once more, for code that runs later in the frame.
+    // Returns the events that NextFrameEvents() returned last, for code that runs later in the frame.
     SInputEventIterator GetFrameEvents() const;
     SInputValue GetInputState(const SInputDesc* input) const;
     SInputValue GetFormerState(const SInputDesc* input) const; // returns the state before the events of this frame
@@ -54,7 +54,8 @@ class CInputPort : public CMwNod {
     EInputsMode GetInputsMode() const { return InputsMode; }
     bool HasActionMap(const SInputActionMap* map) const; // returns false once the map is destroyed
     void ResetEventStore(bool forceResync);
-    void ResyncInputStates(bool fromReset); // takes the states of the devices over into the store
+    // Takes the states of the devices over into the store. With `fromReset`, they get the time 0 there.
+    void ResyncInputStates(bool fromReset);
     void SetMouseVisibility(EMouseVisibility visibility);
     // Returns true if the current map captures the mouse, unless ForceShow or an input method wants the pointer to be
     // seen.
@@ -75,7 +76,8 @@ class CInputPort : public CMwNod {
     void SetMapKeyboardShared(SInputActionMap& map, bool isShared);
     void SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesPointer);
 
-    // Records what the inputs of a map do, or plays that back.
+    // StartInputsRecord records what the inputs of a map do, in a new InputsReplay_Replay. StartInputsPlayback plays
+    // that back, and returns false if there is none.
     bool StartInputsRecord(SInputActionMap* map);
     bool StartInputsPlayback(SInputActionMap* map);
     bool InputsReplay_Record() { return StartInputsRecord(CurrentActionMap); }
@@ -102,7 +104,9 @@ class CInputPort : public CMwNod {
 protected:
     virtual void KeepUnreadEvents() {} // keeps events that nobody has read yet for the next reader
     void ApplyFocus();
-    u32 GetEventTime() const; // returns the time for an event that happens now
+    // Returns the time for an event that happens now: the game's time in the mode Timed, otherwise the number of the
+    // frame.
+    u32 GetEventTime() const;
 
     EInputsMode InputsMode = EInputsMode::Timed;
     EMouseVisibility MouseVisibility = EMouseVisibility::Auto;

@@ -11,7 +11,7 @@ public:
 
     virtual bool HasFocus() const = 0;
     virtual bool HasPointer() const = 0;
-    virtual std::span<const u8> GetHeldKeys() const = 0; // by scan code
+    virtual std::span<const u8> GetHeldKeys() const = 0; // for each scan code: 1 while the key is held, otherwise 0
     virtual u32 GetHeldButtons() const = 0;              // of the mouse: left 1, middle 2, right 4
     struct SSize {
         s32 Width, Height;

@@ -39,9 +39,9 @@ protected:
 class CMotions : public CMotion {
     MW_CLASS(CMotions, CMotion)
 
+    static constexpr u32 kRefused = 0xFFFFFFFF;
     // Adds a motion and returns its place in the list. If `nod` is a track, adds a player for the track. Returns
     // kRefused if `nod` is anything else, or a list that contains this one.
-    static constexpr u32 kRefused = 0xFFFFFFFF;
     u32 AddMotion(CMwNod* nod);
     void RemoveMotion(u32 index);
     const CFastArray<CMwNodRef<CMotion>>& GetMotions() const { return m_Motions; }

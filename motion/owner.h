@@ -12,7 +12,7 @@ struct SMotionClouds {
     CFuncClouds& Func;
     std::vector<CMwNodRef<CPlugSolid>> Solids; // models of clouds to choose from; never empty
     CPlugFxLightning* Lightning;               // null: this layer has no lightning
-    bool IsSunSeen;                            // the sun's light comes through the clouds
+    bool IsSunSeen;                            // true if this weather has a sun that can be seen
 };
 
 // What the weather changes in a scene. Without a viewport, it only sets how far the cameras see.
@@ -57,7 +57,7 @@ protected:
 class SMotionFlocks {
 public:
     virtual void AddEmitter(CMotionEmitterFlock& emitter) = 0;
-    virtual void UpdateEmitter(CMotionEmitterFlock& emitter) = 0; // called when the emitter's parameters change
+    virtual void UpdateEmitter(CMotionEmitterFlock& emitter) = 0; // called by the emitter's UpdateParams()
     virtual void RemoveEmitter(CMotionEmitterFlock& emitter) = 0;
 
 protected:
@@ -83,6 +83,7 @@ public:
     virtual CMotionManager* GetMotionManager(u32 classId) = 0;
     virtual void ReleaseMotionManager(u32 classId) = 0;
     // These functions hand the motion to the manager that is a copy of `model`, and take it away again.
+    // AddManagedMotion returns null if the scene does without this manager.
     virtual CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
     virtual void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
 

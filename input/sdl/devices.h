@@ -26,7 +26,7 @@ class CInputDeviceDx8Keyboard : public CInputDevice {
 private:
     const SSdl& m_Sdl;
     CInputWindow& m_Window;
-    std::vector<u8> m_State; // one value for each key
+    std::vector<u8> m_State; // for each key, by its number: whether it was held at the last ReadHardwareCurState()
 };
 
 class CInputDeviceDx8Mouse : public CInputDeviceMouse {
@@ -80,7 +80,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     u32 FindObjectOfEvent(const SDL_Event& event) const;
     u32 GetValueOfEvent(const SDL_Event& event, u32 object) const;
     // Takes the new value of an axis. Returns false if the change is too small to count, because axes report every
-    // tremor.
+    // tremor. With `freezeUnused`, an axis that has rested for 15 s only counts again when it moves beyond 0.2.
     bool UpdateAxisValue(u32 object, float value, u32 time, bool freezeUnused);
 
 private:

@@ -72,7 +72,7 @@ private:
         u64 First; // how many events the store had got before this one
     };
     std::vector<SDispatched> m_Dispatched;                   // events that the game may still be reading
-    u32 m_LastKey = 0;                                       // the key that was pressed last
+    u32 m_LastKey = 0;                                       // the number of the key that was pressed last
     std::map<std::pair<u32, u32>, SInputDesc> m_UsedObjects; // by device and object, for menus that assign keys
     bool m_HasOverflowed = false;
     // The map and mode that got the first press of what may become a double click.

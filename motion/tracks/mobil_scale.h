@@ -2,7 +2,7 @@
 
 #include "motion/tracks/track.h"
 
-// Lets its owner's solid grow about the origin.
+// Lets its owner's solid grow about the owner's origin.
 class CMotionTrackMobilScale : public CMotionTrack {
     MW_CLASS(CMotionTrackMobilScale, CMotionTrack)
 

@@ -9,8 +9,8 @@
 enum class EMotionClearMode : u32 { Fixed, Fog };
 template <> inline constexpr SMwEnum EnumOf<EMotionClearMode> = { "EClearMode", { "Fixed", "Fog" } };
 
-// The time of day and the weather of a zone. Its clock always works, but sky, lights, fog and materials follow only in
-// a scene that a renderer shows. The renderer takes the rest from SMotionWeatherLook.
+// The time of day and the weather of a zone. The clock works in any scene, but sky, lights, fog and materials only
+// follow it in a scene that a renderer shows. The renderer takes the rest from SMotionWeatherLook.
 class CMotionManagerWeathers : public CMotionManager {
     MW_CLASS(CMotionManagerWeathers, CMotionManager)
 
@@ -31,8 +31,8 @@ class CMotionManagerWeathers : public CMotionManager {
     void SetTimeRemapped(float time, bool restart); // without `restart`, the clock stands still from then on
     CMotionTimerLoop* GetTimer() const { return m_Timer.Get(); }
 
-    // Both return false if the weather cannot be shown at present. But if it is already the current one,
-    // SelectWeather() returns true in any case.
+    // SetCurrentWeather() and SelectWeather() return false if the weather cannot be shown at present. But
+    // SelectWeather() always returns true for the weather that is already the current one.
     bool SetCurrentWeather(u32 index);
     bool SelectWeather(const CFuncWeather* weather);
     void ApplyCurrentWeather();

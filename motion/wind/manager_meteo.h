@@ -32,7 +32,7 @@ class CMotionManagerMeteo : public CMotionManager {
     void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs);
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
 
-    // None of these fields is used while StreamFields[0] is null.
+    // Without StreamFields[0], there is neither stream nor wind, and the other fields are not used.
     using CFields = std::array<std::shared_ptr<const GmField2Base>, 4>;
     CFields StreamFields; // one for each quarter of the tide
     // AxisWindFields: the winds for a -WindGlobalDirection of 0, 90, 180 and 270 degrees. DiagonalWindFields: those for

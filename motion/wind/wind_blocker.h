@@ -19,7 +19,7 @@ class CMotionWindBlocker : public CMotionManaged {
     bool IsEnabled = true;
 
     bool UseNewWindShadowing = false;
-    GmVec2 Pos0{ 0, -5 }, Pos1{ 0, 5 }; // x and z
+    GmVec2 Pos0{ 0, -5 }, Pos1{ 0, 5 }; // the ends of the segment: x and z, relative to the object
     float Height = 1;
     float SecondSegmentCenterRatio = 0.5f, SecondSegmentLength = 0;
     float WindDirDevCoef = 0, WindDirDevMax = 0;

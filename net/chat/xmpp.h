@@ -14,7 +14,7 @@ class CNetXmpp : public CMwNod {
     void Start();
     void Stop();
     CNetXmppSession* OpenSession(SNetXmppSessionParams params); // null if no connection can be started
-    void CloseSession(CNetXmppSession* session);                // ends the session at once, without telling the server
+    void CloseSession(CNetXmppSession* session); // deletes the session at once, without telling the server
 
 private:
     void Tick();

@@ -17,7 +17,9 @@ struct CNetAnswerData {
     u8 Kind = 0; // the Kind of the request that this message answers
     bool Accepted = false;
     CFastString Message;
-    u32 Token = 0xFFFFFFFF; // the server recognizes the client's datagrams by this number; 0xFFFFFFFF if there is none
+    // The client names this number in its UDP test, so that the server knows whose datagrams these are. 0xFFFFFFFF
+    // stands for none.
+    u32 Token = 0xFFFFFFFF;
 };
 struct CNetConnectChallengeData {
     virtual ~CNetConnectChallengeData() = default;

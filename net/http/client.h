@@ -18,7 +18,8 @@ class CNetHttpClient : public CMwNod {
     CNetHttpClient();
     ~CNetHttpClient() override;
 
-    // Sets the server, but sends nothing yet. A `port` of -1 stands for the usual one.
+    // Sets the server, but sends nothing yet. A `port` of -1 stands for the usual one. Returns false if `server` is
+    // empty, or if this machine cannot make web requests.
     bool Connect(const CFastString& server, u32 port, ENetHttpContext context = {}, bool isSecure = false);
     void CloseAll();
     void SetAcceptLanguage(std::string_view code); // "en_US"

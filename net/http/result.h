@@ -31,7 +31,8 @@ class CNetHttpResult : public CMwNod {
     CFastString Server, Path;
     EKind Kind = EKind::Download;
     EStatus Status = EStatus::Error;
-    // The number of an error in the connection or in the answer; 0 if there is none.
+    // The number of an error in the connection or in the answer. 0 does not mean success: an answer can also break off,
+    // or be ended by its owner. Only Status tells that.
     u32 HttpError = 0;
     CFastString Body;
     // The limit for RangeStart and Body together, also after unpacking, because an answer might never end.

@@ -19,7 +19,8 @@ class CNetScriptHttpRequest : public CMwNod {
 
     CMwId Id; // scripts find the request by this id
     CFastString Result;
-    u32 StatusCode = 0; // 200 if the answer is complete
+    // 200 if the whole answer has come, otherwise the number of an error, such as 404; 0 until IsCompleted is set
+    u32 StatusCode = 0;
     bool IsCompleted = false;
     std::unique_ptr<CNetHttpClient> Client;
     CMwNodRef<CNetHttpResult> HttpResult;

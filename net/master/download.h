@@ -27,7 +27,7 @@ public:
     u32 GetElapsedTime() const; // how long the download has run, in ms
 
     SNetDownloadOptions Options;
-    u32 RangeStart;               // everything before this place in the file has come
+    u32 RangeStart;               // the place in the file where the missing rest begins
     CFastString Data;             // what has come from Options.RangeStart on, unless the callback has taken it
     u32 ExpectedSize = 0;         // the size of the whole file; 0 while it is unknown
     u64 LastModified = 0;         // a file time

@@ -72,7 +72,8 @@ class CNetMasterServer : public CMwNod {
     bool AddUsedToken(const CFastString& token);
     void ClearUsedTokens() { m_UsedTokens.clear(); }
 
-    // Requests. Null or false means that nothing was sent: LastError then says why.
+    // Requests. NewRequest only creates one. The functions that send requests return false or null if nothing was sent:
+    // LastError then says why.
     CMwNodRef<CNetMasterServerRequest> NewRequest(CFastString name);
     bool SendRequests(CNetMasterServerRequest& request, bool check, CNetMasterServerRequest::FHandler handler = {});
     bool ResendRequest(CNetMasterServerRequest& request, CNetMasterServerRequest::FHandler handler = {});
@@ -81,8 +82,8 @@ class CNetMasterServer : public CMwNod {
     CFastString BuildEnvelope(std::span<const SNetMasterSubRequest> requests, const CFastString& session, bool check,
                               SNetMasterServerRoute::EAuth authMode);
 
-    // Files. These functions return false, and no object, if the address is invalid. For a local file the callback is
-    // called at once.
+    // Files. The functions that start a download or a check return false, and no object, if the address is invalid. For
+    // a local file the callback is called at once.
     using FDownload = CMwNodRef<CNetMasterServerDownload>;
     bool StartGet(FDownload* download, const CFastString& url, const SNetDownloadOptions& options,
                   CNetMasterServerDownload::FCallback callback = {});
@@ -124,13 +125,14 @@ class CNetMasterServer : public CMwNod {
     virtual void OnRequestFinished(CNetMasterServerRequest&) {}
     virtual CFastStringInt GetErrorText(s32 code) const { return GetNetMasterErrorText(code); }
 
-    // GetHttpClient returns the client for a server and a purpose. The pointer that GetAliveToken returns expires when
-    // Shutdown ends all transfers.
+    // GetHttpClient returns the client for a server and a purpose, or null if CNetHttpClient::Connect fails. The
+    // pointer that GetAliveToken returns expires when Shutdown ends all transfers.
     CNetHttpClient* GetHttpClient(const CFastString& server, u32 port, ENetHttpContext context = {},
                                   bool isSecure = false);
     std::weak_ptr<const void> GetAliveToken() const { return m_AliveToken; }
 
-    // The application may set the default server. The master server tells the other values when the game connects.
+    // The application may set the default server. The master server tells s_MaxDownloads, s_MaxUpToDateChecks and
+    // s_UsesSha256 when the game connects.
     static inline CFastString s_DefaultAddress, s_DefaultPath;
     static inline u32 s_DefaultPort = 80;
     static inline u32 s_MaxDownloads = 10, s_MaxUpToDateChecks = 10;

@@ -13,8 +13,8 @@ class CNetIPC : public CMwNod {
 
     ~CNetIPC() override;
 
-    // Tools on this machine may always connect. Others need the address `allowedPeer`, unless its Ip is 0. Returns
-    // false if no port could be opened.
+    // Tools on this machine may always connect, others only from `allowedPeer`. If the Ip of `allowedPeer` is 0, every
+    // tool may. Returns false if no port could be opened.
     bool Listen(const SSockAddr& allowedPeer, u16 port, SSockAddr bindAddress, int backlog = 8,
                 u32 maxPacketSize = 0x100000);
 

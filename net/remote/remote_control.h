@@ -13,7 +13,7 @@ enum ERpcLevel : u32 {
     kRpcAdmin,
     kRpcUser,
     kRpcNoRights, // a tool that has not logged in
-    kRpcPlayer,   // the game of a player; clients that belong to no player may call nothing
+    kRpcPlayer,   // the game of a player on this server, which may only ask for a vote
 };
 
 struct SRpcUser {
@@ -51,7 +51,8 @@ bool RpcIsInitialized();
 // Adds a method to each version i whose bit i is set in `apiMask`. `signature` names the types of the result and of the
 // parameters, as "b:ss".
 bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const char* signature, const char* help);
-// Returns false if the request could not be processed, or if its answer would be too long. `response` then is a fault.
+// Returns false if the request could not be processed, or if its answer would be too long. `response` then is a fault,
+// as it also is when the method itself fails.
 bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller);
 // Returns true if the request is a login that would now be refused, because somebody at the caller's address has just
 // used a wrong password.

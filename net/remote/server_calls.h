@@ -8,8 +8,8 @@
 #include <string>
 #include <string_view>
 
-// Calls that the game itself makes: to methods of the tools, of its server, or its own. Only one call runs at a time.
-// It goes to the target on top of a stack, or to "kvz://server" if the stack is empty.
+// Calls that the game itself makes: to methods of the tools, of its server, or its own. Only one call runs at a time,
+// and a second one fails. A call goes to the target on top of a stack, or to "kvz://server" if the stack is empty.
 
 // Sends a call. Returns false if it cannot be delivered. Otherwise the answer comes back by RpcDeliverAnswer, at once
 // or later.

@@ -14,10 +14,10 @@ class CNetClient : public CNetEndpoint {
 
     bool Start(const SNetSessionConfig& config);
     struct SConnectionUse {
-        bool TestUdp; // UDP is used if the test succeeds
+        bool TestUdp; // whether to test if datagrams get through; UDP is only used after a successful test
         bool IsMain;
     };
-    // If `request` is null, the server is only told that a client is there.
+    // If `request` is null, the client does not ask to join, but only tells the server that it is connected.
     CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, SConnectionUse use = {});
     // Ends `connection`, or the main one if that is null. While messages are sent or received, the connection is only
     // marked, and ends later in the frame, unless `force` is set.

@@ -38,7 +38,8 @@ class CNetConnection : public CMwNod {
     // The most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however much one
     // sends.
     static constexpr u32 kReceiveBudget = 0x100000;
-    u32 UnpackedByForms = 0;              // how many bytes the messages of this peer have unpacked in the present pass
+    // How many bytes the messages of this peer have unpacked while the present call of HandleQueue handles them.
+    u32 UnpackedByForms = 0;
     static void CountUnpacked(u32 bytes); // counts for the message that is being handled, if there is one
     class CHandling {
     public:
@@ -104,6 +105,6 @@ private:
     CNetSendQueue m_Queue;
     CNetFrameReader m_Frames;
     u32 m_UnreadableCount = 0, m_UnreadableSince = 0;
-    // The latest pass of the endpoint in which data came, and how many bytes had been unpacked before this pass.
+    // The latest pass of the endpoint in which a datagram came, and how many bytes had been unpacked before this pass.
     u32 m_Pass = 0, m_UnpackedBefore = 0;
 };
