@@ -49,7 +49,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
-    u32 GetUrlPriority() const { return PriorityLevel + 2000; } // the download comes after most others of the game
+    u32 GetUrlPriority() const { return PriorityLevel + 2000; } // most other web requests of the game go first
     SWebLimits GetUrlLimits(bool isOwn) const; // `isOwn`: for the content's own address, not one that peers tell
     void GetProgress(u32* done, u32* total) const;
 

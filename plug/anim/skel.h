@@ -60,7 +60,7 @@ class CPlugSkel : public CMwNod {
     // of animation files, because their records refer to joints by their places.
     EMwParamResult JointsSort();
     void CreateSetup3dsMaxBiped();
-    void SetSubtreeLod(const CMwId& joint, u8 lod); // sets the level of detail of all joints below `joint`
+    void SetSubtreeLod(const CMwId& joint, u8 lod); // sets the level of detail of all joints below `joint`, not its own
     // `source` is the rig that drives this skeleton. `targetToSource` has a joint of the rig for each joint here.
     void SetRetarget(const CPlugSkel& source, std::vector<u32> sourceToTarget, std::vector<u32> targetToSource);
 
